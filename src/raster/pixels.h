@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "common/geometry.h"
+
+namespace korvo::raster {
+
+// The library's one pixel format: 8-bit R, G, B, A in this order in memory, premultiplied, rows
+// from the top without gaps. New pixels are transparent black.
+class Pixels {
+ public:
+  Pixels() = default;
+  // Throws ArgumentException beyond the limits of common/limits.h.
+  Pixels(int width, int height);
+
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+  korvo::Size Size() const { return {width_, height_}; }
+  int Stride() const { return width_ * 4; }
+  bool IsEmpty() const { return data_ == nullptr; }
+
+  uint8_t* Row(int y) { return data_.get() + static_cast<int64_t>(y) * Stride(); }
+  const uint8_t* Row(int y) const { return data_.get() + static_cast<int64_t>(y) * Stride(); }
+
+  Pixels Clone() const;
+
+ private:
+  struct Free {
+    void operator()(uint8_t* data) const;
+  };
+
+  int width_ = 0, height_ = 0;
+  std::unique_ptr<uint8_t[], Free> data_;
+};
+
+// The one test of every picture's size, before anything is allocated for it.
+void CheckImageSize(int64_t width, int64_t height);
+
+}  // namespace korvo::raster

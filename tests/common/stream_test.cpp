@@ -1,0 +1,48 @@
+#include "common/stream.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "common/errors.h"
+
+namespace korvo {
+namespace {
+
+TEST(Stream, FixedMemoryTakesWritesUpToItsSizeOnly) {
+  MemoryStream stream({1, 2, 3, 4, 5});
+  for (int i = 0; i < 5; ++i) stream.WriteByte(9);
+  EXPECT_THROW(stream.WriteByte(9), NotSupportedException);
+  stream.SetLength(3);
+  EXPECT_EQ(stream.Position(), 3);
+  stream.WriteByte(7);
+  stream.WriteByte(7);
+  EXPECT_THROW(stream.WriteByte(7), NotSupportedException);
+  EXPECT_THROW(stream.SetLength(6), NotSupportedException);
+  EXPECT_THROW(stream.Seek(-1, SeekOrigin::Begin), ArgumentOutOfRangeException);
+  stream.Close();
+  EXPECT_THROW(stream.Length(), ObjectDisposedException);
+}
+
+TEST(Stream, FilesAreCreatedButNeverCutByOpening) {
+  const auto path = std::filesystem::temp_directory_path() / "korvo_stream_test.bin";
+  std::filesystem::remove(path);
+  {
+    FileStream file(path);
+    EXPECT_EQ(file.Length(), 0);
+    const uint8_t bytes[] = {1, 2, 3};
+    file.Write(bytes);
+  }
+  FileStream file(path);
+  EXPECT_EQ(file.Length(), 3);
+  MemoryStream copy;
+  file.CopyTo(copy);
+  EXPECT_EQ(copy.Length(), 3);
+  EXPECT_EQ(copy.Seek(-1, SeekOrigin::End), 2);
+  EXPECT_EQ(copy.ReadByte(), 3);
+  EXPECT_EQ(copy.ReadByte(), -1);
+  std::filesystem::remove(path);
+}
+
+}  // namespace
+}  // namespace korvo

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tests/peers/gray_picture.h"
+
+namespace korvo::peers {
+
+// All symbols that zxing-cpp finds. `formats` is a list of its format names ("Code128|EAN13"),
+// empty for all.
+std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats = "");
+
+}  // namespace korvo::peers
