@@ -1,0 +1,68 @@
+#include "symbology/text_filter.h"
+
+#include <algorithm>
+
+namespace korvo::symbology {
+namespace {
+
+// White space as Unicode defines it, within the basic plane.
+bool IsWhiteSpace(char16_t c) {
+  return c == u' ' || (c >= 0x09 && c <= 0x0D) || c == 0x85 || c == 0xA0 || c == 0x1680 ||
+         (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
+         c == 0x3000;
+}
+
+}  // namespace
+
+bool IsAllDigits(TextView text) { return !text.empty() && std::ranges::all_of(text, IsDigit); }
+
+bool IsCode39Text(TextView text, bool strict) {
+  return std::ranges::all_of(text, [strict](char16_t c) {
+    if (IsDigit(c) || (c >= u'A' && c <= u'Z')) return true;
+    return !strict && TextView(u" $%*+-./:").find(c) != TextView::npos;
+  });
+}
+
+bool IsBlank(TextView text) { return std::ranges::all_of(text, IsWhiteSpace); }
+
+Text KeepChars(TextView text, TextView allowed) {
+  Text kept;
+  std::ranges::copy_if(text, std::back_inserter(kept),
+                       [allowed](char16_t c) { return allowed.find(c) != TextView::npos; });
+  return kept;
+}
+
+Text FilterAndFit(TextView text, TextView allowed, size_t length, Pad pad) {
+  Text fitted = KeepChars(text, allowed).substr(0, length);
+  const size_t missing = length - fitted.size();
+  return fitted.insert(pad == Pad::Left ? 0 : fitted.size(), missing, u'0');
+}
+
+std::vector<Text> SplitToList(TextView text, TextView separator) {
+  std::vector<Text> pieces;
+  while (!text.empty()) {
+    const size_t end = separator.empty() ? TextView::npos : text.find(separator);
+    if (end != 0) pieces.emplace_back(text.substr(0, end));
+    if (end == TextView::npos) break;
+    text.remove_prefix(end + separator.size());
+  }
+  return pieces;
+}
+
+std::string ToBinaryChars(int64_t value, int width) {
+  std::string bits;
+  for (int i = width - 1; i >= 0; --i) bits += i < 64 && (value >> i & 1) ? '1' : '0';
+  return bits;
+}
+
+Text ToByteText(TextView text) {
+  Text bytes;
+  bytes.reserve(text.size());
+  for (const char16_t c : text) {
+    if (c > 0xFF) bytes += static_cast<char16_t>(c >> 8);
+    bytes += static_cast<char16_t>(c & 0xFF);
+  }
+  return bytes;
+}
+
+}  // namespace korvo::symbology

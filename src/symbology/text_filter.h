@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "common/text.h"
+
+// How the symbologies look at characters and clean a caller's data.
+namespace korvo::symbology {
+
+inline constexpr TextView kDigits = u"0123456789";
+
+constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+constexpr bool IsLetter(char16_t c) { return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z'); }
+
+// False for an empty text.
+bool IsAllDigits(TextView text);
+// Digits, capitals and the signs " $%*+-./:", which `strict` leaves out. An empty text passes.
+bool IsCode39Text(TextView text, bool strict);
+// Nothing but white space, or nothing at all.
+bool IsBlank(TextView text);
+
+// The characters of `text` that occur in `allowed`, in order.
+Text KeepChars(TextView text, TextView allowed);
+inline Text DigitsOnly(TextView text) { return KeepChars(text, kDigits); }
+
+enum class Pad { Left, Right };
+// Keeps the allowed characters, the first `length` of them, and fills up with '0'.
+Text FilterAndFit(TextView text, TextView allowed, size_t length, Pad pad);
+
+// The pieces between separators, without the empty ones.
+std::vector<Text> SplitToList(TextView text, TextView separator);
+
+// The lowest `width` bits of `value`, highest first, as '0' and '1'.
+std::string ToBinaryChars(int64_t value, int width);
+
+// One character for each byte: what lies above 255 becomes two, the high byte first. Linear
+// symbologies take their data so.
+Text ToByteText(TextView text);
+
+}  // namespace korvo::symbology
