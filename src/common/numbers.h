@@ -18,6 +18,12 @@ inline int32_t ToInt(double value) {
   return static_cast<int32_t>(std::clamp(value, kMin, kMax));
 }
 
+// An angle folded into 0 to 360; 360 itself stays.
+inline double NormalizeDegrees(double angle) {
+  if (std::abs(angle) > 360) angle = std::fmod(angle, 360);
+  return angle < 0 ? angle + 360 : angle;
+}
+
 // Element `index` of any indexable container, for logic that relies on an index out of range
 // failing.
 template <typename Container, typename Index>

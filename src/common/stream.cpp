@@ -128,9 +128,11 @@ void MemoryStream::Write(std::span<const uint8_t> bytes) {
   position_ = end;
 }
 
-FileStream::FileStream(const std::string& path) {
+FileStream::FileStream(const std::string& path, FileAccess access) {
   if (path.empty()) throw ArgumentException("The path of a file stream is empty.");
-  file_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+  // Without O_NONBLOCK, opening a pipe for reading would wait for its writer.
+  const int flags = access == FileAccess::Read ? O_RDONLY | O_NONBLOCK : O_RDWR | O_CREAT;
+  file_ = open(path.c_str(), flags | O_CLOEXEC, 0666);
   if (file_ < 0) ThrowFileError("Cannot open the file '" + path + "'");
   struct stat info;
   if (fstat(file_, &info) != 0 || !S_ISREG(info.st_mode)) {

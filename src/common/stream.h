@@ -10,6 +10,7 @@
 namespace korvo {
 
 enum class SeekOrigin { Begin = 0, Current = 1, End = 2 };
+enum class FileAccess { ReadWrite, Read };
 
 // The library's only stream type: bytes that can be read, written and positioned. A stream is for
 // one thread at a time. After Close() only Close() and the Can queries may be called; everything
@@ -64,10 +65,11 @@ class MemoryStream : public Stream {
   bool open_ = true;
 };
 
-// A file, opened for reading and writing and created where it is missing; never cut by opening.
+// A regular file, never cut by opening. One opened for reading and writing is created where it is
+// missing; one opened for reading must exist.
 class FileStream : public Stream {
  public:
-  explicit FileStream(const std::string& path);
+  explicit FileStream(const std::string& path, FileAccess access = FileAccess::ReadWrite);
   ~FileStream() override;
   FileStream(const FileStream&) = delete;
   FileStream& operator=(const FileStream&) = delete;

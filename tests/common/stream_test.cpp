@@ -41,7 +41,12 @@ TEST(Stream, FilesAreCreatedButNeverCutByOpening) {
   EXPECT_EQ(copy.Seek(-1, SeekOrigin::End), 2);
   EXPECT_EQ(copy.ReadByte(), 3);
   EXPECT_EQ(copy.ReadByte(), -1);
+  FileStream reader(path, FileAccess::Read);
+  EXPECT_EQ(reader.ReadByte(), 1);
+  EXPECT_THROW(reader.WriteByte(1), IOException);
   std::filesystem::remove(path);
+  EXPECT_THROW(FileStream(path, FileAccess::Read), IOException);
+  EXPECT_FALSE(std::filesystem::exists(path));
 }
 
 }  // namespace
