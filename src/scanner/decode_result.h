@@ -1,0 +1,124 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "common/errors.h"
+#include "common/geometry.h"
+#include "common/text.h"
+#include "symbology/types.h"
+
+namespace korvo::scanner {
+
+class ScanException : public Exception {
+ public:
+  using Exception::Exception;
+};
+
+class BarcodeNotFoundException : public ScanException {
+ public:
+  BarcodeNotFoundException() : ScanException("No barcode was found.") {}
+};
+
+// Counts what several scan lines read for one symbol.
+class TextVotes {
+ public:
+  bool IsEmpty() const { return counts_.empty(); }
+  void Add(const Text& text);
+  // The text with the most votes, the first one added among equals; throws
+  // BarcodeNotFoundException without votes.
+  const Text& Winner() const { return Best().first; }
+  int WinnerCount() const { return Best().second; }
+
+ private:
+  const std::pair<Text, int>& Best() const;
+
+  std::vector<std::pair<Text, int>> counts_;
+};
+
+// What a reader reports for one symbol.
+class DecodeResult {
+ public:
+  DecodeResult() = default;
+  DecodeResult(korvo::Text text, BarCodeReadType type)
+      : storedText(std::move(text)), readType(type) {}
+  DecodeResult(korvo::Text text, int firstRun, int lastRun, uint16_t startCode, uint16_t stopCode,
+               BarCodeReadType type)
+      : storedText(std::move(text)),
+        readType(type),
+        startRun(firstRun),
+        endRun(lastRun),
+        startCharacter(startCode),
+        stopCharacter(stopCode) {}
+
+  // The winner of the votes, or the stored text where nobody voted.
+  const korvo::Text& Text() const { return votes.IsEmpty() ? storedText : votes.Winner(); }
+  int VoteCount() const { return votes.IsEmpty() ? 1 : votes.WinnerCount(); }
+  // For messages and tests: type, text and votes.
+  std::string ToString() const;
+
+  // The smallest box around the points, both ends included.
+  Rectangle BoundingBox() const;
+  // Whether both boxes share columns, or rows where `other` does not lie on one row.
+  bool OverlapsAlongAxis(const DecodeResult& other) const;
+  // Takes an upright `other` into this result's box, unless one of the two was located.
+  void UniteAlignedBox(const DecodeResult& other);
+  // A result read on a single row takes the corners of one that has a height.
+  void AdoptCornersIfDegenerate(const DecodeResult& other);
+  void SetCornersFromRect(Point origin, float width, float height);
+
+  korvo::Text storedText;
+  korvo::Text checkText;         // check characters or a second text; mostly empty
+  std::vector<Point> points;     // corners in the image, four for a symbol with an area
+  std::vector<int32_t> rawData;  // codewords or bytes of a two-dimensional symbol
+  TextVotes votes;
+  BarCodeReadType readType{};  // one flag
+  float angle = 0;             // degrees
+  float confidence = 0;        // 0 to 100
+
+  // The symbol's runs on its scan line, and the codes of its start and stop patterns.
+  int startRun = 0, endRun = 0;
+  uint16_t startCharacter = 0, stopCharacter = 0;
+  bool needsVerification = true;
+
+  // Where the line came from: the pass of the locator, and its strip.
+  int lineNumber = -1;
+  bool fromLocatedLine = false;
+  float stripHeight = 0;
+  Point stripOrigin;
+
+  int rowNumber = -1;                               // of a Code 16K row
+  std::array<int32_t, 3> macroFields{-1, -1, -1};   // Macro PDF417
+  std::array<int32_t, 3> appendFields{-1, -1, -1};  // QR Code structured append
+};
+
+using Decoded2DResult = DecodeResult;
+using DecodeResultList = std::vector<DecodeResult>;
+
+// Top left, top right, bottom left and bottom right, as the stacked and matrix readers keep them.
+struct CornerSet {
+  Point first, second, third, fourth;
+
+  bool IsEmpty() const { return *this == CornerSet{}; }
+  // Round the symbol.
+  std::array<Point, 4> ToPoints() const { return {first, second, fourth, third}; }
+  bool operator==(const CornerSet&) const = default;
+};
+
+namespace PolygonMath {
+
+double Area(std::span<const Point> polygon);
+// Corners count as inside.
+bool PointInPolygon(Point point, std::span<const Point> polygon);
+// Whether a corner of `b` lies inside `a`.
+bool AnyVertexInside(const DecodeResult& a, const DecodeResult& b);
+// Measures between the first and third points; exact where `a` begins above and left of `b`, an
+// estimate that the merge passes were tuned to elsewhere.
+double BoxOverlapArea(const DecodeResult& a, const DecodeResult& b);
+
+}  // namespace PolygonMath
+}  // namespace korvo::scanner

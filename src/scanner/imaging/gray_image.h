@@ -1,0 +1,127 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "common/errors.h"
+#include "common/geometry.h"
+#include "scanner/collections.h"
+
+namespace korvo::scanner {
+
+struct CornerSet;
+
+// Values on a plane, rows from the top in one array: pixel (x, y) stands at x + y * Width().
+template <typename T>
+class Raster {
+ public:
+  Raster() = default;
+  Raster(int width, int height, T fill = 0)
+      : width_(width), height_(height), data_(CheckedCount(width, height), fill) {}
+  // The same values in another type.
+  template <typename U>
+  explicit Raster(const Raster<U>& other)
+      : width_(other.Width()),
+        height_(other.Height()),
+        data_(other.Data().begin(), other.Data().end()) {}
+
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+  korvo::Size Size() const { return {width_, height_}; }
+  bool IsEmpty() const { return data_.empty(); }
+  bool Contains(Point p) const { return p.x >= 0 && p.x < width_ && p.y >= 0 && p.y < height_; }
+
+  // Unchecked, for loops.
+  T* Row(int y) { return data_.data() + static_cast<size_t>(y) * width_; }
+  const T* Row(int y) const { return data_.data() + static_cast<size_t>(y) * width_; }
+  std::span<T> Data() { return data_; }
+  std::span<const T> Data() const { return data_; }
+
+  bool operator==(const Raster&) const = default;
+
+ protected:
+  Raster(std::vector<T> data, int width, int height)
+      : width_(width), height_(height), data_(std::move(data)) {}
+
+ private:
+  static size_t CheckedCount(int64_t width, int64_t height) {
+    if (width < 0 || height < 0 || width * height > std::numeric_limits<int32_t>::max()) {
+      throw ArgumentOutOfRangeException("An image of " + std::to_string(width) + " by " +
+                                        std::to_string(height) + " pixels is not possible.");
+    }
+    return static_cast<size_t>(width * height);
+  }
+
+  int width_ = 0, height_ = 0;
+  std::vector<T> data_;
+};
+
+using FloatImage = Raster<float>;
+using IntImage = Raster<int32_t>;
+using ShortImage = Raster<int16_t>;
+
+// What every reader looks at: 0 is black, 255 white. A binary image holds only these two.
+class GrayImage : public Raster<uint8_t> {
+ public:
+  using Raster::Raster;
+  // Rows of `width` pixels; throws where the last one is not full.
+  GrayImage(std::vector<uint8_t> pixels, int width);
+
+  // Throws where no pixel stands at x + y * Width().
+  uint8_t At(Point p) const;
+  // White outside the image.
+  uint8_t GetPixel(int x, int y) const { return Contains({x, y}) ? Row(y)[x] : 255; }
+  // Nothing happens outside the image.
+  void SetPixel(int x, int y, uint8_t value) {
+    if (Contains({x, y})) Row(y)[x] = value;
+  }
+
+  // Moves both to the nearest pixel of the image.
+  void ClampPoints(Point& a, Point& b) const;
+  // The pixels from `a` to `b`, both moved into the image and both included.
+  std::vector<Point> LinePoints(Point a, Point b) const;
+  // The values on that line; the whole column or row where both share x or y.
+  std::vector<uint8_t> LinePixels(Point a, Point b) const;
+  // Lengths of the dark and light runs on that line; dark is below `threshold`. The first run has
+  // the colour of the first pixel.
+  RunLengthList LineRuns(Point a, Point b, int threshold) const;
+
+  // Pixels below the threshold are dark. That of the whole image is worked out once and then
+  // remembered, even if pixels change; a copy works out its own.
+  uint8_t Threshold() const;
+  // Of the part inside the image. A width or height of 0 stands for LineThreshold.
+  uint8_t RectThreshold(int x, int y, int width, int height) const;
+  // Of the box from the first corner to the second's x and the third's y.
+  uint8_t RegionThreshold(const CornerSet& corners) const;
+  uint8_t LineThreshold(Point a, Point b) const;
+
+ private:
+  struct Remembered {
+    uint8_t threshold = 0;
+    Remembered() = default;
+    Remembered(const Remembered&) {}
+    Remembered& operator=(const Remembered&) {
+      threshold = 0;
+      return *this;
+    }
+  };
+  mutable Remembered remembered_;
+};
+
+// Grey images answer for places outside them, too.
+using GrayPixels = GrayImage;
+
+// Cut out of a larger image, turned upright.
+class PlacedGrayImage : public GrayImage {
+ public:
+  using GrayImage::GrayImage;
+
+  double angle = 0;                // of the region it was cut from, in radians
+  std::array<Point, 4> corners{};  // of that region, in the larger image
+};
+
+}  // namespace korvo::scanner
