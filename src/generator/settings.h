@@ -1,0 +1,101 @@
+#pragma once
+
+#include <cstdint>
+
+#include "common/text.h"
+#include "symbology/types.h"
+
+namespace korvo::generator {
+
+// Where the human-readable text stands.
+enum class TextPosition { Above, Below, None };
+
+// Distances of the symbol from the edges of the picture, in the unit of the settings.
+struct Margins {
+  float left = 4, right = 4, top = 1, bottom = 1;
+};
+
+// Dots per inch; where one of them is 0, both count as 96.
+struct Resolution {
+  float dpiX = 96, dpiY = 96;
+  ResolutionType type = ResolutionType::Graphics;
+};
+
+// All that a renderer knows of what it shall draw. Lengths are in `unit` unless they say
+// otherwise. Fields with limits are written through their setter, which refuses a value outside
+// them, NaN and infinity among these, and then changes nothing; enums may hold any number and are
+// checked where they are used.
+struct GeneratorSettings {
+  SymbologyType symbology = SymbologyType::Code128;
+
+  Text data = u"1234567890";
+  Text data2D = data;  // for two-dimensional symbols; blank: `data`
+  Text supData;        // digits of the small symbol to the right of an EAN or UPC
+
+  GraphicsUnit unit = GraphicsUnit::Millimeter;
+  Resolution resolution;
+  float imageWidth = 120, imageHeight = 30;  // without autoResize
+  bool autoResize = true;
+  float rotate = 0;  // degrees, clockwise, between -360 and 360
+  Margins margins;
+
+  float x = 0.6f;        // width of a module
+  float y = 2;           // height of a row of stacked symbols
+  float barHeight = 15;  // of linear symbols
+  float wideNarrowRatio = 3;
+  float xyRatio = 0;
+  float supSpace = 4;  // between a symbol and its supplement
+
+  TextPosition textPosition = TextPosition::Below;
+  float textMargin = 1;  // between text and bars
+
+  bool hasBorder = false;
+  float borderWidth = 0.6f;
+
+  CheckSumMode useChecksum = CheckSumMode::BySymbology;
+  bool showCheckSumChar = false;
+  char16_t codabarStartChar = u'A', codabarStopChar = u'A';
+  bool showStartCharAndStopChar = false;
+  int32_t code128SetMode = 3;  // starts in code set A (0), B (1) or C (2); others: the best one
+  int32_t itf14BearerBars = 0;
+
+  int32_t columnCount = 0, rowCount = 0;  // of matrix and stacked symbols; 0: as needed
+  Pdf417DataMode pdf417DataMode = Pdf417DataMode::Auto;
+  Pdf417ECL pdf417Ecl = Pdf417ECL::Level0;
+  bool pdf417Truncated = false;
+  int32_t macroFileIndex = -1, macroSegmentIndex = 0, macroSegmentCount = 0;
+  QRCodeDataMode qrCodeDataMode = QRCodeDataMode::Auto;
+  QRCodeECL qrCodeEcl = QRCodeECL::L;
+  int32_t aztecErrorCorrection = 23;  // percent
+  int32_t aztecLayers = 0;
+  int32_t dataMatrixSymbolShape = 0;
+  int32_t australiaPostFormatCode = 11;
+
+  // Throws BarcodeException for an empty text. Sets data2D too.
+  void SetData(Text text);
+  // A blank text counts as none.
+  void SetData2D(Text text);
+
+  // Zero or more, else BarcodeException.
+  void SetImageWidth(float value);
+  void SetImageHeight(float value);
+  void SetBorderWidth(float value);
+  void SetSupSpace(float value);
+  void SetTextMargin(float value);
+  // More than zero, else BarcodeException.
+  void SetX(float value);
+  void SetY(float value);
+  void SetBarHeight(float value);
+  void SetWideNarrowRatio(float value);
+  // Zero or more, else ArgumentException.
+  void SetMargins(const Margins& value);
+  void SetResolution(const Resolution& value);
+  // Any finite number of degrees, else BarcodeException.
+  void SetRotate(float degrees);
+  // Sticks to 5 to 95 percent.
+  void SetAztecErrorCorrection(int32_t percent);
+
+  bool IsTwoDimensional() const;
+};
+
+}  // namespace korvo::generator
