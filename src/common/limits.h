@@ -10,4 +10,14 @@ inline constexpr int64_t kMaxImagePixels = 150'000'000;
 inline constexpr int64_t kMaxFileBytes = 1'000'000'000;
 inline constexpr int64_t kMaxMemoryStreamBytes = 2'147'483'647;
 
+// Fonts
+inline constexpr int kMaxFontFolderDepth = 16;
+inline constexpr int kMaxFontFiles = 20'000;
+inline constexpr int kMaxCollectionFaces = 1024;
+inline constexpr int kMaxNameStrings = 1024;
+inline constexpr int kMaxNameBytes = 1024;  // of one string
+inline constexpr int kMaxMappedCodes = 0x110000;
+inline constexpr int kMaxUnknownFontNames = 1024;  // remembered as not installed
+inline constexpr int kMaxFallbackCharacters = 4096;
+
 }  // namespace korvo::limits

@@ -1,0 +1,232 @@
+#include "raster/typeface.h"
+
+#include <cairo-ft.h>
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+
+#include <map>
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+
+#include "common/limits.h"
+#include "raster/typeface_native.h"
+
+#include FT_FREETYPE_H
+
+namespace korvo::raster {
+namespace {
+
+using FontBytes = std::shared_ptr<const std::vector<uint8_t>>;
+
+// Faces may be used side by side, but are opened and closed one at a time.
+struct Library {
+  FT_Library handle = nullptr;
+  std::mutex mutex;
+  Library() { FT_Init_FreeType(&handle); }
+};
+
+// Never destroyed: cairo closes its last faces when the process ends.
+Library& GetLibrary() {
+  static Library* library = new Library;
+  return *library;
+}
+
+// Where a face comes from: a file, or a font in memory.
+struct Source {
+  std::string path;
+  FontBytes bytes;
+  int index = 0;
+};
+
+struct OpenFace {
+  FT_Face face = nullptr;
+  FontBytes bytes;
+
+  explicit OpenFace(const Source& source) : bytes(source.bytes) {
+    Library& library = GetLibrary();
+    const std::lock_guard lock(library.mutex);
+    if (!library.handle) return;
+    const FT_Error error =
+        bytes ? FT_New_Memory_Face(library.handle, bytes->data(),
+                                   static_cast<FT_Long>(bytes->size()), source.index, &face)
+              : FT_New_Face(library.handle, source.path.c_str(), source.index, &face);
+    if (error) face = nullptr;
+  }
+  ~OpenFace() {
+    const std::lock_guard lock(GetLibrary().mutex);
+    if (face) FT_Done_Face(face);
+  }
+  OpenFace(const OpenFace&) = delete;
+  OpenFace& operator=(const OpenFace&) = delete;
+};
+
+// The face closes when cairo drops its last copy, which its caches may hold longer than we do.
+cairo_font_face_t* MakeCairoFace(const Source& source, bool embolden) {
+  auto open = std::make_unique<OpenFace>(source);
+  if (!open->face) return nullptr;
+  cairo_font_face_t* face = cairo_ft_font_face_create_for_ft_face(open->face, 0);
+  static const cairo_user_data_key_t kOwner = {};
+  const auto close = [](void* owner) { delete static_cast<OpenFace*>(owner); };
+  if (cairo_font_face_set_user_data(face, &kOwner, open.get(), close) != CAIRO_STATUS_SUCCESS) {
+    cairo_font_face_destroy(face);
+    return nullptr;
+  }
+  open.release();
+  if (embolden) cairo_ft_font_face_set_synthesize(face, CAIRO_FT_SYNTHESIZE_BOLD);
+  return face;
+}
+
+}  // namespace
+
+struct Typeface::Native {
+  Source source;
+  OpenFace open;  // for measuring; cairo has faces of its own
+  float em = 1;
+  std::string familyName;
+  mutable std::mutex mutex;  // beside what follows, and around the use of `open`
+  mutable std::unordered_map<uint32_t, GlyphExtents> extents;
+  mutable cairo_font_face_t* cairoFaces[2] = {};  // plain, emboldened
+
+  explicit Native(Source from) : source(std::move(from)), open(source) {}
+  ~Native() {
+    for (cairo_font_face_t* face : cairoFaces) {
+      if (face) cairo_font_face_destroy(face);
+    }
+  }
+};
+
+Typeface::Typeface(std::unique_ptr<Native> native) : native_(std::move(native)) {}
+Typeface::~Typeface() = default;
+
+namespace {
+
+std::unique_ptr<Typeface::Native> OpenNative(Source source) {
+  auto native = std::make_unique<Typeface::Native>(std::move(source));
+  const FT_Face face = native->open.face;
+  if (!face || !FT_IS_SCALABLE(face) || face->units_per_EM == 0) return nullptr;
+  native->em = face->units_per_EM;
+  // Fonts of symbols may have no other character map.
+  if (!face->charmap) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
+  if (face->family_name) native->familyName = face->family_name;
+  return native;
+}
+
+// The first file that fontconfig finds for a pattern; it owns and frees the pattern.
+std::shared_ptr<const Typeface> MatchPattern(FcPattern* pattern, const char* family) {
+  FcPatternAddBool(pattern, FC_SCALABLE, FcTrue);
+  FcPatternAddBool(pattern, FC_VARIABLE, FcFalse);
+  FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
+  FcDefaultSubstitute(pattern);
+  FcResult result = FcResultNoMatch;
+  FcPattern* match = FcFontMatch(nullptr, pattern, &result);
+  FcPatternDestroy(pattern);
+  if (!match) return nullptr;
+
+  bool named = family == nullptr;
+  FcChar8* text = nullptr;
+  for (int i = 0; !named && FcPatternGetString(match, FC_FAMILY, i, &text) == FcResultMatch; ++i) {
+    named = std::string(reinterpret_cast<const char*>(text)) == family;
+  }
+  std::shared_ptr<const Typeface> typeface;
+  int index = 0;
+  if (named && FcPatternGetString(match, FC_FILE, 0, &text) == FcResultMatch &&
+      FcPatternGetInteger(match, FC_INDEX, 0, &index) == FcResultMatch) {
+    typeface = Typeface::Open(reinterpret_cast<const char*>(text), index);
+  }
+  FcPatternDestroy(match);
+  return typeface;
+}
+
+}  // namespace
+
+std::shared_ptr<const Typeface> Typeface::Open(const std::string& path, int faceIndex) {
+  static std::mutex mutex;
+  static std::map<std::pair<std::string, int>, std::shared_ptr<const Typeface>> typefaces;
+  const std::lock_guard lock(mutex);
+  const auto key = std::make_pair(path, faceIndex);
+  if (const auto found = typefaces.find(key); found != typefaces.end()) return found->second;
+  auto native = OpenNative({path, nullptr, faceIndex});
+  if (!native) return nullptr;
+  return typefaces[key] = std::shared_ptr<const Typeface>(new Typeface(std::move(native)));
+}
+
+std::shared_ptr<const Typeface> Typeface::Open(FontBytes font, int faceIndex) {
+  auto native = OpenNative({"", std::move(font), faceIndex});
+  return native ? std::shared_ptr<const Typeface>(new Typeface(std::move(native))) : nullptr;
+}
+
+std::shared_ptr<const Typeface> Typeface::Match(const std::string& family, int weight, int width,
+                                                bool italic) {
+  // Percent of the normal width for the nine width classes of the OS/2 table.
+  constexpr int kPercent[] = {50, 63, 75, 87, 100, 113, 125, 150, 200};
+  FcPattern* pattern = FcPatternCreate();
+  if (!pattern) return nullptr;
+  FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+  FcPatternAddInteger(pattern, FC_WEIGHT, FcWeightFromOpenType(weight));
+  FcPatternAddInteger(pattern, FC_WIDTH, kPercent[std::clamp(width, 1, 9) - 1]);
+  FcPatternAddInteger(pattern, FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  return MatchPattern(pattern, family.c_str());
+}
+
+std::shared_ptr<const Typeface> Typeface::ForCharacter(char32_t codePoint) {
+  static std::mutex mutex;
+  static std::unordered_map<char32_t, std::shared_ptr<const Typeface>> known;
+  const std::lock_guard lock(mutex);
+  if (const auto found = known.find(codePoint); found != known.end()) return found->second;
+
+  FcPattern* pattern = FcPatternCreate();
+  FcCharSet* characters = FcCharSetCreate();
+  if (!pattern || !characters) return nullptr;
+  FcCharSetAddChar(characters, codePoint);
+  FcPatternAddCharSet(pattern, FC_CHARSET, characters);
+  FcCharSetDestroy(characters);
+  auto typeface = MatchPattern(pattern, nullptr);
+  if (typeface && typeface->GlyphOf(codePoint) == 0) typeface = nullptr;
+  if (known.size() < limits::kMaxFallbackCharacters) known[codePoint] = typeface;
+  return typeface;
+}
+
+const std::string& Typeface::FamilyName() const { return native_->familyName; }
+float Typeface::Ascent() const {
+  return static_cast<float>(native_->open.face->ascender) / native_->em;
+}
+float Typeface::Descent() const {
+  return static_cast<float>(-native_->open.face->descender) / native_->em;
+}
+float Typeface::LineSpacing() const {
+  return static_cast<float>(native_->open.face->height) / native_->em;
+}
+
+uint32_t Typeface::GlyphOf(char32_t codePoint) const {
+  const std::lock_guard lock(native_->mutex);
+  const FT_Face face = native_->open.face;
+  const uint32_t glyph = FT_Get_Char_Index(face, codePoint);
+  if (glyph != 0 || codePoint > 0xFF || !face->charmap) return glyph;
+  const bool symbols = face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+  return symbols ? FT_Get_Char_Index(face, 0xF000 + codePoint) : 0;
+}
+
+GlyphExtents Typeface::Measure(uint32_t glyph) const {
+  const std::lock_guard lock(native_->mutex);
+  const auto [entry, added] = native_->extents.try_emplace(glyph);
+  if (!added) return entry->second;
+  const FT_Face face = native_->open.face;
+  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return entry->second;
+  const FT_Glyph_Metrics& metrics = face->glyph->metrics;
+  const auto ems = [&](FT_Pos units) { return static_cast<float>(units) / native_->em; };
+  entry->second = {ems(metrics.horiAdvance),
+                   {ems(metrics.horiBearingX), ems(-metrics.horiBearingY), ems(metrics.width),
+                    ems(metrics.height)}};
+  return entry->second;
+}
+
+cairo_font_face_t* CairoFace(const Typeface& typeface, bool embolden) {
+  const Typeface::Native& native = typeface.GetNative();
+  const std::lock_guard lock(native.mutex);
+  cairo_font_face_t*& face = native.cairoFaces[embolden ? 1 : 0];
+  if (!face) face = MakeCairoFace(native.source, embolden);
+  return face;
+}
+
+}  // namespace korvo::raster

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/geometry.h"
+
+namespace korvo::raster {
+
+// What one glyph takes, seen from the pen's position on the baseline. `bounds` is the ink.
+struct GlyphExtents {
+  float advance = 0;
+  RectangleF bounds;
+};
+
+// One face of a font file, opened for measuring and drawing. All lengths are fractions of the em,
+// without hinting, with y growing downwards: times the size in pixels they are pixels. Typefaces
+// are shared and may be used by many threads at once.
+class Typeface {
+ public:
+  // Null where the file holds no such face with outlines. The same file and index give the same
+  // typeface again.
+  static std::shared_ptr<const Typeface> Open(const std::string& path, int faceIndex);
+  static std::shared_ptr<const Typeface> Open(std::shared_ptr<const std::vector<uint8_t>> font,
+                                              int faceIndex);
+
+  // The installed face nearest to a style; null where no family has exactly this name. The weight
+  // runs from 100 to 1000 (400 is regular), the width from 1 to 9 (5 is normal).
+  static std::shared_ptr<const Typeface> Match(const std::string& family, int weight, int width,
+                                               bool italic);
+  // An installed face that can draw a character; null where there is none.
+  static std::shared_ptr<const Typeface> ForCharacter(char32_t codePoint);
+
+  ~Typeface();
+  Typeface(const Typeface&) = delete;
+  Typeface& operator=(const Typeface&) = delete;
+
+  const std::string& FamilyName() const;
+  float Ascent() const;   // above the baseline
+  float Descent() const;  // below the baseline, positive
+  float LineSpacing() const;
+
+  uint32_t GlyphOf(char32_t codePoint) const;  // 0: the face lacks the character
+  GlyphExtents Measure(uint32_t glyph) const;
+
+  // What the canvas draws with; see typeface_native.h.
+  struct Native;
+  const Native& GetNative() const { return *native_; }
+
+ private:
+  explicit Typeface(std::unique_ptr<Native> native);
+
+  std::unique_ptr<Native> native_;
+};
+
+}  // namespace korvo::raster

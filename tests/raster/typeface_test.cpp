@@ -1,0 +1,86 @@
+#include "raster/typeface.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <thread>
+
+#include "raster/typeface_native.h"
+
+namespace korvo::raster {
+namespace {
+
+const std::string kDejaVu = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+
+// The ink of a text drawn at 40 pixels, in fully covered pixels.
+double Ink(const Typeface& typeface, const std::u32string& text, bool embolden) {
+  cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_A8, 400, 60);
+  cairo_t* cairo = cairo_create(surface);
+  cairo_set_font_face(cairo, CairoFace(typeface, embolden));
+  cairo_set_font_size(cairo, 40);
+  double x = 5;
+  for (const char32_t c : text) {
+    const cairo_glyph_t glyph = {typeface.GlyphOf(c), x, 45};
+    cairo_show_glyphs(cairo, &glyph, 1);
+    x += 40 * typeface.Measure(typeface.GlyphOf(c)).advance;
+  }
+  cairo_surface_flush(surface);
+  double ink = 0;
+  const unsigned char* data = cairo_image_surface_get_data(surface);
+  for (int i = 0; i < cairo_image_surface_get_stride(surface) * 60; ++i) ink += data[i] / 255.0;
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  return ink;
+}
+
+TEST(Typeface, MeasuresInFractionsOfTheEm) {
+  const auto face = Typeface::Open(kDejaVu, 0);
+  ASSERT_TRUE(face);
+  EXPECT_EQ(face, Typeface::Open(kDejaVu, 0));
+  EXPECT_EQ(face->FamilyName(), "DejaVu Sans");
+  EXPECT_EQ(face->GlyphOf(U'\u4E2D'), 0u);
+  const GlyphExtents extents = face->Measure(face->GlyphOf('H'));
+  EXPECT_FLOAT_EQ(extents.advance, 1540 / 2048.0F);
+  EXPECT_FLOAT_EQ(extents.bounds.y, -1493 / 2048.0F);
+  EXPECT_FLOAT_EQ(extents.bounds.Bottom(), 0);
+}
+
+TEST(Typeface, OpensOnlyWhatIsAFace) {
+  EXPECT_FALSE(Typeface::Open(kDejaVu, 7));
+  EXPECT_FALSE(Typeface::Open("/nowhere", 0));
+  EXPECT_FALSE(Typeface::Open(std::make_shared<std::vector<uint8_t>>(100, uint8_t{0}), 0));
+}
+
+TEST(Typeface, BoldIsThickerAndLeavesThePlainFaceAlone) {
+  const auto face = Typeface::Open(kDejaVu, 0);
+  const double plain = Ink(*face, U"Code 128", false);
+  EXPECT_GT(plain, 500);
+  EXPECT_GT(Ink(*face, U"Code 128", true), plain * 1.1);
+  EXPECT_EQ(Ink(*face, U"Code 128", false), plain);
+}
+
+TEST(Typeface, FindsInstalledFaces) {
+  const auto bold = Typeface::Match("DejaVu Sans", 700, 5, false);
+  ASSERT_TRUE(bold);
+  EXPECT_GT(bold->Measure(bold->GlyphOf('H')).advance, 0.8F);
+  EXPECT_FALSE(Typeface::Match("No Such Family", 400, 5, false));
+  EXPECT_FALSE(Typeface::ForCharacter(0x10FFFE));
+  const auto other = Typeface::ForCharacter('A');
+  ASSERT_TRUE(other);
+  EXPECT_NE(other->GlyphOf('A'), 0u);
+}
+
+TEST(Typeface, ThreadsShareIt) {
+  const auto face = Typeface::Open(kDejaVu, 0);
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&] {
+      for (char32_t c = ' '; c < 0x250; ++c) face->Measure(face->GlyphOf(c));
+      Ink(*face, U"12345", false);
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+}
+
+}  // namespace
+}  // namespace korvo::raster
