@@ -1,0 +1,112 @@
+#include "scanner/coding/reed_solomon_decoder.h"
+
+#include <algorithm>
+
+#include "common/errors.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::GfPoly;
+
+void Require(bool condition) {
+  if (!condition) throw IndexOutOfRangeException("The codewords are damaged beyond correction.");
+}
+
+// The terms below x^degree.
+GfPoly Truncate(const symbology::GaloisField& field, const GfPoly& polynomial, int degree) {
+  std::vector<int> coefficients = polynomial.Coefficients();
+  const int surplus = polynomial.Degree() + 1 - degree;
+  if (surplus > 0) coefficients.erase(coefficients.begin(), coefficients.begin() + surplus);
+  return {field, std::move(coefficients)};
+}
+
+}  // namespace
+
+std::vector<int> ReedSolomonDecoder::Decode(std::span<const int> received, int twoS,
+                                            std::span<const int> erasures) const {
+  const int count = static_cast<int>(received.size());
+  const int erased = static_cast<int>(erasures.size());
+  Require(twoS > 0 && twoS <= count && count < field_.Size() && erased <= twoS);
+  Require(std::ranges::all_of(received, [&](int c) { return c >= 0 && c < field_.Size(); }));
+
+  std::vector<int> corrected(received.begin(), received.end());
+  const GfPoly syndromes = ComputeSyndromes(corrected, twoS);
+  if (syndromes.IsZero()) return corrected;
+
+  GfPoly erasureLocator(field_, {1});
+  for (const int index : erasures) {
+    Require(index >= 0 && index < count);
+    const int location = field_.Exp(count - 1 - index);
+    erasureLocator = erasureLocator.Multiply({field_, {field_.Subtract(0, location), 1}});
+  }
+  const auto [sigma, omega] = RunEuclidean(
+      GfPoly::Monomial(field_, twoS), Truncate(field_, syndromes.Multiply(erasureLocator), twoS),
+      (twoS + erased + 1) / 2);
+  const std::vector<int> locations = FindErrorLocations(sigma.Multiply(erasureLocator), count);
+  const std::vector<int> magnitudes = FindErrorMagnitudes(omega, locations);
+  for (size_t i = 0; i < locations.size(); ++i) {
+    int& codeword = corrected[count - 1 - field_.Log(locations[i])];
+    codeword = field_.Subtract(codeword, magnitudes[i]);
+  }
+  Require(ComputeSyndromes(corrected, twoS).IsZero());
+  return corrected;
+}
+
+GfPoly ReedSolomonDecoder::ComputeSyndromes(std::span<const int> received, int twoS) const {
+  std::vector<int> syndromes(twoS);
+  for (int i = 0; i < twoS; ++i) {
+    syndromes[twoS - 1 - i] = symbology::Evaluate(field_, received, field_.Exp(firstRoot_ + i));
+  }
+  return {field_, std::move(syndromes)};
+}
+
+std::pair<GfPoly, GfPoly> ReedSolomonDecoder::RunEuclidean(GfPoly a, GfPoly b,
+                                                           int stopDegree) const {
+  GfPoly previous(field_, {0}), sigma(field_, {1});
+  while (b.Degree() >= stopDegree) {
+    const int inverse = field_.Inverse(b.Coefficients().front());
+    while (a.Degree() >= b.Degree() && !a.IsZero()) {
+      const int factor = field_.Multiply(a.Coefficients().front(), inverse);
+      const int degree = a.Degree() - b.Degree();
+      a.SubtractMultiple(b, factor, degree);
+      previous.SubtractMultiple(sigma, factor, degree);
+    }
+    std::swap(a, b);
+    std::swap(previous, sigma);
+  }
+  const int constant = sigma.Coefficient(0);
+  Require(constant != 0);
+  const int scale = field_.Inverse(constant);
+  return {sigma.MultiplyScalar(scale), b.MultiplyScalar(scale)};
+}
+
+std::vector<int> ReedSolomonDecoder::FindErrorLocations(const GfPoly& sigma, int codewords) const {
+  std::vector<int> locations;
+  for (int i = 0; i < codewords; ++i) {
+    const int location = field_.Exp(i);
+    if (sigma.EvaluateAt(field_.Inverse(location)) == 0) locations.push_back(location);
+  }
+  Require(static_cast<int>(locations.size()) == sigma.Degree());
+  return locations;
+}
+
+// Forney's formula, with the derivative of the locator written as the product over its roots.
+std::vector<int> ReedSolomonDecoder::FindErrorMagnitudes(const GfPoly& omega,
+                                                         std::span<const int> locations) const {
+  std::vector<int> magnitudes;
+  for (const int location : locations) {
+    const int inverse = field_.Inverse(location);
+    int divisor = 1;
+    for (const int other : locations) {
+      if (other == location) continue;
+      divisor = field_.Multiply(divisor, field_.Subtract(1, field_.Multiply(other, inverse)));
+    }
+    int magnitude = field_.Multiply(omega.EvaluateAt(inverse), field_.Inverse(divisor));
+    for (int i = 0; i < firstRoot_; ++i) magnitude = field_.Multiply(magnitude, inverse);
+    magnitudes.push_back(magnitude);
+  }
+  return magnitudes;
+}
+
+}  // namespace korvo::scanner
