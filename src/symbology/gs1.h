@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "common/text.h"
+
+// GS1 element strings: application identifiers, each followed by its data, as in
+// "(01)04012345123456(10)ABC". One table for everything that writes or reads them.
+namespace korvo::symbology {
+
+// The data that an identifier takes, in characters (GS1 General Specifications, section 3).
+struct Gs1AiEntry {
+  int minLength, maxLength;
+};
+
+// Null for what is not an application identifier.
+const Gs1AiEntry* FindGs1Identifier(TextView identifier);
+// The length of the identifier that `data` begins with, 2 to 4; 0 where it begins with none.
+size_t Gs1IdentifierLength(TextView data);
+// Whether an element, written without brackets, needs a separator before the next one.
+bool Gs1NeedsSeparator(TextView element);
+
+struct Gs1Element {
+  Text identifier, data;
+};
+
+// An element begins where two to four digits stand in brackets; other brackets are data. Text
+// before the first element becomes one without an identifier.
+std::vector<Gs1Element> SplitGs1Elements(TextView text);
+
+// The elements as symbols hold them: without brackets, with kFnc1 where a separator is needed.
+Text JoinGs1Elements(const std::vector<Gs1Element>& elements);
+
+// Throws BarcodeException for an unknown identifier and for too little or too much data,
+// ArgumentOutOfRangeException for text without an identifier or an identifier without data.
+void CheckGs1Elements(const std::vector<Gs1Element>& elements);
+
+}  // namespace korvo::symbology
