@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "common/stream.h"
+#include "drawing/image_format.h"
+#include "raster/pixels.h"
+
+namespace korvo::drawing {
+
+// A picture: its pixels, and what its file said of size and resolution.
+class Image {
+ public:
+  virtual ~Image() = default;
+
+  // Throws ArgumentException where the file holds no image that is read here. An image that is
+  // recognised but damaged beyond reading becomes the fallback picture: see IsFallback().
+  static std::unique_ptr<Image> FromFile(const std::string& path);
+  // Reads the whole stream, from its start, and leaves it open.
+  static std::unique_ptr<Image> FromStream(Stream& stream);
+
+  virtual std::unique_ptr<Image> Clone() const = 0;
+  virtual void Save(Stream& stream, ImageFormat format) const = 0;
+
+  Size GetSize() const { return pixels_.Size(); }
+  int Width() const { return pixels_.Width(); }
+  int Height() const { return pixels_.Height(); }
+  // In dots per inch; 96 where the file does not tell, and for metafiles.
+  float GetHorizontalResolution() const;
+  float GetVerticalResolution() const;
+
+  raster::Pixels& Pixels() { return pixels_; }
+  const raster::Pixels& Pixels() const { return pixels_; }
+  const ImageInfo& Info() const { return info_; }
+  ImageFormat Format() const { return format_; }
+  // The pixels are the built-in picture of a broken image, because the file could not be decoded.
+  bool IsFallback() const { return isFallback_; }
+
+ protected:
+  Image() = default;
+  Image(const Image& other);
+  Image(Image&&) = default;
+  Image& operator=(Image&&) = default;
+
+  // Pixels smaller than `info` says are centred in a transparent picture of that size.
+  void Initialize(raster::Pixels pixels, ImageFormat format, const ImageInfo& info);
+  static raster::Pixels ExpandToSize(const raster::Pixels& source, const ImageInfo& info);
+
+  raster::Pixels pixels_;
+  ImageInfo info_;
+  ImageFormat format_ = ImageFormat::Bmp;
+  bool nominalResolution_ = false;
+  bool isFallback_ = false;
+};
+
+class Bitmap : public Image {
+ public:
+  // Transparent. A resolution of 0 counts as 96.
+  Bitmap(int width, int height, double horizontalDpi = 96, double verticalDpi = 96);
+  explicit Bitmap(raster::Pixels pixels, double horizontalDpi = 96, double verticalDpi = 96);
+  Bitmap(const Bitmap&) = default;
+  Bitmap(Bitmap&&) = default;
+  Bitmap& operator=(Bitmap&&) = default;
+
+  // As Image::FromStream(), metafiles drawn into pixels.
+  static Bitmap FromStream(Stream& stream);
+
+  std::unique_ptr<Image> Clone() const override { return std::make_unique<Bitmap>(*this); }
+  // JPEG where the format is Jpeg; PNG for Png, Bmp and Tiff. Any other throws
+  // InvalidOperationException.
+  void Save(Stream& stream, ImageFormat format) const override;
+
+  // The colour without its alpha multiplied in, as 0xAARRGGBB.
+  uint32_t GetPixel(int x, int y) const;
+
+ private:
+  Bitmap() = default;
+};
+
+}  // namespace korvo::drawing

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "raster/pixels.h"
+
+// One decoder for each file format, as DecodeImage() of image_file.h describes them.
+namespace korvo::raster {
+
+Pixels DecodePng(std::span<const uint8_t> file);
+Pixels DecodeJpeg(std::span<const uint8_t> file);
+Pixels DecodeGif(std::span<const uint8_t> file);
+Pixels DecodeBmp(std::span<const uint8_t> file);
+Pixels DecodeIcon(std::span<const uint8_t> file);
+Pixels DecodeTiff(std::span<const uint8_t> file);
+
+// Multiplies the colours of `count` pixels by their alpha.
+void Premultiply(uint8_t* rgba, int count);
+
+}  // namespace korvo::raster

@@ -1,0 +1,31 @@
+#include "raster/image_file.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "raster/image_codecs.h"
+
+namespace korvo::raster {
+namespace {
+
+bool StartsWith(std::span<const uint8_t> file, std::initializer_list<uint8_t> bytes) {
+  return file.size() >= bytes.size() && std::equal(bytes.begin(), bytes.end(), file.begin());
+}
+
+}  // namespace
+
+Pixels DecodeImage(std::span<const uint8_t> file) {
+  if (StartsWith(file, {0x89, 'P', 'N', 'G'})) return DecodePng(file);
+  if (StartsWith(file, {0xFF, 0xD8})) return DecodeJpeg(file);
+  return {};
+}
+
+void Premultiply(uint8_t* rgba, int count) {
+  for (int i = 0; i < count; ++i, rgba += 4) {
+    const unsigned alpha = rgba[3];
+    if (alpha == 255) continue;
+    for (int c = 0; c < 3; ++c) rgba[c] = static_cast<uint8_t>((rgba[c] * alpha + 127) / 255);
+  }
+}
+
+}  // namespace korvo::raster

@@ -1,0 +1,172 @@
+#include <cstddef>
+#include <cstdio>
+// jpeglib.h needs the two above.
+#include <jpeglib.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstdlib>
+
+#include "common/errors.h"
+#include "common/numbers.h"
+#include "raster/image_codecs.h"
+#include "raster/image_file.h"
+
+namespace korvo::raster {
+namespace {
+
+// A few megabytes of further scans would keep the decoder busy for half an hour.
+constexpr int kMaxScans = 100;
+
+// libjpeg reports errors by a long jump, which ends in the function that made the call, whose own
+// variables need no destructor.
+struct ErrorHandler {
+  jpeg_error_mgr manager{};
+  std::jmp_buf jump;
+
+  jpeg_error_mgr* Install() {
+    jpeg_std_error(&manager);
+    manager.error_exit = [](j_common_ptr codec) {
+      std::longjmp(reinterpret_cast<ErrorHandler*>(codec->err)->jump, 1);
+    };
+    manager.output_message = [](j_common_ptr) {};
+    return &manager;
+  }
+};
+
+class JpegReader {
+ public:
+  explicit JpegReader(std::span<const uint8_t> file) : file_(file) {
+    codec_.err = errors_.Install();
+  }
+  ~JpegReader() { jpeg_destroy_decompress(&codec_); }
+  JpegReader(const JpegReader&) = delete;
+  JpegReader& operator=(const JpegReader&) = delete;
+
+  bool ReadHeader() {
+    if (setjmp(errors_.jump)) return false;
+    jpeg_create_decompress(&codec_);
+    jpeg_mem_src(&codec_, file_.data(), file_.size());
+    jpeg_read_header(&codec_, TRUE);
+    return true;
+  }
+
+  int64_t Width() const { return codec_.image_width; }
+  int64_t Height() const { return codec_.image_height; }
+  bool HasTooManyScans() const { return codec_.input_scan_number > kMaxScans; }
+
+  void ReadRows(Pixels& pixels) {
+    if (setjmp(errors_.jump)) return;
+    progress_.progress_monitor = [](j_common_ptr codec) {
+      if (reinterpret_cast<j_decompress_ptr>(codec)->input_scan_number > kMaxScans) {
+        codec->err->error_exit(codec);
+      }
+    };
+    codec_.progress = &progress_;
+    const bool inks = codec_.num_components == 4;
+    codec_.out_color_space = inks ? JCS_CMYK : JCS_EXT_RGBA;
+    jpeg_start_decompress(&codec_);
+    while (codec_.output_scanline < codec_.output_height) {
+      JSAMPROW row = pixels.Row(static_cast<int>(codec_.output_scanline));
+      if (jpeg_read_scanlines(&codec_, &row, 1) != 1) return;
+      if (inks) InksToColors(row, pixels.Width());
+    }
+  }
+
+ private:
+  // Files hold the four inks inverted, as the first program that wrote them did.
+  static void InksToColors(uint8_t* pixel, int count) {
+    for (int i = 0; i < count; ++i, pixel += 4) {
+      const int black = pixel[3];
+      for (int c = 0; c < 3; ++c) pixel[c] = static_cast<uint8_t>((pixel[c] * black + 127) / 255);
+      pixel[3] = 255;
+    }
+  }
+
+  std::span<const uint8_t> file_;
+  ErrorHandler errors_;
+  jpeg_decompress_struct codec_{};
+  jpeg_progress_mgr progress_{};
+};
+
+class JpegWriter {
+ public:
+  JpegWriter() { codec_.err = errors_.Install(); }
+  ~JpegWriter() {
+    jpeg_destroy_compress(&codec_);
+    std::free(bytes_);
+  }
+  JpegWriter(const JpegWriter&) = delete;
+  JpegWriter& operator=(const JpegWriter&) = delete;
+
+  // `row` has room for one row.
+  bool Write(const Pixels& pixels, int quality, double dpiX, double dpiY, uint8_t* row) {
+    if (setjmp(errors_.jump)) {
+      // Where the library was growing the buffer, this pointer is stale.
+      bytes_ = nullptr;
+      return false;
+    }
+    jpeg_create_compress(&codec_);
+    jpeg_mem_dest(&codec_, &bytes_, &size_);
+    codec_.image_width = static_cast<JDIMENSION>(pixels.Width());
+    codec_.image_height = static_cast<JDIMENSION>(pixels.Height());
+    codec_.input_components = 4;
+    codec_.in_color_space = JCS_EXT_RGBX;
+    jpeg_set_defaults(&codec_);
+    jpeg_set_quality(&codec_, quality, TRUE);
+    if (dpiX > 0 && dpiY > 0) {
+      codec_.density_unit = 1;
+      codec_.X_density = static_cast<UINT16>(std::min(ToInt(dpiX + 0.5), 65535));
+      codec_.Y_density = static_cast<UINT16>(std::min(ToInt(dpiY + 0.5), 65535));
+    }
+    jpeg_start_compress(&codec_, TRUE);
+    for (int y = 0; y < pixels.Height(); ++y) {
+      LayOnWhite(pixels.Row(y), pixels.Width(), row);
+      jpeg_write_scanlines(&codec_, &row, 1);
+    }
+    jpeg_finish_compress(&codec_);
+    return true;
+  }
+
+  std::span<const uint8_t> Bytes() const { return {bytes_, size_}; }
+
+ private:
+  static void LayOnWhite(const uint8_t* pixel, int count, uint8_t* target) {
+    for (int i = 0; i < 4 * count; i += 4) {
+      const int white = 255 - pixel[i + 3];
+      for (int c = 0; c < 4; ++c) target[i + c] = static_cast<uint8_t>(pixel[i + c] + white);
+    }
+  }
+
+  ErrorHandler errors_;
+  jpeg_compress_struct codec_{};
+  unsigned char* bytes_ = nullptr;
+  unsigned long size_ = 0;
+};
+
+}  // namespace
+
+Pixels DecodeJpeg(std::span<const uint8_t> file) {
+  JpegReader reader(file);
+  if (!reader.ReadHeader()) return {};
+  CheckImageSize(reader.Width(), reader.Height());
+  Pixels pixels(static_cast<int>(reader.Width()), static_cast<int>(reader.Height()));
+  reader.ReadRows(pixels);
+  if (reader.HasTooManyScans()) {
+    throw ArgumentException("A JPEG of more than " + std::to_string(kMaxScans) +
+                            " scans is not read.");
+  }
+  return pixels;
+}
+
+std::vector<uint8_t> EncodeJpeg(const Pixels& pixels, int quality, double dpiX, double dpiY) {
+  if (pixels.IsEmpty()) throw InvalidOperationException("There is no picture to encode.");
+  JpegWriter writer;
+  std::vector<uint8_t> row(static_cast<size_t>(pixels.Stride()));
+  if (!writer.Write(pixels, quality, dpiX, dpiY, row.data())) {
+    throw InvalidOperationException("The picture cannot be encoded as JPEG.");
+  }
+  return {writer.Bytes().begin(), writer.Bytes().end()};
+}
+
+}  // namespace korvo::raster

@@ -1,0 +1,318 @@
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <new>
+#include <optional>
+
+#include "common/errors.h"
+#include "common/numbers.h"
+#include "raster/image_file.h"
+
+namespace korvo::raster {
+namespace {
+
+constexpr uint8_t kNoFilter = 0, kUp = 2, kPaeth = 4;
+
+enum class ColorType : uint8_t { Gray = 0, Rgb = 2, Palette = 3, Rgba = 6 };
+
+uint32_t Load(const uint8_t* pixel) {
+  uint32_t value;
+  std::memcpy(&value, pixel, sizeof value);
+  return value;
+}
+
+struct Color {
+  uint8_t r, g, b, a;
+};
+
+// The colour of a premultiplied pixel as files store it.
+Color Unpremultiply(uint32_t pixel) {
+  const auto r = static_cast<uint8_t>(pixel), g = static_cast<uint8_t>(pixel >> 8),
+             b = static_cast<uint8_t>(pixel >> 16), a = static_cast<uint8_t>(pixel >> 24);
+  if (a == 255) return {r, g, b, a};
+  if (a == 0) return {0, 0, 0, 0};
+  const auto divide = [a](int c) {
+    return static_cast<uint8_t>(std::min((c * 255 + a / 2) / a, 255));
+  };
+  return {divide(r), divide(g), divide(b), a};
+}
+
+// A picture of at most 256 colours: their list, and one index a pixel for each row that differs
+// from the one above it. Most rows of a barcode do not.
+class IndexedPicture {
+ public:
+  static std::optional<IndexedPicture> Make(const Pixels& pixels) {
+    IndexedPicture picture;
+    picture.rowOf_.reserve(static_cast<size_t>(pixels.Height()));
+    for (int y = 0; y < pixels.Height(); ++y) {
+      const bool repeated =
+          y > 0 && std::memcmp(pixels.Row(y), pixels.Row(y - 1), pixels.Stride()) == 0;
+      if (!repeated && !picture.AddRow(pixels.Row(y), pixels.Width())) return std::nullopt;
+      picture.rowOf_.push_back(picture.rows_ - 1);
+    }
+    return picture;
+  }
+
+  const std::vector<uint32_t>& Colors() const { return colors_; }
+  int Rows() const { return rows_; }
+  int RowOf(int y) const { return rowOf_[static_cast<size_t>(y)]; }
+  const uint8_t* Row(int row, int width) const {
+    return indices_.data() + static_cast<size_t>(row) * width;
+  }
+
+ private:
+  bool AddRow(const uint8_t* pixel, int width) {
+    const size_t start = indices_.size();
+    indices_.resize(start + width);
+    uint32_t last = ~Load(pixel);
+    int index = 0;
+    for (int x = 0; x < width; ++x, pixel += 4) {
+      const uint32_t value = Load(pixel);
+      if (value != last) {
+        index = IndexOf(value);
+        if (index < 0) return false;
+        last = value;
+      }
+      indices_[start + x] = static_cast<uint8_t>(index);
+    }
+    ++rows_;
+    return true;
+  }
+
+  int IndexOf(uint32_t color) {
+    size_t slot = color * 0x9E3779B1u >> 22;
+    while (slots_[slot] != 0) {
+      if (colors_[slots_[slot] - 1] == color) return slots_[slot] - 1;
+      slot = (slot + 1) % slots_.size();
+    }
+    if (colors_.size() == 256) return -1;
+    colors_.push_back(color);
+    slots_[slot] = static_cast<uint16_t>(colors_.size());
+    return slots_[slot] - 1;
+  }
+
+  std::vector<uint32_t> colors_;
+  std::array<uint16_t, 1024> slots_{};  // index + 1 into colors_, found by hash; 0: free
+  std::vector<uint8_t> indices_;
+  std::vector<int> rowOf_;
+  int rows_ = 0;
+};
+
+// How indices become samples: as they are with a palette beside them, or as the greys themselves.
+struct SampleForm {
+  ColorType type = ColorType::Palette;
+  int bits = 8;
+  std::array<uint8_t, 256> sampleOf{};
+};
+
+SampleForm ChooseForm(const std::vector<uint32_t>& colors) {
+  SampleForm form;
+  const size_t count = colors.size();
+  form.bits = count <= 2 ? 1 : count <= 4 ? 2 : count <= 16 ? 4 : 8;
+  for (int i = 0; i < 256; ++i) form.sampleOf[i] = static_cast<uint8_t>(i);
+
+  int grayBits = 1;
+  for (const uint32_t color : colors) {
+    const Color c = Unpremultiply(color);
+    if (c.a != 255 || c.r != c.g || c.g != c.b) return form;
+    // Greys of n bits are the multiples of 255 / (2^n - 1).
+    while (c.r % (255 / ((1 << grayBits) - 1)) != 0) grayBits *= 2;
+  }
+  if (grayBits > form.bits) return form;
+  form.type = ColorType::Gray;
+  form.bits = grayBits;
+  for (size_t i = 0; i < count; ++i) {
+    form.sampleOf[i] = static_cast<uint8_t>((colors[i] & 0xFF) >> (8 - grayBits));
+  }
+  return form;
+}
+
+void PackRow(const uint8_t* indices, int width, const SampleForm& form, uint8_t* target) {
+  const int perByte = 8 / form.bits;
+  int x = 0;
+  for (; x + perByte <= width; x += perByte) {
+    unsigned byte = 0;
+    for (int i = 0; i < perByte; ++i) byte = byte << form.bits | form.sampleOf[indices[x + i]];
+    *target++ = static_cast<uint8_t>(byte);
+  }
+  if (x == width) return;
+  unsigned byte = 0;
+  for (int i = 0; i < perByte; ++i) {
+    byte = byte << form.bits | (x + i < width ? form.sampleOf[indices[x + i]] : 0);
+  }
+  *target = static_cast<uint8_t>(byte);
+}
+
+class PngFile {
+ public:
+  PngFile(int width, int height, int bits, ColorType type) {
+    static constexpr uint8_t kSignature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+    bytes_.assign(std::begin(kSignature), std::end(kSignature));
+    BeginChunk("IHDR");
+    Add32(width);
+    Add32(height);
+    for (const int byte : {bits, static_cast<int>(type), 0, 0, 0}) Add8(byte);
+    EndChunk();
+  }
+
+  void AddResolution(double dpiX, double dpiY) {
+    if (!(dpiX > 0) || !(dpiY > 0)) return;
+    constexpr double kInchesPerMetre = 39.37007874015748;
+    BeginChunk("pHYs");
+    Add32(ToInt(dpiX * kInchesPerMetre + 0.5));
+    Add32(ToInt(dpiY * kInchesPerMetre + 0.5));
+    Add8(1);
+    EndChunk();
+  }
+
+  void AddPalette(const std::vector<uint32_t>& colors) {
+    BeginChunk("PLTE");
+    for (const uint32_t color : colors) {
+      const Color c = Unpremultiply(color);
+      for (const int byte : {c.r, c.g, c.b}) Add8(byte);
+    }
+    EndChunk();
+    const auto isOpaque = [](uint32_t color) { return color >> 24 == 255; };
+    if (std::all_of(colors.begin(), colors.end(), isOpaque)) return;
+    BeginChunk("tRNS");
+    for (const uint32_t color : colors) Add8(color >> 24);
+    EndChunk();
+  }
+
+  // Takes filtered rows one by one; Finish() closes the file.
+  void BeginRows(int level, int strategy, int64_t totalBytes) {
+    int windowBits = 15;
+    while (windowBits > 9 && int64_t{1} << (windowBits - 1) >= totalBytes) --windowBits;
+    if (deflateInit2(&deflate_, level, Z_DEFLATED, windowBits, 8, strategy) != Z_OK) {
+      throw std::bad_alloc();
+    }
+    deflating_ = true;
+    BeginChunk("IDAT");
+  }
+  void AddRow(const uint8_t* row, size_t size) { Deflate(row, size, Z_NO_FLUSH); }
+
+  std::vector<uint8_t> Finish() {
+    Deflate(nullptr, 0, Z_FINISH);
+    EndChunk();
+    BeginChunk("IEND");
+    EndChunk();
+    return std::move(bytes_);
+  }
+
+  ~PngFile() {
+    if (deflating_) deflateEnd(&deflate_);
+  }
+  PngFile(const PngFile&) = delete;
+  PngFile& operator=(const PngFile&) = delete;
+
+ private:
+  void Add8(unsigned value) { bytes_.push_back(static_cast<uint8_t>(value)); }
+  void Add32(uint32_t value) {
+    for (int shift = 24; shift >= 0; shift -= 8) Add8(value >> shift);
+  }
+  void BeginChunk(const char* name) {
+    chunk_ = bytes_.size();
+    Add32(0);
+    bytes_.insert(bytes_.end(), name, name + 4);
+  }
+  void EndChunk() {
+    const size_t size = bytes_.size() - chunk_ - 8;
+    if (size > 0x7FFFFFFF) throw InvalidOperationException("The picture is too large for a PNG.");
+    for (int i = 0; i < 4; ++i) bytes_[chunk_ + i] = static_cast<uint8_t>(size >> (24 - 8 * i));
+    Add32(static_cast<uint32_t>(crc32_z(0, bytes_.data() + chunk_ + 4, size + 4)));
+  }
+
+  void Deflate(const uint8_t* data, size_t size, int flush) {
+    deflate_.next_in = const_cast<uint8_t*>(data);
+    deflate_.avail_in = static_cast<uInt>(size);
+    std::array<uint8_t, 16384> buffer;
+    do {
+      deflate_.next_out = buffer.data();
+      deflate_.avail_out = buffer.size();
+      deflate(&deflate_, flush);
+      bytes_.insert(bytes_.end(), buffer.data(), deflate_.next_out);
+    } while (deflate_.avail_out == 0);
+  }
+
+  std::vector<uint8_t> bytes_;
+  size_t chunk_ = 0;
+  z_stream deflate_{};
+  bool deflating_ = false;
+};
+
+std::vector<uint8_t> EncodeIndexed(const IndexedPicture& picture, int width, int height,
+                                   double dpiX, double dpiY) {
+  const SampleForm form = ChooseForm(picture.Colors());
+  PngFile file(width, height, form.bits, form.type);
+  file.AddResolution(dpiX, dpiY);
+  if (form.type == ColorType::Palette) file.AddPalette(picture.Colors());
+
+  const size_t rowBytes = (static_cast<size_t>(width) * form.bits + 7) / 8;
+  std::vector<uint8_t> packed(rowBytes + 1), repeated(rowBytes + 1);
+  packed[0] = kNoFilter;
+  repeated[0] = kUp;  // nothing but zeros: the row above once more
+  file.BeginRows(6, Z_DEFAULT_STRATEGY, static_cast<int64_t>(packed.size()) * height);
+  for (int y = 0; y < height; ++y) {
+    if (y > 0 && picture.RowOf(y) == picture.RowOf(y - 1)) {
+      file.AddRow(repeated.data(), repeated.size());
+      continue;
+    }
+    PackRow(picture.Row(picture.RowOf(y), width), width, form, packed.data() + 1);
+    file.AddRow(packed.data(), packed.size());
+  }
+  return file.Finish();
+}
+
+uint8_t PaethPredictor(int left, int up, int upLeft) {
+  const int toLeft = std::abs(up - upLeft), toUp = std::abs(left - upLeft),
+            toUpLeft = std::abs(left + up - 2 * upLeft);
+  if (toLeft <= toUp && toLeft <= toUpLeft) return static_cast<uint8_t>(left);
+  return static_cast<uint8_t>(toUp <= toUpLeft ? up : upLeft);
+}
+
+std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double dpiY) {
+  const int width = pixels.Width();
+  bool opaque = true;
+  for (int y = 0; y < pixels.Height() && opaque; ++y) {
+    const uint8_t* row = pixels.Row(y);
+    for (int x = 0; x < width && opaque; ++x) opaque = row[4 * x + 3] == 255;
+  }
+  const int channels = opaque ? 3 : 4;
+  PngFile file(width, pixels.Height(), 8, opaque ? ColorType::Rgb : ColorType::Rgba);
+  file.AddResolution(dpiX, dpiY);
+
+  // One pixel of zeros stands to the left of each row.
+  const size_t rowBytes = static_cast<size_t>(width) * channels;
+  std::vector<uint8_t> above(rowBytes + channels), current(rowBytes + channels),
+      filtered(rowBytes + 1);
+  filtered[0] = kPaeth;
+  file.BeginRows(6, Z_FILTERED, static_cast<int64_t>(filtered.size()) * pixels.Height());
+  for (int y = 0; y < pixels.Height(); ++y) {
+    for (int x = 0; x < width; ++x) {
+      const Color color = Unpremultiply(Load(pixels.Row(y) + 4 * x));
+      std::memcpy(current.data() + (x + 1) * static_cast<size_t>(channels), &color, channels);
+    }
+    for (size_t i = 0; i < rowBytes; ++i) {
+      filtered[i + 1] = static_cast<uint8_t>(
+          current[i + channels] - PaethPredictor(current[i], above[i + channels], above[i]));
+    }
+    file.AddRow(filtered.data(), filtered.size());
+    current.swap(above);
+  }
+  return file.Finish();
+}
+
+}  // namespace
+
+std::vector<uint8_t> EncodePng(const Pixels& pixels, double dpiX, double dpiY) {
+  if (pixels.IsEmpty()) throw InvalidOperationException("There is no picture to encode.");
+  if (const auto indexed = IndexedPicture::Make(pixels)) {
+    return EncodeIndexed(*indexed, pixels.Width(), pixels.Height(), dpiX, dpiY);
+  }
+  return EncodeTrueColor(pixels, dpiX, dpiY);
+}
+
+}  // namespace korvo::raster
