@@ -51,6 +51,18 @@ const std::pair<Text, int>& TextVotes::Best() const {
                            [](const auto& a, const auto& b) { return a.second < b.second; });
 }
 
+DecodeResult::DecodeResult(korvo::Text text, BarCodeReadType type)
+    : storedText(std::move(text)), readType(type) {}
+
+DecodeResult::DecodeResult(korvo::Text text, int firstRun, int lastRun, uint16_t startCode,
+                           uint16_t stopCode, BarCodeReadType type)
+    : storedText(std::move(text)),
+      readType(type),
+      startRun(firstRun),
+      endRun(lastRun),
+      startCharacter(startCode),
+      stopCharacter(stopCode) {}
+
 std::string DecodeResult::ToString() const {
   return std::string(NameOf(readType)) + " \"" + ToUtf8(Text()) + "\" x" +
          std::to_string(VoteCount());

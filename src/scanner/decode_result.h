@@ -44,16 +44,9 @@ class TextVotes {
 class DecodeResult {
  public:
   DecodeResult() = default;
-  DecodeResult(korvo::Text text, BarCodeReadType type)
-      : storedText(std::move(text)), readType(type) {}
+  DecodeResult(korvo::Text text, BarCodeReadType type);
   DecodeResult(korvo::Text text, int firstRun, int lastRun, uint16_t startCode, uint16_t stopCode,
-               BarCodeReadType type)
-      : storedText(std::move(text)),
-        readType(type),
-        startRun(firstRun),
-        endRun(lastRun),
-        startCharacter(startCode),
-        stopCharacter(stopCode) {}
+               BarCodeReadType type);
 
   // The winner of the votes, or the stored text where nobody voted.
   const korvo::Text& Text() const { return votes.IsEmpty() ? storedText : votes.Winner(); }

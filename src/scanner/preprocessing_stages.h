@@ -1,0 +1,24 @@
+#pragma once
+
+#include "raster/pixels.h"
+#include "scanner/imaging/gray_image.h"
+
+// What happens to an image before anybody looks for symbols in it.
+namespace korvo::scanner {
+
+class ScanContext;
+
+// Makes the context's grey image from its colour image: the mean of red, green and blue on white
+// paper, or its opposite.
+struct PixelReaderStage {
+  static void Process(ScanContext& context);
+  static GrayImage Read(const raster::Pixels& pixels, bool invert = false);
+};
+
+// The median of the window around each pixel. The image's edge repeats outside.
+struct MedianFilterStage {
+  static void Process(ScanContext& context);
+  static GrayImage Filter(const GrayImage& image, int window);
+};
+
+}  // namespace korvo::scanner

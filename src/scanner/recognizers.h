@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+
+#include "symbology/types.h"
+
+namespace korvo::scanner {
+
+class ScanContext;
+
+// One step of a scan: reads from the context what it needs and leaves its results there.
+using ScanStage = void (*)(ScanContext& context);
+
+// Readers of one family. Their stage looks at the context's grey image, reads those of `types`
+// that were asked for, and appends what it found to the context's results.
+struct Recognizer {
+  BarCodeReadType types;
+  ScanStage process;
+  bool fullScanOnly = false;
+};
+
+// All there are, in the order in which they run. This list is the only place that knows them.
+std::span<const Recognizer> Recognizers();
+
+}  // namespace korvo::scanner

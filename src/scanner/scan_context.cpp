@@ -1,0 +1,55 @@
+#include "scanner/scan_context.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/numbers.h"
+#include "scanner/imaging/histogram.h"
+
+namespace korvo::scanner {
+namespace {
+
+std::optional<std::chrono::steady_clock::time_point> DeadlineIn(int milliseconds) {
+  if (milliseconds <= 0) return std::nullopt;
+  return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+}
+
+}  // namespace
+
+ScanContext::ScanContext(ScanImage image, const ScanSettings& settings)
+    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), image_(std::move(image)) {
+  image_.Rotate(settings.rotation);
+}
+
+ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
+    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), gray_(std::move(gray)) {}
+
+float ScanContext::Bilinear(float x, float y) const {
+  const int left = ToInt(std::floor(x)), top = ToInt(std::floor(y));
+  const int right = ToInt(std::ceil(x)), bottom = ToInt(std::ceil(y));
+  const float a = x - left, b = y - top;
+  return (1 - b) * a * PixelAt(right, top) + (1 - a) * (1 - b) * PixelAt(left, top) +
+         (1 - a) * b * PixelAt(left, bottom) + a * b * PixelAt(right, bottom);
+}
+
+int ScanContext::RegionThreshold(const Rectangle& region) const {
+  const int64_t right = std::min<int64_t>(int64_t{region.x} + region.width, Width());
+  const int64_t bottom = std::min<int64_t>(int64_t{region.y} + region.height, Height());
+  const int left = std::max(region.x, 0), top = std::max(region.y, 0);
+  GrayHistogram histogram{};
+  double outside = static_cast<double>(std::max(region.width, 0)) * std::max(region.height, 0);
+  for (int y = top; y < bottom && left < right; ++y) {
+    CountGrays({gray_.Row(y) + left, gray_.Row(y) + right}, histogram);
+    outside -= static_cast<double>(right - left);
+  }
+  histogram[255] = ToInt(histogram[255] + outside);
+  return OtsuBin(histogram).value_or(1) + 1;
+}
+
+int ScanContext::SampleThreshold(std::span<const uint8_t> samples) {
+  GrayHistogram histogram{};
+  CountGrays(samples, histogram);
+  return OtsuBin(histogram).value_or(1) + 1;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "common/geometry.h"
+#include "scanner/decode_result.h"
+#include "scanner/imaging/gray_image.h"
+#include "scanner/scan_image.h"
+#include "scanner/scan_settings.h"
+
+namespace korvo::scanner {
+
+// Everything that belongs to one scan: what was asked for, the image, and what was read so far.
+// Recognizers look at Gray(), read the types of ReadTypeMask() that are theirs, append to
+// Results(), and stop between two candidates once IsTimedOut().
+class ScanContext {
+ public:
+  // Turns the image as the settings say. The time-out starts here.
+  explicit ScanContext(ScanImage image, const ScanSettings& settings = {});
+  // For an image that is grey already.
+  explicit ScanContext(GrayImage gray, const ScanSettings& settings = {});
+
+  const ScanSettings& Settings() const { return settings_; }
+  BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
+  bool IsTimedOut() const { return deadline_ && std::chrono::steady_clock::now() >= *deadline_; }
+
+  DecodeResultList& Results() { return results_; }
+
+  // The colour image; empty where the scan began with a grey one.
+  ScanImage& Image() { return image_; }
+  const GrayImage& Gray() const { return gray_; }
+  void SetGray(GrayImage gray) { gray_ = std::move(gray); }
+  int Width() const { return gray_.Width(); }
+  int Height() const { return gray_.Height(); }
+
+  // Outside the image everything is white.
+  int PixelAt(int x, int y) const { return gray_.GetPixel(x, y); }
+  // Between the four pixels around (x, y).
+  float Bilinear(float x, float y) const;
+  // Pixels below these thresholds are dark.
+  int RegionThreshold(const Rectangle& region) const;
+  static int SampleThreshold(std::span<const uint8_t> samples);
+
+  // The linear readers look at their lines twice, the second time less strictly.
+  bool secondPass = false;
+
+ private:
+  ScanSettings settings_;
+  std::optional<std::chrono::steady_clock::time_point> deadline_;
+  ScanImage image_;
+  GrayImage gray_;
+  DecodeResultList results_;
+};
+
+}  // namespace korvo::scanner

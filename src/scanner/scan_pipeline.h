@@ -1,0 +1,27 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "scanner/recognizers.h"
+#include "scanner/scan_context.h"
+
+namespace korvo::scanner {
+
+// The way of an image through a scan: it becomes grey, is filtered as the settings say, and goes
+// to every recognizer whose types were asked for.
+class ScanPipeline {
+ public:
+  // Throws NotSupportedException where nobody reads the types.
+  explicit ScanPipeline(const ScanSettings& settings,
+                        std::span<const Recognizer> recognizers = Recognizers());
+
+  // Stops when the context's time is up; what was read until then stays. A recognizer that fails
+  // does not stop the others: its failure is thrown when nothing was read at all.
+  void Process(ScanContext& context) const;
+
+ private:
+  std::vector<ScanStage> preparation_, recognition_;
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+
+#include "symbology/types.h"
+
+namespace korvo::scanner {
+
+enum class PipelineKind : int32_t {
+  Full = 0,
+  Fast = 1,        // without the linear and Aztec readers
+  LinearFree = 2,  // the same; the QR Code reader tells them apart
+};
+
+// Which check characters the linear readers verify.
+enum class CheckMode : int32_t {
+  Required = 0,  // those that the symbology requires
+  Optional = 1,  // the optional ones too
+  None = 2,
+};
+
+// What becomes of Australia Post's customer information field.
+enum class PostalCustomerMode : int32_t { Characters = 0, Digits = 1, Bars = 2 };
+
+// What a scan is asked for. The defaults are those of every public scan.
+struct ScanSettings {
+  BarCodeReadType readTypes = BarCodeReadType::AllSupportedTypes;
+  PipelineKind pipelineKind = PipelineKind::Full;
+  int timeoutMs = 0;  // 0 or less: none
+  CheckMode checkMode = CheckMode::Required;
+  PostalCustomerMode postalCustomerMode = PostalCustomerMode::Bars;
+  bool suppressFnc1Prefix = false;  // drop function characters instead of marking them
+
+  // What happens to the image first.
+  int rotation = 0;           // clockwise: 0, 90, 180 or 270 degrees
+  bool reduceColors = false;  // to dark and light, by the main colours
+  bool invert = false;        // for light bars on a dark ground
+  bool medianFilter = false;
+  int medianWindow = 3;
+};
+
+}  // namespace korvo::scanner
