@@ -7,25 +7,9 @@
 
 namespace korvo::generator {
 
-// The sizes of one rendering, in pixels.
-struct RenderMetrics {
-  int moduleWidth = 1;  // 1 to 999
-  int wideWidth = 1;    // of the elements '2' and '*'
-  int barHeight = 1;    // of one row, 1 to 999
-  int shortBarHeight = 0;
-  int fourStateOffset = 0;  // by how much an ascender or descender is shorter than a full bar
-};
-
 // Turns the settings into a picture of one symbol. A symbology derives from it and overrides
 // Encode, and where needed how data is cleaned, sizes are chosen and texts are drawn. An object
 // draws one symbol and owns a copy of the settings that it may change.
-//
-// A pattern is what Encode returns: rows from the top, parted by '\n', all of one length, each
-// element one character:
-//   '1' '2'      a bar one module or the wide width wide; bars in a row make one bar
-//   '0' '*'      a space one module or the wide width wide
-//   '.'          a short bar at the foot of the row, one module wide
-//   'A' 'D' 'T'  ascender, descender and tracker of four-state codes ('1' is the full bar)
 class SymbologyRenderer {
  public:
   explicit SymbologyRenderer(const GeneratorSettings& settings) : settings_(settings) {}
@@ -49,8 +33,8 @@ class SymbologyRenderer {
   // empty is refused. PrepareEncoding calls it before Encode.
   virtual Text ValidateData(const Text& text) const { return text; }
 
-  // The pattern of `text`. The display text is the caller's data and the check text is empty
-  // unless it sets them.
+  // The pattern of `text`, as pattern.h describes it. The display text is the caller's data and the
+  // check text is empty unless it sets them.
   virtual std::string Encode(const Text& text) = 0;
 
   // Whether a supplement of two or five digits may stand to the right of the symbol.
