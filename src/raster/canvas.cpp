@@ -1,0 +1,396 @@
+#include "raster/canvas.h"
+
+#include <cairo.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <new>
+#include <numeric>
+#include <string>
+
+#include "common/errors.h"
+#include "common/limits.h"
+#include "common/numbers.h"
+
+namespace korvo::raster {
+
+namespace {
+
+struct Free {
+  void operator()(cairo_t* p) const { cairo_destroy(p); }
+  void operator()(cairo_surface_t* p) const { cairo_surface_destroy(p); }
+  void operator()(cairo_pattern_t* p) const { cairo_pattern_destroy(p); }
+};
+using Surface = std::unique_ptr<cairo_surface_t, Free>;
+using Pattern = std::unique_ptr<cairo_pattern_t, Free>;
+
+constexpr float kFar = limits::kMaxCoordinate;
+
+bool IsFinite(PointF p) { return std::isfinite(p.x) && std::isfinite(p.y); }
+
+bool IsFinite(const RectangleF& r) {
+  return IsFinite(PointF{r.x, r.y}) && IsFinite(PointF{r.width, r.height});
+}
+
+// Cairo draws nothing any more after it was given a matrix without an inverse.
+bool IsUsable(const AffineMatrix& m) {
+  const double det = static_cast<double>(m.m11) * m.m22 - static_cast<double>(m.m12) * m.m21;
+  return std::isnormal(det) && IsFinite(PointF{m.dx, m.dy});
+}
+
+cairo_matrix_t ToMatrix(const AffineMatrix& m) { return {m.m11, m.m12, m.m21, m.m22, m.dx, m.dy}; }
+
+// Cairo's pixels are B, G, R, A in memory and ours R, G, B, A: it is told blue for red.
+struct Channels {
+  double red, green, blue, alpha;
+  explicit Channels(uint32_t argb)
+      : red((argb & 0xFF) / 255.0),
+        green((argb >> 8 & 0xFF) / 255.0),
+        blue((argb >> 16 & 0xFF) / 255.0),
+        alpha((argb >> 24) / 255.0) {}
+};
+
+Surface ToSurface(const Pixels& pixels, const Rectangle& part) {
+  auto* data = const_cast<uint8_t*>(pixels.Row(part.y)) + part.x * 4;
+  return Surface(cairo_image_surface_create_for_data(data, CAIRO_FORMAT_ARGB32, part.width,
+                                                     part.height, pixels.Stride()));
+}
+
+cairo_extend_t ToExtend(TileMode mode) {
+  if (mode == TileMode::kClamp) return CAIRO_EXTEND_PAD;
+  return mode == TileMode::kMirror ? CAIRO_EXTEND_REFLECT : CAIRO_EXTEND_REPEAT;
+}
+
+// Whether the matrix puts pixels on pixels, so that none must be mixed.
+bool KeepsPixels(const AffineMatrix& m) {
+  const auto isUnit = [](float a, float b) { return std::abs(a) == 1 && b == 0; };
+  return (isUnit(m.m11, m.m12) || isUnit(m.m12, m.m11)) &&
+         (isUnit(m.m22, m.m21) || isUnit(m.m21, m.m22)) && m.dx == std::floor(m.dx) &&
+         m.dy == std::floor(m.dy);
+}
+
+class PathBuilder : public PathSink {
+ public:
+  PathBuilder(cairo_t* cairo, const AffineMatrix& matrix) : cairo_(cairo), matrix_(matrix) {}
+  bool isFinite = true;
+
+  bool BeginFigure(const PathFigure&) override {
+    begun_ = false;
+    return true;
+  }
+  bool EndFigure(const PathFigure& figure) override {
+    if (begun_ && figure.isClosed) cairo_close_path(cairo_);
+    return true;
+  }
+  bool VisitPolyline(const PolylineSegment& segment) override {
+    for (const PointF& point : segment.points) LineTo(point);
+    return true;
+  }
+  bool VisitBezier(const CubicBezierSegment& segment) override {
+    LineTo(segment.points[0]);
+    const PointF a = Map(segment.points[1]), b = Map(segment.points[2]), c = Map(segment.points[3]);
+    cairo_curve_to(cairo_, a.x, a.y, b.x, b.y, c.x, c.y);
+    return true;
+  }
+
+ private:
+  // Coordinates that cairo's fixed numbers cannot hold would come back on the other side.
+  PointF Map(PointF point) {
+    point = matrix_.TransformPoint(point);
+    isFinite = isFinite && IsFinite(point);
+    return {std::clamp(point.x, -kFar, kFar), std::clamp(point.y, -kFar, kFar)};
+  }
+  void LineTo(PointF point) {
+    point = Map(point);
+    if (begun_) {
+      cairo_line_to(cairo_, point.x, point.y);
+    } else {
+      cairo_move_to(cairo_, point.x, point.y);
+    }
+    begun_ = true;
+  }
+
+  cairo_t* cairo_;
+  const AffineMatrix& matrix_;
+  bool begun_ = false;
+};
+
+// An upper estimate, by the control points.
+double Length(const VectorPath& path) {
+  double length = 0;
+  for (const PathFigure& figure : path.figures) {
+    PointF last = figure.GetPoint(true);
+    for (const PathSegment& segment : figure.segments) {
+      for (const PointF& point : GetPoints(segment)) {
+        length += GeometryMath::Distance(last, point);
+        last = point;
+      }
+    }
+    if (figure.isClosed) length += GeometryMath::Distance(last, figure.GetPoint(true));
+  }
+  return length;
+}
+
+// Patterns that cairo refuses, or that would keep it busy for ever, are drawn as a solid line.
+bool CanDash(const VectorPath& path, const Stroke& stroke) {
+  constexpr double kMaxDashes = 100'000;
+  const auto& dashes = stroke.dashes;
+  const double period = std::accumulate(dashes.begin(), dashes.end(), 0.0);
+  if (!std::isfinite(period) || !std::isfinite(stroke.dashOffset)) return false;
+  if (std::any_of(dashes.begin(), dashes.end(), [](double d) { return d <= 0; })) return false;
+  return period > 0 && Length(path) / period * static_cast<double>(dashes.size()) <= kMaxDashes;
+}
+
+}  // namespace
+
+struct Canvas::Context {
+  Surface surface;
+  std::unique_ptr<cairo_t, Free> cairo;
+};
+
+Canvas::Canvas(Pixels& pixels) : pixels_(pixels), context_(std::make_unique<Context>()) {
+  if (pixels.IsEmpty()) throw ArgumentException("There are no pixels to draw on.");
+  context_->surface = ToSurface(pixels, {0, 0, pixels.Width(), pixels.Height()});
+  context_->cairo.reset(cairo_create(context_->surface.get()));
+  CheckStatus();
+  ResetClip();
+}
+
+Canvas::~Canvas() = default;
+
+void Canvas::Save() {
+  cairo_save(context_->cairo.get());
+  saved_.push_back(matrix_);
+}
+
+void Canvas::Restore() {
+  if (saved_.empty()) throw InvalidOperationException("No state of the canvas was saved.");
+  cairo_restore(context_->cairo.get());
+  matrix_ = saved_.back();
+  saved_.pop_back();
+  UpdateClipBox();
+}
+
+void Canvas::Clip(const VectorPath& path) {
+  cairo_t* cairo = context_->cairo.get();
+  if (!AddPath(path)) cairo_new_path(cairo);
+  cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+  cairo_clip(cairo);
+  CheckStatus();
+  UpdateClipBox();
+}
+
+void Canvas::ResetClip() {
+  cairo_reset_clip(context_->cairo.get());
+  clipBox_ = Rectangle{0, 0, pixels_.Width(), pixels_.Height()};
+}
+
+void Canvas::UpdateClipBox() {
+  cairo_rectangle_list_t* list = cairo_copy_clip_rectangle_list(context_->cairo.get());
+  clipBox_.reset();
+  if (list->status == CAIRO_STATUS_SUCCESS && list->num_rectangles == 0) clipBox_ = Rectangle();
+  if (list->status == CAIRO_STATUS_SUCCESS && list->num_rectangles == 1) {
+    const cairo_rectangle_t& r = list->rectangles[0];
+    const Rectangle box{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)};
+    if (box.x == r.x && box.y == r.y && box.width == r.width && box.height == r.height) {
+      clipBox_ = box;
+    }
+  }
+  cairo_rectangle_list_destroy(list);
+}
+
+void Canvas::Clear(uint32_t argb) {
+  if (clipBox_ && argb >> 24 == 0xFF) return FillRows(*clipBox_, argb);
+  cairo_t* cairo = context_->cairo.get();
+  const Channels color(argb);
+  cairo_set_source_rgba(cairo, color.red, color.green, color.blue, color.alpha);
+  cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
+  cairo_paint(cairo);
+  cairo_set_operator(cairo, CAIRO_OPERATOR_OVER);
+  CheckStatus();
+}
+
+void Canvas::FillRectangle(const RectangleF& rectangle, const Paint& paint) {
+  if (FillWholePixels(rectangle, paint)) return;
+  FillPath(VectorPath::FromRectangle(rectangle), paint);
+}
+
+void Canvas::FillPath(const VectorPath& path, const Paint& paint) {
+  if (!SetSource(paint) || !AddPath(path)) return;
+  cairo_fill(context_->cairo.get());
+  CheckStatus();
+}
+
+void Canvas::StrokePath(const VectorPath& path, const Paint& paint, const Stroke& stroke) {
+  if (!std::isfinite(stroke.width) || !SetSource(paint) || !AddPath(path)) return;
+  cairo_t* cairo = context_->cairo.get();
+  cairo_save(cairo);
+
+  double width = std::max(stroke.width, 0.0f);
+  const double scale = std::max(std::hypot(matrix_.m11, matrix_.m12),  //
+                                std::hypot(matrix_.m21, matrix_.m22));
+  std::vector<double> dashes = CanDash(path, stroke) ? stroke.dashes : std::vector<double>();
+  double dashOffset = stroke.dashOffset;
+  if (width == 0) {
+    width = 1;
+    for (double& dash : dashes) dash = std::max(dash * scale, 0.01);
+    dashOffset *= scale;
+  } else {
+    const cairo_matrix_t matrix = ToMatrix(matrix_);
+    cairo_set_matrix(cairo, &matrix);
+    width = std::min(width, kFar / 16 / scale);
+  }
+  cairo_set_line_width(cairo, width);
+  // The tip of a sharp corner must stay within cairo's coordinates too.
+  const double tip = kFar / (stroke.width > 0 ? width * scale : width);
+  cairo_set_miter_limit(cairo, std::clamp<double>(stroke.miterLimit, 1, tip));
+  cairo_set_line_cap(cairo, stroke.cap == LineCap::kFlat     ? CAIRO_LINE_CAP_BUTT
+                            : stroke.cap == LineCap::kSquare ? CAIRO_LINE_CAP_SQUARE
+                                                             : CAIRO_LINE_CAP_ROUND);
+  cairo_set_line_join(cairo, stroke.join == LineJoin::kMiter   ? CAIRO_LINE_JOIN_MITER
+                             : stroke.join == LineJoin::kBevel ? CAIRO_LINE_JOIN_BEVEL
+                                                               : CAIRO_LINE_JOIN_ROUND);
+  cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()),
+                 dashes.empty() ? 0 : dashOffset);
+  cairo_stroke(cairo);
+  cairo_restore(cairo);
+  CheckStatus();
+}
+
+void Canvas::DrawPixels(const Pixels& picture, RectangleF source, RectangleF target,
+                        bool antiAlias) {
+  if (!IsFinite(source) || !IsFinite(target)) return;
+  const AffineMatrix toTarget = AffineMatrix::RectToRect(source, target);
+  source = Intersection(source, RectangleF{0, 0, static_cast<float>(picture.Width()),
+                                           static_cast<float>(picture.Height())});
+  if (source.width <= 0 || source.height <= 0 || !IsUsable(toTarget)) return;
+
+  // Only the part's own pixels may be mixed at its edges.
+  Rectangle part{ToInt(source.x), ToInt(source.y), 0, 0};
+  part.width = std::min(ToInt(std::ceil(source.Right())), picture.Width()) - part.x;
+  part.height = std::min(ToInt(std::ceil(source.Bottom())), picture.Height()) - part.y;
+  const Surface surface = ToSurface(picture, part);
+  const Pattern pattern(cairo_pattern_create_for_surface(surface.get()));
+  cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);
+
+  const AffineMatrix standing = matrix_;
+  Concat(toTarget);
+  const AffineMatrix toPixels = matrix_;
+  const bool drawable = IsUsable(toPixels) && AddPath(VectorPath::FromRectangle(source));
+  matrix_ = standing;
+  if (!drawable) return;
+
+  cairo_t* cairo = context_->cairo.get();
+  cairo_pattern_set_filter(pattern.get(),
+                           KeepsPixels(toPixels) ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
+  cairo_matrix_t inverse = ToMatrix(toPixels);
+  cairo_matrix_translate(&inverse, part.x, part.y);
+  if (cairo_matrix_invert(&inverse) != CAIRO_STATUS_SUCCESS) return cairo_new_path(cairo);
+  cairo_pattern_set_matrix(pattern.get(), &inverse);
+  cairo_set_source(cairo, pattern.get());
+  cairo_set_antialias(cairo, antiAlias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+  cairo_fill(cairo);
+  // The picture may be gone before the next thing is drawn.
+  cairo_set_source_rgb(cairo, 0, 0, 0);
+  CheckStatus();
+}
+
+// False where the paint cannot be seen.
+bool Canvas::SetSource(const Paint& paint) {
+  cairo_t* cairo = context_->cairo.get();
+  cairo_set_antialias(cairo, paint.antiAlias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+  if (paint.IsSolid()) {
+    const Channels color(paint.argb);
+    cairo_set_source_rgba(cairo, color.red, color.green, color.blue, color.alpha);
+    return color.alpha > 0 && IsUsable(matrix_);
+  }
+
+  AffineMatrix toPixels = matrix_;
+  toPixels.MultiplyPrepend(paint.matrix);
+  cairo_matrix_t inverse = ToMatrix(toPixels);
+  if (!IsUsable(matrix_) || !IsUsable(toPixels)) return false;
+  if (cairo_matrix_invert(&inverse) != CAIRO_STATUS_SUCCESS) return false;
+
+  Pattern pattern;
+  if (paint.tile) {
+    const Rectangle all{0, 0, paint.tile->Width(), paint.tile->Height()};
+    pattern.reset(cairo_pattern_create_for_surface(ToSurface(*paint.tile, all).get()));
+    cairo_pattern_set_filter(pattern.get(),
+                             KeepsPixels(toPixels) ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
+  } else {
+    const PointF a = paint.gradientStart, b = paint.gradientEnd;
+    pattern.reset(cairo_pattern_create_linear(a.x, a.y, b.x, b.y));
+    for (const GradientStop& stop : paint.gradient) {
+      const Channels color(stop.argb);
+      cairo_pattern_add_color_stop_rgba(pattern.get(), stop.position, color.red, color.green,
+                                        color.blue, color.alpha);
+    }
+  }
+  cairo_pattern_set_extend(pattern.get(), ToExtend(paint.tileMode));
+  cairo_pattern_set_matrix(pattern.get(), &inverse);
+  cairo_set_source(cairo, pattern.get());
+  return true;
+}
+
+// Makes the path cairo's current one, in pixels. False, and no path, where a point is not finite.
+bool Canvas::AddPath(const VectorPath& path) {
+  cairo_t* cairo = context_->cairo.get();
+  cairo_new_path(cairo);
+  PathBuilder builder(cairo, matrix_);
+  path.SendTo(builder);
+  if (!builder.isFinite) {
+    cairo_new_path(cairo);
+    return false;
+  }
+  cairo_set_fill_rule(cairo, path.fillMode == FillMode::kWinding ? CAIRO_FILL_RULE_WINDING
+                                                                 : CAIRO_FILL_RULE_EVEN_ODD);
+  return true;
+}
+
+void Canvas::CheckStatus() const {
+  const cairo_status_t status = cairo_status(context_->cairo.get());
+  if (status == CAIRO_STATUS_SUCCESS) return;
+  if (status == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
+  throw InvalidOperationException(
+      "The canvas cannot draw on: " + std::string(cairo_status_to_string(status)) + ".");
+}
+
+// Bars and modules: opaque rectangles that fill whole pixels need no rasteriser.
+bool Canvas::FillWholePixels(const RectangleF& rectangle, const Paint& paint) {
+  if (!clipBox_ || !paint.IsSolid() || paint.argb >> 24 != 0xFF) return false;
+  const bool isUpright = matrix_.m12 == 0 && matrix_.m21 == 0;
+  const bool isQuarterTurned = matrix_.m11 == 0 && matrix_.m22 == 0;
+  if (!isUpright && !isQuarterTurned) return false;
+
+  const RectangleF r = matrix_.TransformVector(rectangle);
+  if (!IsFinite(r)) return false;
+  const auto round = [](double edge) { return ToInt(std::floor(edge + 0.5)); };
+  const int left = round(r.x), top = round(r.y);
+  const int right = round(r.Right()), bottom = round(r.Bottom());
+  if (paint.antiAlias &&
+      (left != r.x || top != r.y || right != r.Right() || bottom != r.Bottom())) {
+    return false;
+  }
+  const Rectangle& clip = *clipBox_;
+  const int x = std::max(left, clip.x), y = std::max(top, clip.y);
+  FillRows({x, y, std::min(right, clip.Right()) - x, std::min(bottom, clip.Bottom()) - y},
+           paint.argb);
+  return true;
+}
+
+// The area lies inside the pixels; it may be empty.
+void Canvas::FillRows(const Rectangle& area, uint32_t argb) {
+  if (area.width <= 0 || area.height <= 0) return;
+  const uint8_t color[4] = {static_cast<uint8_t>(argb >> 16), static_cast<uint8_t>(argb >> 8),
+                            static_cast<uint8_t>(argb), static_cast<uint8_t>(argb >> 24)};
+  uint32_t value;
+  std::memcpy(&value, color, 4);
+  cairo_surface_flush(context_->surface.get());
+  for (int y = area.y; y < area.Bottom(); ++y) {
+    std::fill_n(reinterpret_cast<uint32_t*>(pixels_.Row(y)) + area.x, area.width, value);
+  }
+  cairo_surface_mark_dirty(context_->surface.get());
+}
+
+}  // namespace korvo::raster

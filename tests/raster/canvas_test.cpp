@@ -1,0 +1,184 @@
+#include "raster/canvas.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <string>
+
+#include "common/errors.h"
+
+namespace korvo::raster {
+namespace {
+
+constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF, kRed = 0xFFFF0000;
+
+Paint Solid(uint32_t argb, bool antiAlias = false) {
+  Paint paint;
+  paint.argb = argb;
+  paint.antiAlias = antiAlias;
+  return paint;
+}
+
+// One character a pixel: # black, . white, r red, blank transparent, ? anything else.
+std::string Show(const Pixels& pixels) {
+  std::string text;
+  for (int y = 0; y < pixels.Height(); ++y) {
+    for (int x = 0; x < pixels.Width(); ++x) {
+      const uint8_t* p = pixels.Row(y) + 4 * x;
+      const uint32_t argb = static_cast<uint32_t>(p[3]) << 24 | p[0] << 16 | p[1] << 8 | p[2];
+      text += argb == kBlack   ? '#'
+              : argb == kWhite ? '.'
+              : argb == kRed   ? 'r'
+              : argb == 0      ? ' '
+                               : '?';
+    }
+    text += '\n';
+  }
+  return text;
+}
+
+TEST(Canvas, FillsWholePixelsWithoutMixing) {
+  const struct {
+    RectangleF rectangle;
+    AffineMatrix matrix;
+    const char* expected;
+  } cases[] = {
+      {{1, 1, 2, 1}, {}, ".....\n.##..\n.....\n"},
+      // The centres of pixels decide.
+      {{0.6f, 0.4f, 2, 1}, {}, ".##..\n.....\n.....\n"},
+      {{-9, -9, 10, 99}, {}, "#....\n#....\n#....\n"},
+      {{3, 2, -2, -1}, {}, ".....\n.##..\n.....\n"},
+      {{0, 0, 1, 2}, {0, 1, -1, 0, 4, 1}, ".....\n..##.\n.....\n"},
+      {{0, 0, 0.4f, 9}, {}, ".....\n.....\n.....\n"},
+      {{0, 0, 1, 1}, {2, 0, 0, 2, 1, 0}, ".##..\n.##..\n.....\n"},
+      {{-1e30f, 1, 2e30f, 1}, {}, ".....\n#####\n.....\n"},
+      {{NAN, 1, 2, 1}, {}, ".....\n.....\n.....\n"},
+      {{0, 0, 5, 5}, {0, 0, 0, 0, 0, 0}, ".....\n.....\n.....\n"},
+  };
+  for (const auto& c : cases) {
+    Pixels fast(5, 3), slow(5, 3);
+    Canvas canvas(fast);
+    canvas.Clear(kWhite);
+    canvas.SetMatrix(c.matrix);
+    canvas.FillRectangle(c.rectangle, Solid(kBlack));
+    EXPECT_EQ(Show(fast), c.expected);
+
+    Canvas general(slow);
+    general.Clear(kWhite);
+    general.SetMatrix(c.matrix);
+    general.FillPath(VectorPath::FromRectangle(c.rectangle), Solid(kBlack));
+    EXPECT_EQ(Show(slow), c.expected);
+  }
+}
+
+TEST(Canvas, ClipsEveryWayOfDrawing) {
+  Pixels pixels(5, 4);
+  Canvas canvas(pixels);
+  canvas.Save();
+  canvas.Clip(VectorPath::FromRectangle({1, 1, 3, 2}));
+  canvas.Clear(kWhite);
+  canvas.FillRectangle({0, 0, 2, 9}, Solid(kBlack));
+  canvas.FillPath(VectorPath::FromRectangle({3, 0, 9, 2}), Solid(kRed));
+  EXPECT_EQ(Show(pixels), "     \n #.r \n #.. \n     \n");
+
+  VectorPath hole = VectorPath::FromRectangle({0, 0, 5, 4});
+  hole.figures.push_back(PathFigure::FromRectangle({2, 1, 1, 1}));
+  canvas.Clip(hole);
+  canvas.FillRectangle({0, 0, 9, 9}, Solid(kRed));
+  EXPECT_EQ(Show(pixels), "     \n r.r \n rrr \n     \n");
+
+  canvas.Clip({});
+  canvas.Clear(kBlack);
+  canvas.Restore();
+  canvas.FillRectangle({0, 0, 1, 1}, Solid(kBlack));
+  EXPECT_EQ(Show(pixels), "#    \n r.r \n rrr \n     \n");
+  EXPECT_THROW(canvas.Restore(), InvalidOperationException);
+}
+
+TEST(Canvas, StrokesHairlinesAndDashes) {
+  Pixels pixels(12, 3);
+  Canvas canvas(pixels);
+  const auto draw = [&](const Stroke& stroke, float scale = 1) {
+    canvas.SetMatrix({});
+    canvas.Clear(kWhite);
+    canvas.SetMatrix({scale, 0, 0, scale, 0, 0});
+    canvas.StrokePath(VectorPath::FromLine({0, 1.5f / scale}, {12 / scale, 1.5f / scale}),
+                      Solid(kBlack), stroke);
+    return Show(pixels).substr(13, 12);
+  };
+  EXPECT_EQ(draw({.width = 0}, 100), "############");
+  EXPECT_EQ(draw({.dashes = {3, 1}}), "###.###.###.");
+  EXPECT_EQ(draw({.dashes = {3, 1}, .dashOffset = 1}), "##.###.###.#");
+  EXPECT_EQ(draw({.width = 0.5f, .dashes = {1.5, 0.5}}, 2), "###.###.###.");
+  // What cairo would refuse, or never finish.
+  const double infinity = std::numeric_limits<double>::infinity();
+  EXPECT_EQ(draw({.dashes = {0, 0}}), "############");
+  EXPECT_EQ(draw({.dashes = {1, infinity}}), "############");
+  EXPECT_EQ(draw({.dashes = {1e-9, 1e-9}}), "############");
+  EXPECT_EQ(draw({.width = 1e30f}), "############");
+  EXPECT_EQ(draw({.width = NAN}), "............");
+}
+
+TEST(Canvas, DrawsPartsOfPicturesWithoutTheirNeighbours) {
+  Pixels picture(4, 3);
+  Canvas painter(picture);
+  painter.Clear(kRed);
+  painter.FillRectangle({1, 1, 1, 1}, Solid(kBlack));
+  painter.FillRectangle({2, 1, 1, 1}, Solid(kWhite));
+
+  const struct {
+    RectangleF source, target;
+    AffineMatrix matrix;
+    const char* expected;
+  } cases[] = {
+      {{0, 0, 4, 3}, {1, 0, 4, 3}, {}, " rrrr \n r#.r \n rrrr \n"},
+      // Mirrored, turned, and cut off at the picture's edge.
+      {{1, 1, 2, 1}, {4, 1, -2, 1}, {}, "      \n  .#  \n      \n"},
+      {{1, 1, 2, 1}, {0, 0, 2, 1}, {0, 1, -1, 0, 3, 0}, "  #   \n  .   \n      \n"},
+      {{2, 1, 4, 1}, {0, 1, 4, 1}, {}, "      \n.r    \n      \n"},
+      // One pixel blown up stays one colour.
+      {{1, 1, 1, 1}, {0, 0, 6, 3}, {}, "######\n######\n######\n"},
+      {{0, 0, 4, 3}, {0, 0, 0, 3}, {}, "      \n      \n      \n"},
+      {{0, 0, INFINITY, 3}, {0, 0, 1, 3}, {}, "      \n      \n      \n"},
+  };
+  for (const auto& c : cases) {
+    Pixels pixels(6, 3);
+    Canvas canvas(pixels);
+    canvas.SetMatrix(c.matrix);
+    canvas.DrawPixels(picture, c.source, c.target, false);
+    EXPECT_EQ(Show(pixels), c.expected);
+  }
+}
+
+TEST(Canvas, LaysTilesAndGradients) {
+  const auto tile = std::make_shared<Pixels>(2, 1);
+  Canvas(*tile).FillRectangle({0, 0, 1, 1}, Solid(kBlack));
+  Pixels pixels(8, 1);
+  Canvas canvas(pixels);
+  const auto fill = [&](TileMode mode) {
+    Paint paint = Solid(0);
+    paint.tile = tile;
+    paint.tileMode = mode;
+    paint.matrix.dx = 2;
+    canvas.Clear(kWhite);
+    canvas.FillRectangle({0, 0, 8, 1}, paint);
+    return Show(pixels);
+  };
+  EXPECT_EQ(fill(TileMode::kRepeat), "#.#.#.#.\n");
+  EXPECT_EQ(fill(TileMode::kMirror), ".##..##.\n");
+  EXPECT_EQ(fill(TileMode::kClamp), "###.....\n");
+
+  Paint gradient;
+  gradient.gradient = {{0, kRed}, {1, 0xFF0000FF}};
+  gradient.gradientEnd = {8, 0};
+  canvas.FillRectangle({0, 0, 8, 1}, gradient);
+  const uint8_t* row = pixels.Row(0);
+  EXPECT_NEAR(row[0], 255 * 7.5 / 8, 2);
+  EXPECT_NEAR(row[2], 255 * 0.5 / 8, 2);
+  EXPECT_NEAR(row[4 * 7], 255 * 0.5 / 8, 2);
+  EXPECT_NEAR(row[4 * 7 + 2], 255 * 7.5 / 8, 2);
+}
+
+}  // namespace
+}  // namespace korvo::raster
