@@ -12,6 +12,7 @@
 #include "common/errors.h"
 #include "common/limits.h"
 #include "common/numbers.h"
+#include "raster/typeface_native.h"
 
 namespace korvo::raster {
 
@@ -21,6 +22,7 @@ struct Free {
   void operator()(cairo_t* p) const { cairo_destroy(p); }
   void operator()(cairo_surface_t* p) const { cairo_surface_destroy(p); }
   void operator()(cairo_pattern_t* p) const { cairo_pattern_destroy(p); }
+  void operator()(cairo_font_options_t* p) const { cairo_font_options_destroy(p); }
 };
 using Surface = std::unique_ptr<cairo_surface_t, Free>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Free>;
@@ -147,12 +149,17 @@ bool CanDash(const VectorPath& path, const Stroke& stroke) {
 struct Canvas::Context {
   Surface surface;
   std::unique_ptr<cairo_t, Free> cairo;
+  std::unique_ptr<cairo_font_options_t, Free> fontOptions;
 };
 
 Canvas::Canvas(Pixels& pixels) : pixels_(pixels), context_(std::make_unique<Context>()) {
   if (pixels.IsEmpty()) throw ArgumentException("There are no pixels to draw on.");
   context_->surface = ToSurface(pixels, {0, 0, pixels.Width(), pixels.Height()});
   context_->cairo.reset(cairo_create(context_->surface.get()));
+  context_->fontOptions.reset(cairo_font_options_create());
+  // Glyphs are measured without hinting.
+  cairo_font_options_set_hint_style(context_->fontOptions.get(), CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(context_->fontOptions.get(), CAIRO_HINT_METRICS_OFF);
   CheckStatus();
   ResetClip();
 }
@@ -293,6 +300,30 @@ void Canvas::DrawPixels(const Pixels& picture, RectangleF source, RectangleF tar
   cairo_fill(cairo);
   // The picture may be gone before the next thing is drawn.
   cairo_set_source_rgb(cairo, 0, 0, 0);
+  CheckStatus();
+}
+
+void Canvas::DrawGlyphs(const Typeface& typeface, float size, bool embolden,
+                        std::span<const GlyphAt> glyphs, const Paint& paint) {
+  std::vector<cairo_glyph_t> run;
+  for (const GlyphAt& glyph : glyphs) {
+    const PointF pixel = matrix_.TransformPoint(glyph.origin);
+    if (std::abs(pixel.x) < kFar && std::abs(pixel.y) < kFar) {
+      run.push_back({glyph.glyph, glyph.origin.x, glyph.origin.y});
+    }
+  }
+  cairo_font_face_t* face = CairoFace(typeface, embolden);
+  if (!(size > 0 && size < kFar) || run.empty() || !face || !SetSource(paint)) return;
+
+  cairo_t* cairo = context_->cairo.get();
+  cairo_save(cairo);
+  const cairo_matrix_t matrix = ToMatrix(matrix_);
+  cairo_set_matrix(cairo, &matrix);
+  cairo_set_font_face(cairo, face);
+  cairo_set_font_size(cairo, size);
+  cairo_set_font_options(cairo, context_->fontOptions.get());
+  cairo_show_glyphs(cairo, run.data(), static_cast<int>(run.size()));
+  cairo_restore(cairo);
   CheckStatus();
 }
 

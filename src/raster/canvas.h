@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "common/geometry.h"
 #include "common/matrix.h"
 #include "common/path.h"
 #include "raster/pixels.h"
+#include "raster/typeface.h"
 
 namespace korvo::raster {
 
@@ -49,6 +51,11 @@ struct Stroke {
   double dashOffset = 0;
 };
 
+struct GlyphAt {
+  uint32_t glyph = 0;
+  PointF origin;  // on the baseline
+};
+
 // Draws on pixels, which must outlive it. Coordinates that are not finite draw nothing; far away
 // ones are drawn from the edge of a field that ends at limits::kMaxCoordinate.
 class Canvas {
@@ -79,6 +86,8 @@ class Canvas {
   // Draws the source part of a picture into the target, smoothly where it is scaled or turned.
   // A target of negative width or height mirrors it.
   void DrawPixels(const Pixels& picture, RectangleF source, RectangleF target, bool antiAlias);
+  void DrawGlyphs(const Typeface& typeface, float size, bool embolden,
+                  std::span<const GlyphAt> glyphs, const Paint& paint);
 
  private:
   struct Context;
