@@ -27,8 +27,8 @@ void BitArray::ThrowIndex(int i) const {
                                     std::to_string(length_) + " there are.");
 }
 
-std::vector<int> BitArray::RunLengths() const {
-  std::vector<int> runs;
+RunLengthList BitArray::RunLengths() const {
+  RunLengthList runs;
   for (int i = 0; i < length_; ++i) {
     if (i > 0 && Get(i) == Get(i - 1)) {
       ++runs.back();
@@ -44,8 +44,8 @@ BitMatrix::BitMatrix(int width, int height)
 
 BitArray& BitMatrix::Row(int y) { return At(rows_, y); }
 
-std::vector<std::vector<int>> BitMatrix::ToRowArrays() const {
-  std::vector<std::vector<int>> rows;
+std::vector<RunLengthList> BitMatrix::ToRowArrays() const {
+  std::vector<RunLengthList> rows;
   for (const BitArray& row : rows_) rows.push_back(row.RunLengths());
   return rows;
 }

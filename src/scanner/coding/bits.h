@@ -4,6 +4,8 @@
 #include <span>
 #include <vector>
 
+#include "scanner/collections.h"
+
 namespace korvo::scanner {
 
 // A fixed number of bits. Get and Set throw ArgumentOutOfRangeException outside it.
@@ -23,7 +25,7 @@ class BitArray {
   }
 
   // The lengths of the runs of equal bits, from bit 0 to the end.
-  std::vector<int> RunLengths() const;
+  RunLengthList RunLengths() const;
 
   bool operator==(const BitArray&) const = default;
 
@@ -49,7 +51,7 @@ class BitMatrix {
   void Set(int x, int y, bool value = true) { Row(y).Set(x, value); }
 
   // The run lengths of every row.
-  std::vector<std::vector<int>> ToRowArrays() const;
+  std::vector<RunLengthList> ToRowArrays() const;
   // Every row as bytes of 0 and 1.
   std::vector<std::vector<uint8_t>> ToByteRows() const;
 
