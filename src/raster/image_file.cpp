@@ -17,6 +17,10 @@ bool StartsWith(std::span<const uint8_t> file, std::initializer_list<uint8_t> by
 Pixels DecodeImage(std::span<const uint8_t> file) {
   if (StartsWith(file, {0x89, 'P', 'N', 'G'})) return DecodePng(file);
   if (StartsWith(file, {0xFF, 0xD8})) return DecodeJpeg(file);
+  if (StartsWith(file, {'G', 'I', 'F'})) return DecodeGif(file);
+  if (StartsWith(file, {'B', 'M'})) return DecodeBmp(file);
+  if (StartsWith(file, {0, 0, 1, 0})) return DecodeIcon(file);
+  if (StartsWith(file, {'I', 'I'}) || StartsWith(file, {'M', 'M'})) return DecodeTiff(file);
   return {};
 }
 
