@@ -1,0 +1,75 @@
+#pragma once
+
+#include <memory>
+
+#include "common/text.h"
+#include "text/font_face.h"
+
+namespace korvo::text {
+
+// The lengths of a font, in the units of its size.
+class FontMeasurer {
+ public:
+  float Ascent() const { return ascent_; }    // above the baseline
+  float Descent() const { return descent_; }  // below the baseline, positive
+  float Height() const { return height_; }    // of a line without leading
+  float LineSpacing() const { return lineSpacing_; }
+
+  // How far the pen moves for one character at a size: to the right, or down for vertical text.
+  // Characters that the face lacks count as its default glyph.
+  float MeasureChar(char32_t codePoint, float size) const;
+
+ private:
+  friend class Font;
+  FontMeasurer(const FontFace& face, bool vertical, bool cjkLineMetrics, float size);
+
+  const FontFace* face_;
+  bool vertical_;
+  float ascent_, descent_, height_, lineSpacing_;
+};
+
+// A face at a size: what texts are measured and drawn with. The size is that of the em, in
+// whatever units its user draws in. A font is a small value that shares its face.
+class Font {
+ public:
+  // `style` are FontStyle bits; a bold that the face lacks is drawn by thicker strokes.
+  // `cjkLineMetrics` gives the lines of Chinese, Japanese and Korean faces more room. Throws
+  // without a face or with a size that is not finite.
+  Font(int style, std::shared_ptr<const FontFace> face, float size, bool vertical = false,
+       bool cjkLineMetrics = true);
+
+  // The font that the calling thread's registry finds for a family name; see GetFamily there.
+  static Font FromFamily(TextView familyName, int style, float size);
+
+  const FontFace& Face() const { return *face_; }
+  const Text& FamilyName() const { return face_->familyName; }
+  int Style() const { return style_; }
+  float Size() const { return size_; }
+  bool IsVertical() const { return measurer_.vertical_; }
+  bool IsScaled() const { return scaled_; }
+  bool HasSyntheticBold() const;
+
+  const FontMeasurer& GetMeasurer() const { return measurer_; }
+  // The width of a text on one line, without kerning.
+  float MeasureString(TextView text) const;
+  float FontUnitsToSize(int units) const;
+
+  float ExternalLeading() const { return FontUnitsToSize(face_->eastAsianLeading); }
+  float StrikeoutPosition() const { return FontUnitsToSize(face_->strikeoutPosition); }
+  float StrikeoutThickness() const { return FontUnitsToSize(face_->strikeoutSize); }
+  // Twice the average character width in ems, and half of it in widths of a space.
+  float AverageWidthRatio() const;
+  float AverageToSpaceRatio() const;
+
+  // Makes the font and all its lengths larger.
+  void Scale(float factor);
+
+ private:
+  std::shared_ptr<const FontFace> face_;
+  int style_;
+  float size_;
+  bool scaled_ = false;
+  FontMeasurer measurer_;
+};
+
+}  // namespace korvo::text

@@ -1,0 +1,273 @@
+#include "text/sfnt_font_parser.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "common/errors.h"
+#include "common/limits.h"
+#include "common/string_compare.h"
+
+namespace korvo::text {
+namespace {
+
+constexpr uint32_t TagOf(const char* tag) {
+  uint32_t value = 0;
+  for (int i = 0; i < 4; ++i) value = value << 8 | static_cast<uint8_t>(tag[i]);
+  return value;
+}
+
+// The tables that both the description of a face and the face itself are made from.
+struct BasicTables {
+  HeadTable head;
+  FontNameStore names;
+  Os2Table os2;
+
+  explicit BasicTables(const SfntTableDirectory& directory)
+      : head(HeadTable::Read(Reader(directory.ReadTableBytes("head", 54)))),
+        // 65,535 records and as many bytes of strings behind them.
+        names(FontNameStore::Read(Reader(directory.ReadTableBytes("name", size_t{1} << 20)))),
+        os2(Os2Table::Read(Reader(directory.ReadTableBytes("OS/2", 100)))) {}
+
+  // The bits of the tables, and what the style's name tells besides.
+  int ComputeStyle() const {
+    int style = os2.fsSelection != 0 ? os2.StyleFromSelection() : head.StyleFromMacStyle();
+    const Text name = StringCompare::FoldCase(names.GetRequiredName(NameId::Subfamily));
+    if (name.find(u"BOLD") != Text::npos) style |= kBold;
+    if (name.find(u"ITALIC") != Text::npos) style |= kItalic;
+    return style;
+  }
+
+ private:
+  static BigEndianBinaryReader Reader(const std::vector<uint8_t>& bytes) {
+    return BigEndianBinaryReader(bytes);
+  }
+};
+
+std::vector<Text> SortedNames(const FontNameStore& names, NameId id) {
+  std::vector<Text> sorted = names.GetAllNames(id);
+  std::stable_sort(sorted.begin(), sorted.end(), IgnoreCaseStringComparer());
+  sorted.erase(std::unique(sorted.begin(), sorted.end(), StringCompare::EqualsIgnoreCase),
+               sorted.end());
+  return sorted;
+}
+
+LineMetrics ComputeTypoMetrics(const Os2Table& os2) {
+  return {os2.sTypoAscender, -os2.sTypoDescender,
+          os2.sTypoAscender - os2.sTypoDescender + os2.sTypoLineGap};
+}
+
+// The line gap counts only as far as the Windows ascent and descent do not cover it already.
+LineMetrics ComputeWinMetrics(const Os2Table& os2, const HheaTable& hhea, bool hasCff) {
+  const int height = os2.usWinAscent + os2.usWinDescent;
+  const int gap = hasCff ? 0 : hhea.lineGap + hhea.ascender - hhea.descender - height;
+  return {os2.usWinAscent, os2.usWinDescent, height + std::max(gap, 0)};
+}
+
+std::vector<CodePointAlternates> MakeAlternatesList(const FontFace& face) {
+  std::vector<CodePointAlternates> list = {Windows1252Alternates, Windows1255Alternates};
+  if (face.isSymbolFont) list.push_back(SymbolFontAlternates);
+  list.push_back(SpaceAlternates);
+  list.push_back(UnixGlyphAlternates);
+  return list;
+}
+
+std::unique_ptr<const CharToGlyphMap> BuildGlyphMap(const SfntTableDirectory& directory,
+                                                    const HheaTable& hhea, FontFace& face) {
+  const auto read = [&](const char* tag) { return directory.ReadTableBytes(tag); };
+  const int numGlyphs = MaxpTable::Read(BigEndianBinaryReader(read("maxp"))).numGlyphs;
+  if (hhea.longMetricCount > numGlyphs) {
+    throw InvalidOperationException("The font has " + std::to_string(hhea.longMetricCount) +
+                                    " widths for " + std::to_string(numGlyphs) + " glyphs.");
+  }
+  const HmtxTable hmtx =
+      HmtxTable::Read(BigEndianBinaryReader(read("hmtx")), hhea.longMetricCount, numGlyphs);
+  std::optional<VmtxTable> vmtx;
+  if (directory.HasTable("vhea")) {
+    const VheaTable vhea = VheaTable::Read(BigEndianBinaryReader(read("vhea")));
+    if (directory.HasTable("vmtx")) {
+      vmtx = VmtxTable::Read(BigEndianBinaryReader(read("vmtx")), vhea.longMetricCount, numGlyphs);
+    }
+  }
+  const CmapTable cmap = CmapTable::Read(BigEndianBinaryReader(read("cmap")));
+  face.isSymbolFont |= cmap.IsSymbolEncoded();
+  return std::make_unique<const CharToGlyphMap>(cmap, hmtx, vmtx ? &*vmtx : nullptr, numGlyphs,
+                                                MakeAlternatesList(face));
+}
+
+std::shared_ptr<FontFace> BuildFace(const SfntTableDirectory& directory) {
+  const BasicTables tables(directory);
+  const Os2Table& os2 = tables.os2;
+  const HheaTable hhea = HheaTable::Read(BigEndianBinaryReader(directory.ReadTableBytes("hhea")));
+  const std::vector<uint8_t> post = directory.ReadTableBytes("post", 32);
+  BigEndianBinaryReader postReader(post);
+  PostTable::ReadHeader(postReader);  // a face without a valid one is refused
+
+  auto face = std::make_shared<FontFace>();
+  face->style = tables.ComputeStyle();
+  face->SetNames(tables.names);
+  face->hasCffOutlines = directory.HasTable("CFF ");
+  face->unitsPerEm = tables.head.unitsPerEm;
+  face->typoLineMetrics = ComputeTypoMetrics(os2);
+  face->winLineMetrics = ComputeWinMetrics(os2, hhea, face->hasCffOutlines);
+  const bool useTypoMetrics = (os2.fsSelection & 0x80) != 0 && !face->hasCffOutlines;
+  face->lineMetrics = useTypoMetrics ? face->typoLineMetrics : face->winLineMetrics;
+  // Bits 52 to 56, 58, 59 and 61: blocks of Chinese, Japanese and Korean.
+  face->isEastAsian = (os2.unicodeRange.words[1] & 0x2DF00000) != 0;
+  if (face->isEastAsian) {
+    face->eastAsianLeading =
+        face->lineMetrics.ascent + face->lineMetrics.descent - face->unitsPerEm;
+  }
+  face->strikeoutSize = os2.yStrikeoutSize;
+  face->strikeoutPosition = os2.yStrikeoutPosition;
+  face->averageCharWidth = os2.xAvgCharWidth;
+  face->unicodeRanges = os2.unicodeRange;
+  face->weightAtMost600 = os2.usWeightClass <= 600;
+  face->isSymbolFont = (os2.codePageRange.range1 & CodePageRange::SymbolBit) != 0;
+  face->glyphMap = BuildGlyphMap(directory, hhea, *face);
+  return face;
+}
+
+FontFaceRecord DescribeFace(const SfntTableDirectory& directory) {
+  const BasicTables tables(directory);
+  FontFaceRecord record;
+  record.style = tables.ComputeStyle();
+  if (const Text* name = tables.names.GetName(NameId::Family)) record.familyName = *name;
+  if (const Text* name = tables.names.GetName(NameId::FullName)) record.fullName = *name;
+  record.familyNames = SortedNames(tables.names, NameId::Family);
+  record.fullNames = SortedNames(tables.names, NameId::FullName);
+  record.hasCffOutlines = directory.HasTable("CFF ");
+  return record;
+}
+
+}  // namespace
+
+bool TrueTypeCollectionHeader::Read(Stream& stream) {
+  uint8_t start[12];
+  stream.SetPosition(0);
+  if (stream.ReadFully(start) < sizeof start) return false;
+  BigEndianBinaryReader reader(start);
+  if (reader.ReadUInt32() != TagOf("ttcf")) return false;
+  const uint32_t version = reader.ReadUInt32();
+  if (version != 0x00010000 && version != 0x00020000) return false;
+  const uint32_t count = reader.ReadUInt32();
+  if (count == 0) return false;
+  if (count > limits::kMaxCollectionFaces) {
+    throw InvalidOperationException("The font collection has " + std::to_string(count) +
+                                    " faces, more than " +
+                                    std::to_string(limits::kMaxCollectionFaces) + ".");
+  }
+  std::vector<uint8_t> bytes(count * size_t{4});
+  bytes.resize(stream.ReadFully(bytes));
+  BigEndianBinaryReader offsetReader(bytes);
+  offsets.resize(count);
+  for (uint32_t& offset : offsets) offset = offsetReader.ReadUInt32();
+  return true;
+}
+
+bool SfntTableDirectory::TryReadOffsetTable(uint32_t offset) {
+  constexpr size_t kHeader = 12, kRecord = 16;
+  uint8_t block[512];  // enough for the 31 tables that few fonts exceed
+  stream_.SetPosition(offset);
+  const size_t read = stream_.ReadFully(block);
+  if (read < kHeader) return false;
+  BigEndianBinaryReader header({block, read});
+  const uint32_t version = header.ReadUInt32();
+  const size_t count = header.ReadUInt16();
+  if ((version != 0x00010000 && version != TagOf("OTTO")) || count == 0) return false;
+
+  std::vector<uint8_t> bytes(block, block + read);
+  if (kHeader + count * kRecord > read) {
+    bytes.resize(kHeader + count * kRecord);
+    bytes.resize(read + stream_.ReadFully(std::span(bytes).subspan(read)));
+  }
+  BigEndianBinaryReader reader(bytes);
+  reader.Seek(kHeader);
+  std::vector<Record> records(count);
+  for (Record& record : records) {
+    record.tag = reader.ReadUInt32();
+    reader.ReadUInt32();  // check sum
+    record.offset = reader.ReadUInt32();
+    record.length = reader.ReadUInt32();
+  }
+  std::sort(records.begin(), records.end(),
+            [](const Record& a, const Record& b) { return a.tag < b.tag; });
+  for (size_t i = 1; i < records.size(); ++i) {
+    if (records[i].tag == records[i - 1].tag) {
+      throw ArgumentException("The font has two tables of one name.");
+    }
+  }
+  records_ = std::move(records);
+  return true;
+}
+
+void SfntTableDirectory::ReadOffsetTable(uint32_t offset) {
+  if (TryReadOffsetTable(offset)) return;
+  throw InvalidOperationException("No TrueType or OpenType font starts at the offset " +
+                                  std::to_string(offset) + " of the file.");
+}
+
+const SfntTableDirectory::Record* SfntTableDirectory::Find(const char* tag) const {
+  const auto found =
+      std::lower_bound(records_.begin(), records_.end(), TagOf(tag),
+                       [](const Record& record, uint32_t value) { return record.tag < value; });
+  return found != records_.end() && found->tag == TagOf(tag) ? &*found : nullptr;
+}
+
+std::vector<uint8_t> SfntTableDirectory::ReadTableBytes(const char* tag, size_t most) const {
+  const Record* record = Find(tag);
+  if (!record) {
+    throw InvalidOperationException("The font has no table '" + std::string(tag) + "'.");
+  }
+  if (int64_t{record->offset} + record->length > length_ || record->length > kMaxTableBytes) {
+    throw InvalidOperationException("The font's table '" + std::string(tag) + "' takes " +
+                                    std::to_string(record->length) + " bytes from " +
+                                    std::to_string(record->offset) + " on, in a file of " +
+                                    std::to_string(length_) + ".");
+  }
+  std::vector<uint8_t> bytes(std::min<size_t>(record->length, most));
+  stream_.SetPosition(record->offset);
+  bytes.resize(stream_.ReadFully(bytes));
+  return bytes;
+}
+
+void SfntFontParser::DescribeFaces(std::vector<FontFaceRecord>& records,
+                                   const std::shared_ptr<const FontFile>& file, int priority) {
+  const std::unique_ptr<Stream> stream = file->OpenRead();
+  SfntTableDirectory directory(*stream);
+  TrueTypeCollectionHeader collection;
+  const bool isCollection = collection.Read(*stream);
+  if (!isCollection && !directory.TryReadOffsetTable(0)) return;
+  const size_t count = isCollection ? collection.offsets.size() : 1;
+  for (size_t i = 0; i < count; ++i) {
+    if (isCollection) directory.ReadOffsetTable(collection.offsets[i]);
+    FontFaceRecord record = DescribeFace(directory);
+    record.file = file;
+    record.faceIndex = static_cast<int>(i);
+    record.priority = priority;
+    record.fromCollection = isCollection;
+    records.push_back(std::move(record));
+  }
+}
+
+std::shared_ptr<const FontFace> SfntFontParser::LoadFace(
+    const std::shared_ptr<const FontFile>& file, int faceIndex) {
+  const std::unique_ptr<Stream> stream = file->OpenRead();
+  SfntTableDirectory directory(*stream);
+  TrueTypeCollectionHeader collection;
+  const bool isCollection = collection.Read(*stream);
+  if (!isCollection) collection.offsets = {0};
+  if (faceIndex < 0 || static_cast<size_t>(faceIndex) >= collection.offsets.size()) {
+    throw InvalidOperationException(
+        "The font file has " + std::to_string(collection.offsets.size()) +
+        " faces, none with the index " + std::to_string(faceIndex) + ".");
+  }
+  directory.ReadOffsetTable(collection.offsets[static_cast<size_t>(faceIndex)]);
+  std::shared_ptr<FontFace> face = BuildFace(directory);
+  face->fromCollection = isCollection;
+  face->fontFile = file;
+  face->faceIndex = faceIndex;
+  return face;
+}
+
+}  // namespace korvo::text
