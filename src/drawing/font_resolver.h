@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "raster/typeface.h"
+#include "text/font.h"
+
+namespace korvo::drawing {
+
+// Finds what a text is drawn with.
+class FontResolver {
+ public:
+  // The font's own face, or one that looks like it where that has no outlines. Throws
+  // InvalidOperationException on a machine without any usable font.
+  static std::shared_ptr<const raster::Typeface> GetTypeface(const text::Font& font);
+
+  // The installed face for a family name and FontStyle bits, else one of the default family; null
+  // where there is neither.
+  static std::shared_ptr<const raster::Typeface> CreateTypeface(const std::string& familyName,
+                                                                int style);
+
+  // As above, for a name that may hold words of style: "Korvo Sans Light Italic".
+  static std::shared_ptr<const raster::Typeface> FromStyledName(const std::string& familyName,
+                                                                int weight, bool italic);
+};
+
+}  // namespace korvo::drawing

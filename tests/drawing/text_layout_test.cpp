@@ -1,0 +1,83 @@
+#include "drawing/text_layout.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "drawing/graphics.h"
+
+namespace korvo::drawing {
+namespace {
+
+using testing::ElementsAre;
+
+text::Font MakeFont(float size, int style = 0) {
+  return text::Font::FromFamily(u"DejaVu Sans", style, size);
+}
+
+// The smallest rectangle around everything that is not white.
+Rectangle Ink(const Bitmap& image) {
+  int left = image.Width(), top = image.Height(), right = 0, bottom = 0;
+  for (int y = 0; y < image.Height(); ++y) {
+    for (int x = 0; x < image.Width(); ++x) {
+      if (image.GetPixel(x, y) == 0xFFFFFFFF) continue;
+      left = std::min(left, x), right = std::max(right, x + 1);
+      top = std::min(top, y), bottom = std::max(bottom, y + 1);
+    }
+  }
+  return {left, top, right - left, bottom - top};
+}
+
+TEST(TextLayout, DrawsTextsWhereTheyWereMeasured) {
+  const text::Font font = MakeFont(40);
+  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"two\nlines, gg", u"漢字 abc"}) {
+    const SizeF size = MeasureStringSize(text, font);
+    for (const StringAlignment alignment : {StringAlignment::kNear, StringAlignment::kFar}) {
+      Bitmap image(500, 200);
+      Graphics graphics(image);
+      graphics.Clear(0xFFFFFFFF);
+      graphics.DrawString(text, font, 0xFF000000, {10, 20}, {450, 150}, {alignment, alignment});
+      const Rectangle ink = Ink(image);
+      const bool isFar = alignment == StringAlignment::kFar;
+      const float left = isFar ? 460 - size.width : 10, top = isFar ? 170 - size.height : 20;
+      EXPECT_NEAR(ink.width, size.width, 2.5) << ToUtf8(text);
+      EXPECT_NEAR(ink.x, left, 1.5) << ToUtf8(text);
+      EXPECT_GE(ink.y, top - 1) << ToUtf8(text);
+      EXPECT_LE(ink.Bottom(), top + size.height + 1) << ToUtf8(text);
+    }
+  }
+}
+
+std::vector<std::string> Wrap(TextView text, float width) {
+  std::vector<std::string> lines;
+  for (const TextLine& line : WrapLines(text, MakeFont(10), width)) {
+    EXPECT_LE(line.size.width, width) << ToUtf8(line.text);
+    lines.push_back(ToUtf8(line.text));
+  }
+  return lines;
+}
+
+TEST(TextLayout, WrapsAtSpacesAndCutsLongWords) {
+  const float width = MeasureStringSize(u"12345678", MakeFont(10)).width + 1;
+  EXPECT_THAT(Wrap(u"", width), ElementsAre());
+  EXPECT_THAT(Wrap(u"1234 678 12345", width), ElementsAre("1234 678", "12345"));
+  EXPECT_THAT(Wrap(u"1234   678 1", width), ElementsAre("1234", "678 1"));
+  EXPECT_THAT(Wrap(u"12345678901234567890 1", width),
+              ElementsAre("12345678", "90123456", "7890 1"));
+  EXPECT_THAT(Wrap(u"12\n\n34 ", width), ElementsAre("12", "", "34"));
+}
+
+TEST(TextLayout, CountsWhatFits) {
+  const text::Font font = MakeFont(10);
+  const SizeF line = MeasureStringSize(u"1234", font);
+  const FittedText all = MeasureStringFitted(u"1234", font, {line.width, 1});
+  EXPECT_EQ(all.characters, 4);
+  EXPECT_EQ(all.lines, 1);
+  const FittedText some =
+      MeasureStringFitted(u"1234 1234 1234", font, {line.width + 0.1f, 2.5f * line.height});
+  EXPECT_EQ(some.lines, 2);
+  EXPECT_EQ(some.characters, 8);
+  EXPECT_FLOAT_EQ(some.size.height, 2 * line.height);
+}
+
+}  // namespace
+}  // namespace korvo::drawing
