@@ -1,20 +1,81 @@
 #include "generator/renderer_factory.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "common/errors.h"
 #include "generator/code128_renderer.h"
+#include "generator/linear_2of5.h"
+#include "generator/linear_codabar.h"
+#include "generator/linear_code39.h"
+#include "generator/linear_code93.h"
+#include "generator/linear_ean.h"
+#include "generator/linear_gs1.h"
+#include "generator/linear_parcel.h"
 
 namespace korvo::generator {
+namespace {
+
+using Creator = std::unique_ptr<SymbologyRenderer> (*)(const GeneratorSettings& settings);
+
+template <typename Renderer>
+std::unique_ptr<SymbologyRenderer> Create(const GeneratorSettings& settings) {
+  return std::make_unique<Renderer>(settings);
+}
+
+struct RendererRow {
+  SymbologyType symbology;
+  Creator create;
+};
+
+using S = SymbologyType;
+
+constexpr RendererRow kRenderers[] = {
+    {S::Codabar, Create<CodabarRenderer>},
+    {S::Code11, Create<Code11Renderer>},
+    {S::Code39Standard, Create<Code39Renderer>},
+    {S::Code39Extended, Create<Code39ExtendedRenderer>},
+    {S::Code93Standard, Create<Code93Renderer>},
+    {S::Code93Extended, Create<Code93ExtendedRenderer>},
+    {S::Code128, Create<Code128Renderer>},
+    {S::GS1Code128, Create<Gs1Code128Renderer>},
+    {S::EAN8, Create<Ean8Renderer>},
+    {S::EAN13, Create<Ean13Renderer>},
+    {S::EAN14, Create<Ean14Renderer>},
+    {S::SCC14, Create<Scc14Renderer>},
+    {S::SSCC18, Create<Sscc18Renderer>},
+    {S::UPCA, Create<UpcaRenderer>},
+    {S::UPCE, Create<UpceRenderer>},
+    {S::ISBN, Create<IsbnRenderer>},
+    {S::ISSN, Create<IssnRenderer>},
+    {S::ISMN, Create<IsmnRenderer>},
+    {S::Standard2of5, Create<Standard2of5Renderer>},
+    {S::Interleaved2of5, Create<Interleaved2of5Renderer>},
+    {S::Matrix2of5, Create<Matrix2of5Renderer>},
+    {S::ItalianPost25, Create<ItalianPost25Renderer>},
+    {S::IATA2of5, Create<Iata2of5Renderer>},
+    {S::ITF14, Create<Itf14Renderer>},
+    {S::ITF6, Create<Itf6Renderer>},
+    {S::MSI, Create<MsiRenderer>},
+    {S::VIN, Create<VinRenderer>},
+    {S::OPC, Create<OpcRenderer>},
+    {S::PZN, Create<PznRenderer>},
+    {S::Pharmacode, Create<PharmacodeRenderer>},
+    {S::AustralianPosteParcel, Create<AustralianPosteParcelRenderer>},
+    {S::SwissPostParcel, Create<SwissPostParcelRenderer>},
+    {S::EAN128, Create<Ean128Renderer>},
+};
+
+}  // namespace
 
 std::unique_ptr<SymbologyRenderer> CreateRenderer(const GeneratorSettings& settings) {
-  switch (settings.symbology) {
-    case SymbologyType::Code128:
-      return std::make_unique<Code128Renderer>(settings);
-    default:
-      throw BarcodeException("There is no renderer for the symbology " +
-                             std::to_string(static_cast<int64_t>(settings.symbology)) + ".");
+  const auto* row = std::ranges::find(kRenderers, settings.symbology, &RendererRow::symbology);
+  if (row == std::end(kRenderers)) {
+    throw BarcodeException("There is no renderer for the symbology " +
+                           std::to_string(static_cast<int64_t>(settings.symbology)) + ".");
   }
+  return row->create(settings);
 }
 
 }  // namespace korvo::generator

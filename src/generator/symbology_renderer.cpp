@@ -3,6 +3,8 @@
 #include <string_view>
 
 #include "common/errors.h"
+#include "generator/ean_pattern.h"
+#include "symbology/check_characters.h"
 #include "symbology/text_filter.h"
 
 namespace korvo::generator {
@@ -30,6 +32,7 @@ void SymbologyRenderer::PrepareEncoding() {
   pattern_ = Encode(valid);
   if (pattern_.empty()) ThrowInvalidData();
   if (IsSplitTextType()) supplementText_ = NormalizeSupplement(settings_.supData);
+  supplementPattern_ = EncodeSupplement(supplementText_);
 }
 
 Text SymbologyRenderer::GetText() const {
@@ -72,9 +75,19 @@ bool SymbologyRenderer::WantsCheckSum(bool bySymbology) const {
 }
 
 void SymbologyRenderer::RequireCheckSum() const {
-  if (settings_.useChecksum != CheckSumMode::Never) return;
+  if (settings_.useChecksum != CheckSumMode::Never ||
+      !symbology::CheckSumFactory::IsMandatory(settings_.symbology)) {
+    return;
+  }
   throw BarcodeException("UseChecksum is Never; the check characters of " +
                          NameOf(settings_.symbology) + " cannot be left out.");
+}
+
+Text SymbologyRenderer::ComputeCheckText(TextView data) {
+  const auto calculator =
+      symbology::CheckSumFactory::CreateForSymbologyIfApplicable(settings_.symbology, data);
+  SetCheckText(calculator ? calculator->ComputeCheckText().value_or(Text()) : Text());
+  return checkText_;
 }
 
 void SymbologyRenderer::ThrowInvalidData() const {

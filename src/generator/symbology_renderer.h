@@ -48,6 +48,8 @@ class SymbologyRenderer {
   bool WantsCheckSum(bool bySymbology) const;
   // For symbologies without a choice: "Never" is refused.
   void RequireCheckSum() const;
+  // The check characters that the symbology gives `data`, kept as the check text.
+  Text ComputeCheckText(TextView data);
 
   [[noreturn]] void ThrowInvalidData() const;
 

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "generator/symbology_renderer.h"
+
+// The small numeric symbologies. What they cannot hold is dropped from the data.
+namespace korvo::generator {
+
+// Digits and "-$:/.+" between a start and a stop letter, A to D, that the settings choose.
+class CodabarRenderer : public SymbologyRenderer {
+ public:
+  using SymbologyRenderer::SymbologyRenderer;
+
+ protected:
+  Text ValidateData(const Text& text) const override;
+  std::string Encode(const Text& text) override;
+};
+
+// Digits and "-".
+class Code11Renderer : public SymbologyRenderer {
+ public:
+  using SymbologyRenderer::SymbologyRenderer;
+
+ protected:
+  Text ValidateData(const Text& text) const override;
+  std::string Encode(const Text& text) override;
+};
+
+// Also called Modified Plessey.
+class MsiRenderer : public SymbologyRenderer {
+ public:
+  using SymbologyRenderer::SymbologyRenderer;
+
+ protected:
+  Text ValidateData(const Text& text) const override;
+  std::string Encode(const Text& text) override;
+};
+
+// A number from 3 to 131070 on a medicine's package; anything else is refused.
+class PharmacodeRenderer : public SymbologyRenderer {
+ public:
+  using SymbologyRenderer::SymbologyRenderer;
+
+ protected:
+  Text ValidateData(const Text& text) const override;
+  std::string Encode(const Text& text) override;
+};
+
+}  // namespace korvo::generator

@@ -1,0 +1,103 @@
+#include "generator/linear_ean.h"
+
+#include "generator/ean_pattern.h"
+#include "generator/pattern.h"
+#include "symbology/element_patterns.h"
+#include "symbology/text_filter.h"
+#include "symbology/upce.h"
+
+namespace korvo::generator {
+namespace {
+
+using symbology::DigitsOnly;
+
+Text FitDigits(TextView text, size_t length) {
+  return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
+}
+
+// Two halves between guards, the right one in set C.
+std::string EncodeHalves(TextView left, std::string_view leftSets, TextView right) {
+  std::string pattern;
+  AppendModules(pattern, symbology::kEanGuard);
+  AppendEanDigits(pattern, left, leftSets);
+  AppendModules(pattern, symbology::kEanCentreGuard, First::Space);
+  AppendEanDigits(pattern, right, "CCCCCC");
+  AppendModules(pattern, symbology::kEanGuard);
+  return pattern;
+}
+
+}  // namespace
+
+Text EanUpcRenderer::CompleteNumber(const Text& digits) {
+  RequireCheckSum();
+  const Text number = digits + ComputeCheckText(digits);
+  SetDisplayText(number);
+  return number;
+}
+
+Text Ean13Renderer::ValidateData(const Text& text) const { return FitDigits(text, 12); }
+
+std::string Ean13Renderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(1, 6), symbology::kEan13Parity[number[0] - u'0'],
+                      number.substr(7));
+}
+
+Text Ean8Renderer::ValidateData(const Text& text) const { return FitDigits(text, 7); }
+
+std::string Ean8Renderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(0, 4), "AAAA", number.substr(4));
+}
+
+Text UpcaRenderer::ValidateData(const Text& text) const { return FitDigits(text, 11); }
+
+std::string UpcaRenderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(0, 6), "AAAAAA", number.substr(6));
+}
+
+Text UpceRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() != 8) return FitDigits(digits, 6);
+  if (digits[0] != u'0') ThrowInvalidData();
+  return digits.substr(1, 6);
+}
+
+std::string UpceRenderer::Encode(const Text& text) {
+  RequireCheckSum();
+  const Text expanded = symbology::ExpandUpce(u"0" + text);
+  if (expanded.empty()) ThrowInvalidData();
+  const Text check = ComputeCheckText(expanded);
+  SetDisplayText(u"0" + text + check);
+
+  std::string pattern;
+  AppendModules(pattern, symbology::kEanGuard);
+  AppendEanDigits(pattern, text, symbology::kUpceParity[check[0] - u'0']);
+  AppendModules(pattern, symbology::kUpceEndGuard, First::Space);
+  return pattern;
+}
+
+Text IsbnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() <= 10) return FitDigits(u"978" + digits, 12);
+  if (!digits.starts_with(u"978") && !digits.starts_with(u"979")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+Text IssnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  // The last two digits tell variants of one issue: 00 is the usual one.
+  if (digits.size() <= 8) return u"977" + FitDigits(digits, 7) + u"00";
+  if (!digits.starts_with(u"977")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+Text IsmnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() <= 9) return FitDigits(u"9790" + digits, 12);
+  if (!digits.starts_with(u"9790")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+}  // namespace korvo::generator
