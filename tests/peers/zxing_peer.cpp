@@ -5,9 +5,10 @@
 
 namespace korvo::peers {
 
-std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats) {
+std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats,
+                               bool tryDownscale) {
   ZXing::DecodeHints hints;
-  hints.setTryDownscale(false);  // aborts on large images
+  hints.setTryDownscale(tryDownscale);
   hints.setReturnCodabarStartEnd(true);
   if (!formats.empty()) hints.setFormats(ZXing::BarcodeFormatsFromString(formats));
   std::vector<Reading> readings;

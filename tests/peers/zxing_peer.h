@@ -8,7 +8,9 @@
 namespace korvo::peers {
 
 // All symbols that zxing-cpp finds. `formats` is a list of its format names ("Code128|EAN13"),
-// empty for all.
-std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats = "");
+// empty for all. Debian's build aborts now and then where it may look at the picture in smaller
+// sizes too, and on some photographs even without.
+std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats = "",
+                               bool tryDownscale = false);
 
 }  // namespace korvo::peers

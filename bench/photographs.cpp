@@ -1,0 +1,252 @@
+// photographs FOLDER [SYMBOLOGY]: reads every picture of a folder whose index.json tells what each
+// says, with our scanner, zxing-cpp and zbar, and prints who reads how many, wrong texts and times.
+// With a symbology it also lists each picture that somebody misses.
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "drawing/image.h"
+#include "scanner/preprocessing_stages.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/peers/zbar_peer.h"
+#include "tests/peers/zxing_peer.h"
+
+namespace korvo {
+namespace {
+
+struct Photograph {
+  std::string file, symbology, text;
+};
+
+// The text of a JSON string that begins behind its opening quote at `i`.
+std::string JsonString(const std::string& json, size_t& i) {
+  std::u16string text;
+  std::string plain;
+  const auto flush = [&] {
+    plain += ToUtf8(text);
+    text.clear();
+  };
+  for (; i < json.size() && json[i] != '"'; ++i) {
+    if (json[i] != '\\') {
+      flush();
+      plain += json[i];
+      continue;
+    }
+    const char escape = json[++i];
+    if (escape == 'u') {
+      text += static_cast<char16_t>(std::stoi(json.substr(i + 1, 4), nullptr, 16));
+      i += 4;
+    } else {
+      flush();
+      const size_t known = std::string("nrtbf").find(escape);
+      plain += known == std::string::npos ? escape : "\n\r\t\b\f"[known];
+    }
+  }
+  flush();
+  ++i;
+  return plain;
+}
+
+// The index is a list of flat objects of strings.
+std::vector<Photograph> ReadIndex(const std::string& path) {
+  std::ifstream file(path);
+  std::stringstream content;
+  content << file.rdbuf();
+  const std::string json = content.str();
+  std::vector<Photograph> photographs;
+  std::string key;
+  for (size_t i = 0; i < json.size();) {
+    const char c = json[i++];
+    if (c == '{') photographs.emplace_back();
+    if (c != '"' || photographs.empty()) continue;
+    const std::string value = JsonString(json, i);
+    if (key.empty()) {
+      key = value;
+      continue;
+    }
+    Photograph& photograph = photographs.back();
+    if (key == "file") photograph.file = value;
+    if (key == "symbology") photograph.symbology = value;
+    if (key == "text") photograph.text = value;
+    key.clear();
+  }
+  return photographs;
+}
+
+// Readers differ in brackets, line ends and separators.
+std::string Plain(const std::string& text) {
+  std::string plain;
+  for (const char c : text) {
+    if (!std::strchr("()\r\n\x1d", c)) plain += c;
+  }
+  return plain;
+}
+
+// The six digits of UPC-E between a number system of 0 and any check digit, as UPC-A.
+std::string ExpandUpce(std::string digits) {
+  if (digits.size() == 7 || digits.size() == 8) digits = digits.substr(1, 6);
+  if (digits.size() != 6) return digits;
+  const char last = digits[5];
+  if (last <= '2') return "0" + digits.substr(0, 2) + last + "0000" + digits.substr(2, 3);
+  if (last == '3') return "0" + digits.substr(0, 3) + "00000" + digits.substr(3, 2);
+  if (last == '4') return "0" + digits.substr(0, 4) + "00000" + digits[4];
+  return "0" + digits.substr(0, 5) + "0000" + last;
+}
+
+// Readers differ in whether they tell check digits, start letters and number systems, and an
+// add-on may come as a text of its own.
+bool Says(const std::string& read, const Photograph& photograph) {
+  const std::string text = Plain(photograph.text);
+  const std::string plain = photograph.symbology == "upce" ? ExpandUpce(read) : Plain(read);
+  const size_t rest = photograph.symbology.ends_with("extension") ? 7 : 2;
+  return !plain.empty() && text.find(plain) != std::string::npos &&
+         plain.size() + rest >= text.size();
+}
+
+struct Score {
+  int read = 0, wrong = 0;
+  double milliseconds = 0;
+};
+
+enum class Outcome { kMissed, kRead, kWrong };
+
+Outcome Judge(const std::vector<std::string>& texts, const Photograph& photograph) {
+  for (const std::string& text : texts) {
+    if (Says(text, photograph)) return Outcome::kRead;
+  }
+  return texts.empty() ? Outcome::kMissed : Outcome::kWrong;
+}
+
+peers::GrayPicture LoadGray(const std::string& path) {
+  const auto image = drawing::Image::FromFile(path);
+  const scanner::GrayImage gray = scanner::PixelReaderStage::Read(image->Pixels());
+  peers::GrayPicture picture(gray.Width(), gray.Height());
+  std::ranges::copy(gray.Data(), picture.pixels.begin());
+  return picture;
+}
+
+std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture) {
+  std::vector<std::string> texts;
+  try {
+    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width));
+    scanner::ScanPipeline(context.Settings()).Process(context);
+    for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
+  } catch (const Exception& e) {
+    std::fprintf(stderr, "korvo: %s\n", e.what());
+  }
+  return texts;
+}
+
+std::vector<std::string> Texts(const std::vector<peers::Reading>& readings) {
+  std::vector<std::string> texts;
+  for (const auto& reading : readings) texts.push_back(reading.text);
+  return texts;
+}
+
+using Reader = std::vector<std::string> (*)(const peers::GrayPicture&);
+
+struct Reading {
+  std::vector<std::string> texts;
+  double milliseconds = 0;
+};
+
+// In a process of its own: Debian's zxing-cpp aborts on some photographs.
+Reading ReadApart(Reader reader, const peers::GrayPicture& picture) {
+  int ends[2];
+  if (pipe(ends) != 0) throw IOException("No pipe can be had.");
+  const pid_t child = fork();
+  if (child == 0) {
+    close(ends[0]);
+    const auto start = std::chrono::steady_clock::now();
+    const auto texts = reader(picture);
+    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+    std::string message = std::to_string(time.count()) + '\0';
+    for (const std::string& text : texts) message += text + '\0';
+    for (size_t sent = 0; sent < message.size();) {
+      sent += std::max<ssize_t>(0, write(ends[1], message.data() + sent, message.size() - sent));
+    }
+    _exit(0);
+  }
+  close(ends[1]);
+  std::string message;
+  char buffer[4096];
+  for (ssize_t got = 0; (got = read(ends[0], buffer, sizeof buffer)) > 0;)
+    message.append(buffer, got);
+  close(ends[0]);
+  waitpid(child, nullptr, 0);
+  Reading reading;
+  std::stringstream parts(message);
+  std::string part;
+  if (std::getline(parts, part, '\0')) reading.milliseconds = std::stod(part);
+  while (std::getline(parts, part, '\0')) reading.texts.push_back(part);
+  return reading;
+}
+
+int Run(const std::string& folder, const std::string& only) {
+  const std::pair<const char*, Reader> readers[] = {
+      {"korvo", [](const peers::GrayPicture& p) { return ReadKorvo(p); }},
+      {"zxing", [](const peers::GrayPicture& p) { return Texts(peers::ReadZxing(p, "", true)); }},
+      {"zbar", [](const peers::GrayPicture& p) { return Texts(peers::ReadZbar(p)); }},
+  };
+  std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
+  for (const Photograph& photograph : ReadIndex(folder + "/index.json")) {
+    if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
+    const peers::GrayPicture picture = LoadGray(folder + "/" + photograph.file);
+    auto& [count, scores] = table[photograph.symbology];
+    ++count;
+    std::string line;
+    bool missed = false;
+    for (size_t i = 0; i < scores.size(); ++i) {
+      const auto [texts, milliseconds] = ReadApart(readers[i].second, picture);
+      scores[i].milliseconds += milliseconds;
+      const Outcome outcome = Judge(texts, photograph);
+      scores[i].read += outcome == Outcome::kRead;
+      scores[i].wrong += outcome == Outcome::kWrong;
+      missed = missed || outcome != Outcome::kRead;
+      line += outcome == Outcome::kRead     ? "  read  "
+              : outcome == Outcome::kMissed ? "  -     "
+                                            : "  WRONG ";
+      if (outcome == Outcome::kWrong) line += "'" + Plain(texts[0]).substr(0, 30) + "' ";
+    }
+    if (!only.empty() && missed) std::printf("%-42s %s\n", photograph.file.c_str(), line.c_str());
+  }
+  std::printf("%-18s %5s", "symbology", "count");
+  for (const auto& [name, reader] : readers) std::printf(" | %6s wrong      ms", name);
+  std::array<Score, 3> totals;
+  int all = 0;
+  for (const auto& [symbology, row] : table) {
+    std::printf("\n%-18s %5d", symbology.c_str(), row.first);
+    all += row.first;
+    for (size_t i = 0; i < totals.size(); ++i) {
+      const Score& score = row.second[i];
+      std::printf(" | %6d %5d %7.0f", score.read, score.wrong, score.milliseconds);
+      totals[i].read += score.read;
+      totals[i].wrong += score.wrong;
+      totals[i].milliseconds += score.milliseconds;
+    }
+  }
+  std::printf("\n%-18s %5d", "all", all);
+  for (const Score& t : totals) std::printf(" | %6d %5d %7.0f", t.read, t.wrong, t.milliseconds);
+  std::printf("\n");
+  return 0;
+}
+
+}  // namespace
+}  // namespace korvo
+
+int main(int argc, char** argv) {
+  if (argc < 2) {
+    std::fprintf(stderr, "usage: photographs FOLDER [SYMBOLOGY]\n");
+    return 2;
+  }
+  return korvo::Run(argv[1], argc > 2 ? argv[2] : "");
+}
