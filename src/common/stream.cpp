@@ -63,7 +63,14 @@ size_t Stream::ReadFully(std::span<uint8_t> buffer) {
 void Stream::CopyTo(Stream& destination, size_t bufferSize) {
   if (!destination.IsOpen()) throw ObjectDisposedException("The destination stream is closed.");
   std::vector<uint8_t> buffer(std::clamp<size_t>(bufferSize, 1, size_t{1} << 20));
-  while (const size_t read = Read(buffer)) destination.Write({buffer.data(), read});
+  // Only what is there now: the destination may be this stream, or the same file, and grow it.
+  for (int64_t left = Length() - Position(); left > 0;) {
+    const size_t wanted = std::min(buffer.size(), static_cast<size_t>(left));
+    const size_t read = Read({buffer.data(), wanted});
+    if (read == 0) break;
+    destination.Write({buffer.data(), read});
+    left -= static_cast<int64_t>(read);
+  }
 }
 
 void MemoryStream::CheckOpen() const {

@@ -49,5 +49,14 @@ TEST(Stream, FilesAreCreatedButNeverCutByOpening) {
   EXPECT_FALSE(std::filesystem::exists(path));
 }
 
+TEST(Stream, CopyingIntoItselfEnds) {
+  MemoryStream stream;
+  const uint8_t bytes[] = {1, 2, 3};
+  stream.Write(bytes);
+  stream.SetPosition(0);
+  stream.CopyTo(stream, 2);
+  EXPECT_EQ(stream.Length(), 4);  // the second piece starts where the first one was written
+}
+
 }  // namespace
 }  // namespace korvo
