@@ -1,0 +1,91 @@
+#include "interface/members.h"
+
+#include <gtest/gtest.h>
+
+#include "interface/number_text.h"
+#include "tests/interface/caller.h"
+
+namespace korvo {
+namespace {
+
+using interface::Object;
+
+// A parameter text's values, each with a letter for its type.
+std::string Parsed(TextView text) {
+  std::string result;
+  for (const Object& value : interface::ParseParaValues(text)) {
+    if (!result.empty()) result += "|";
+    if (const auto* number = value.As<int32_t>()) result += "i" + std::to_string(*number);
+    if (const auto* number = value.As<int64_t>()) result += "l" + std::to_string(*number);
+    if (const auto* number = value.As<double>()) result += "d" + ToUtf8(interface::ToText(*number));
+    if (const auto* flag = value.As<bool>()) result += *flag ? "true" : "false";
+    if (const auto* string = value.As<Text>()) result += "s" + ToUtf8(*string);
+    if (!value) result += "null";
+  }
+  return result;
+}
+
+TEST(ParameterText, GivesTypedValues) {
+  const struct {
+    TextView text;
+    std::string values;
+  } cases[] = {
+      {u"", ""},
+      {u"int : 5, string : abc", "i5|sabc"},
+      {u"int : x, INT : -3, long : 5000000000", "sx|i-3|l5000000000"},
+      {u"double :  1,234.5e1 , bool : tRUE, boolean : no", "d12345|true|sno"},
+      {u"int : 2147483648", "s2147483648"},
+      {u"42, 4.5, 1,000, abc, , a : b : c", "i42|s4.5|s1,000|sabc|s|sa : b : c"},
+      {u"word : 5,  : 5", "sword : 5|s : 5"},
+      {u"intptr : 0, intptr : x", "null|sx"},
+      {u"${;:=}int=5;bool=true", "i5|true"},
+      {u"${;}int : 5;7", "i5|i7"},
+      {u"${:=}int=5, 6", "s5, 6"},
+      {u"${;int : 5", "s${;int : 5"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Parsed(c.text), c.values) << ToUtf8(c.text);
+}
+
+TEST(ParameterText, KnowsNumbers) {
+  for (const TextView number : {u"1,000", u"-2.5e3", u" 7 ", u".5", u"+1", u"1E+5"}) {
+    EXPECT_TRUE(interface::IsNumber(number)) << ToUtf8(number);
+  }
+  for (const TextView other :
+       {u"", u" ", u"1,00", u"-", u".", u"e5", u"1e", u"1e+", u"1.5.2", u"1-2", u"1e5e5", u"0x1"}) {
+    EXPECT_FALSE(interface::IsNumber(other)) << ToUtf8(other);
+  }
+}
+
+TEST(Members, AreReachedByNameAndType) {
+  const KorvoHandle rectangle = Rectangle_CreateXYWH(1, 2, 3, 4, nullptr);
+  EXPECT_EQ(Korvo_GetIntValue(rectangle, "Bottom", ""), 6);
+  EXPECT_EQ(Korvo_GetIntValue(rectangle, "bottom", ""), 0);
+  EXPECT_TRUE(Korvo_GetBoolValue(rectangle, "Contains", "int : 3, int : 5"));
+  EXPECT_FALSE(Korvo_GetBoolValue(rectangle, "Contains", ""));
+  EXPECT_EQ(Taken(Korvo_GetStringValue(rectangle, "ToString", nullptr)),
+            "{X=1,Y=2,Width=3,Height=4}");
+  EXPECT_EQ(Korvo_GetStringValue(rectangle, "ToString", "5"), nullptr);
+  EXPECT_EQ(Korvo_GetStringValue(0, "ToString", ""), nullptr);
+
+  const KorvoHandle size = Korvo_GetIntPtr(rectangle, "Size", "");
+  EXPECT_EQ(Size_get_Height(size, nullptr), 4);
+  const std::string point =
+      "intptr : " + std::to_string(Korvo_GetIntPtr(rectangle, "Location", ""));
+  EXPECT_TRUE(Korvo_GetBoolValue(rectangle, "Contains", point.c_str()));
+
+  Korvo_SetIntValue(rectangle, "X", "", 9);  // values only change by being replaced
+  EXPECT_EQ(Korvo_GetIntValue(rectangle, "X", ""), 1);
+
+  const KorvoHandle stream = Korvo_CreateStream(reinterpret_cast<const uint8_t*>("abcd"), 4);
+  Korvo_GetIntPtr(stream, "Seek", "long : -1, int : 2");
+  EXPECT_EQ(Stream_get_Position(stream, nullptr), 3);
+  const KorvoHandle position = Korvo_GetIntPtr(stream, "Position", "");
+  Stream_set_Position(stream, 0, nullptr);
+  Korvo_SetIntPtr(stream, "Position", position);
+  Korvo_SetIntPtr(stream, "Position", size);  // does not fit
+  Korvo_SetIntPtr(stream, "Position", 0);
+  EXPECT_EQ(Stream_get_Position(stream, nullptr), 3);
+}
+
+}  // namespace
+}  // namespace korvo
