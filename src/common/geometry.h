@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <type_traits>
@@ -34,7 +35,7 @@ T Greater(T a, T b) {
     if (a != a || (a == b && !std::signbit(a))) return a;
     return a > b ? a : b;
   } else {
-    return a > b ? a : b;
+    return std::max(a, b);
   }
 }
 template <typename T>
@@ -43,7 +44,7 @@ T Lesser(T a, T b) {
     if (a != a || (a == b && std::signbit(a))) return a;
     return a < b ? a : b;
   } else {
-    return a < b ? a : b;
+    return std::min(a, b);
   }
 }
 
