@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "common/geometry.h"
+#include "scanner/imaging/gray_image.h"
+
+namespace korvo::scanner {
+
+using PointD = BasicPoint<double>;
+
+// A rectangle at any angle, as a bar or a whole linear symbol lies in an image. Its length runs
+// along the bars; its four sides go through the middles of the outermost pixels.
+struct OrientedBox {
+  double angle = 0;                     // of the length, in radians, -pi/2 to pi/2
+  double alongMin = 0, alongMax = 0;    // positions on the axis at `angle` ...
+  double acrossMin = 0, acrossMax = 0;  // ... and on the axis a quarter turn further
+
+  // The smallest box at this angle that holds all points. There must be one.
+  static OrientedBox Fit(std::span<const Point> points, double angle);
+
+  double Length() const { return alongMax - alongMin; }
+  double Width() const { return acrossMax - acrossMin; }
+  // The position across the length of `point`, as the box counts it.
+  double Across(PointD point) const;
+
+  // Takes in another box at the same angle.
+  void Unite(const OrientedBox& other);
+  // Top left, top right, bottom left and bottom right; below and up to 45 degrees the length lies
+  // at the top, beyond at the left.
+  std::array<Point, 4> Corners() const;
+
+  // The box turned upright: every column runs along its length. `margin` more columns follow on the
+  // right; pixels outside the image are `fill`. Empty for a box much larger than the image.
+  PlacedGrayImage Crop(const GrayImage& image, int margin, uint8_t fill) const;
+};
+
+// The angle of the same line between -pi/2 and pi/2.
+double FoldAngle(double angle);
+// Between two lines, 0 to pi/2.
+double AngleBetweenLines(double a, double b);
+
+// Columns free of dark pixels on both sides of a crop.
+struct QuietZonePadding {
+  int before = 0, after = 0;
+  bool operator==(const QuietZonePadding&) const = default;
+};
+
+namespace QuietZoneMeter {
+
+// Looks up to 200 pixels beside the place in `source`, a binary image, that `crop` was cut from.
+// The first three columns may hold the blurred edge of a bar and always count.
+QuietZonePadding Measure(const PlacedGrayImage& crop, const GrayImage& source);
+
+}  // namespace QuietZoneMeter
+}  // namespace korvo::scanner
