@@ -11,36 +11,32 @@ constexpr uint16_t kNone = 0xFFFF;  // never a glyph: a face has at most 65,535
 
 }  // namespace
 
-CharToGlyphMap::CharToGlyphMap(const CmapTable& cmap, const HmtxTable& hmtx, const VmtxTable* vmtx,
-                               int numGlyphs, std::vector<CodePointAlternates> alternates)
-    : alternates_(std::move(alternates)) {
-  if (numGlyphs == 0) throw InvalidOperationException("The font has no glyphs.");
-  glyphs_.resize(static_cast<size_t>(numGlyphs));
-  for (int id = 0; id < numGlyphs; ++id) {
-    const GlyphMetric across = hmtx.GetMetric(id);
-    const GlyphMetric down = vmtx ? vmtx->GetMetric(id) : across;
-    glyphs_[static_cast<size_t>(id)] = {id,           across.advance, across.bearing,
-                                        down.advance, down.bearing,   {}};
-  }
+CharToGlyphMap::CharToGlyphMap(const CmapTable& cmap, HmtxTable hmtx, std::optional<VmtxTable> vmtx,
+                               std::vector<CodePointAlternates> alternates)
+    : hmtx_(std::move(hmtx)), vmtx_(std::move(vmtx)), alternates_(std::move(alternates)) {
+  const size_t glyphCount = static_cast<size_t>(hmtx_.GlyphCount());
+  if (glyphCount == 0) throw InvalidOperationException("The font has no glyphs.");
+  const auto isKept = [&](const MappedCode& mapped) {
+    return mapped.glyph < glyphCount && (mapped.code != 0xFFFF || mapped.glyph != 0);
+  };
 
-  pages_.emplace_back().fill(kNone);
-  // U+FFFF leads to the default glyph and is the first to do so.
-  std::vector<std::pair<char32_t, uint16_t>> pairs = {{0xFFFF, 0}};
-  pairs.reserve(cmap.codes.size() + 1);
+  // Sorts the codes by glyph: counts them, adds up where each group starts, and deals them out,
+  // after which the starts have become ends. U+FFFF leads to the default glyph, as its first code.
+  groupEnds_.resize(glyphCount);
+  std::vector<uint32_t>& starts = groupEnds_;
   for (const MappedCode& mapped : cmap.codes) {
-    if (mapped.glyph >= glyphs_.size() || (mapped.code == 0xFFFF && mapped.glyph == 0)) continue;
-    pairs.emplace_back(mapped.code, static_cast<uint16_t>(mapped.glyph));
+    if (isKept(mapped) && mapped.glyph + 1 < glyphCount) ++starts[mapped.glyph + 1];
   }
-  std::vector<uint32_t> starts(glyphs_.size() + 1);
-  for (const auto& [code, glyph] : pairs) ++starts[glyph + 1u];
-  for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
-  codePoints_.resize(pairs.size());
-  for (size_t id = 0; id < glyphs_.size(); ++id) {
-    glyphs_[id].codePoints = {codePoints_.data() + starts[id], starts[id + 1] - starts[id]};
-  }
-  for (const auto& [code, glyph] : pairs) {
-    codePoints_[starts[glyph]++] = code;
-    Associate(code, glyph);
+  if (glyphCount > 1) ++starts[1];
+  for (size_t i = 1; i < glyphCount; ++i) starts[i] += starts[i - 1];
+  codePoints_.resize(cmap.codes.size() + 1);
+  pages_.emplace_back().fill(kNone);
+  codePoints_[starts[0]++] = 0xFFFF;
+  Associate(0xFFFF, 0);
+  for (const MappedCode& mapped : cmap.codes) {
+    if (!isKept(mapped)) continue;
+    codePoints_[starts[mapped.glyph]++] = mapped.code;
+    Associate(mapped.code, static_cast<uint16_t>(mapped.glyph));
   }
 }
 
@@ -57,17 +53,31 @@ uint16_t CharToGlyphMap::Find(char32_t codePoint) const {
   return codePoint > 0x10FFFF ? kNone : pages_[pageOf_[codePoint >> 8]][codePoint & 0xFF];
 }
 
-const GlyphInfo* CharToGlyphMap::GetGlyph(char32_t codePoint) const {
-  if (const uint16_t glyph = Find(codePoint); glyph != kNone) return &glyphs_[glyph];
+uint16_t CharToGlyphMap::FindAlternate(char32_t codePoint) const {
   for (const char32_t candidate : BuildCandidates(codePoint)) {
-    if (const uint16_t glyph = Find(candidate); glyph != kNone) return &glyphs_[glyph];
+    if (const uint16_t glyph = Find(candidate); glyph != kNone) return glyph;
   }
-  return nullptr;
+  return kNone;
 }
 
-const GlyphInfo& CharToGlyphMap::GetGlyphOrDefault(char32_t codePoint) const {
-  const GlyphInfo* glyph = GetGlyph(codePoint);
+std::optional<GlyphInfo> CharToGlyphMap::GetGlyph(char32_t codePoint) const {
+  uint16_t glyph = Find(codePoint);
+  if (glyph == kNone) glyph = FindAlternate(codePoint);
+  return glyph == kNone ? std::nullopt : std::optional(GetGlyphById(glyph));
+}
+
+GlyphInfo CharToGlyphMap::GetGlyphOrDefault(char32_t codePoint) const {
+  const auto glyph = GetGlyph(codePoint);
   return glyph ? *glyph : GetDefaultGlyph();
+}
+
+GlyphInfo CharToGlyphMap::GetGlyphById(int glyph) const {
+  const GlyphMetric across = hmtx_.GetMetric(glyph);
+  const GlyphMetric down = vmtx_ ? vmtx_->GetMetric(glyph) : across;
+  const uint32_t start = glyph == 0 ? 0 : groupEnds_[static_cast<size_t>(glyph) - 1];
+  const uint32_t end = groupEnds_[static_cast<size_t>(glyph)];
+  return {glyph,        across.advance, across.bearing,
+          down.advance, down.bearing,   std::span(codePoints_).subspan(start, end - start)};
 }
 
 std::vector<char32_t> CharToGlyphMap::BuildCandidates(char32_t codePoint) const {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -26,17 +27,20 @@ struct GlyphInfo {
 // that the face lacks may still be found under another code point.
 class CharToGlyphMap {
  public:
-  // Codes whose glyph the face lacks are dropped. `vmtx` may be null.
-  CharToGlyphMap(const CmapTable& cmap, const HmtxTable& hmtx, const VmtxTable* vmtx, int numGlyphs,
+  // Codes whose glyph the face lacks are dropped.
+  CharToGlyphMap(const CmapTable& cmap, HmtxTable hmtx, std::optional<VmtxTable> vmtx,
                  std::vector<CodePointAlternates> alternates);
   CharToGlyphMap(const CharToGlyphMap&) = delete;
   CharToGlyphMap& operator=(const CharToGlyphMap&) = delete;
 
-  const GlyphInfo* GetGlyph(char32_t codePoint) const;  // null: neither it nor an alternate
+  // Nothing where the face holds neither the character nor an alternate.
+  std::optional<GlyphInfo> GetGlyph(char32_t codePoint) const;
   // The glyph that is drawn for characters that are missing.
-  const GlyphInfo& GetDefaultGlyph() const { return glyphs_.front(); }
-  const GlyphInfo& GetGlyphOrDefault(char32_t codePoint) const;
-  std::span<const GlyphInfo> Glyphs() const { return glyphs_; }
+  GlyphInfo GetDefaultGlyph() const { return GetGlyphById(0); }
+  GlyphInfo GetGlyphOrDefault(char32_t codePoint) const;
+
+  int GlyphCount() const { return hmtx_.GlyphCount(); }
+  GlyphInfo GetGlyphById(int glyph) const;  // IndexOutOfRangeException from GlyphCount() on
 
   // The code point and its alternates, in the order in which they are tried.
   std::vector<char32_t> BuildCandidates(char32_t codePoint) const;
@@ -45,10 +49,13 @@ class CharToGlyphMap {
   using Page = std::array<uint16_t, 256>;  // glyph ids by the low byte of the code point
 
   uint16_t Find(char32_t codePoint) const;
+  uint16_t FindAlternate(char32_t codePoint) const;
   void Associate(char32_t codePoint, uint16_t glyph);
 
-  std::vector<GlyphInfo> glyphs_;
+  HmtxTable hmtx_;
+  std::optional<VmtxTable> vmtx_;
   std::vector<char32_t> codePoints_;          // grouped by glyph
+  std::vector<uint32_t> groupEnds_;           // in codePoints_, by glyph
   std::array<uint16_t, 0x1100> pageOf_ = {};  // by the rest of the code point; page 0 is empty
   std::vector<Page> pages_;
   std::vector<CodePointAlternates> alternates_;

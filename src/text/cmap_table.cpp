@@ -100,6 +100,7 @@ std::vector<MappedCode> ReadFormat12(BigEndianBinaryReader reader) {
                                     std::to_string(groups) + " groups.");
   }
   std::vector<MappedCode> codes;
+  codes.reserve(std::min<size_t>(groups * 4, 0x10000));
   size_t decoded = 0;
   for (size_t i = 0; i < groups; ++i) {
     const uint32_t first = reader.ReadUInt32(), last = reader.ReadUInt32();

@@ -50,7 +50,7 @@ FontMeasurer::FontMeasurer(const FontFace& face, bool vertical, bool cjkLineMetr
 }
 
 float FontMeasurer::MeasureChar(char32_t codePoint, float size) const {
-  const GlyphInfo& glyph = face_->glyphMap->GetGlyphOrDefault(codePoint);
+  const GlyphInfo glyph = face_->glyphMap->GetGlyphOrDefault(codePoint);
   const int advance = vertical_ ? glyph.advanceHeight : glyph.advanceWidth;
   return static_cast<float>(advance) * size / static_cast<float>(face_->unitsPerEm);
 }

@@ -3,7 +3,7 @@
 namespace korvo::text {
 
 int FontFace::GetAdvanceWidth(char32_t codePoint) const {
-  const GlyphInfo& glyph = glyphMap->GetGlyphOrDefault(codePoint);
+  const GlyphInfo glyph = glyphMap->GetGlyphOrDefault(codePoint);
   // A default glyph of 600 units is a placeholder that takes no account of the em.
   if (glyph.advanceWidth == 600 && glyph.GetFirstCodePoint() == 0xFFFF) {
     return static_cast<int>(static_cast<float>(unitsPerEm) * 0.6F);
@@ -18,14 +18,14 @@ float FontFace::MeasureString(TextView text, float emSize) const {
 }
 
 bool FontFace::HasGlyph(char32_t codePoint) const {
-  return codePoint <= 256 || glyphMap->GetGlyph(codePoint) != nullptr;
+  return codePoint <= 256 || glyphMap->GetGlyph(codePoint).has_value();
 }
 
 Text FontFace::ToGlyphString(TextView text) const {
   Text result;
   for (size_t i = 0; i < text.size();) {
     const char32_t codePoint = NextCodePoint(text, i);
-    const GlyphInfo* glyph = glyphMap->GetGlyph(codePoint);
+    const auto glyph = glyphMap->GetGlyph(codePoint);
     const bool unique = glyph && glyph->codePoints.size() <= 1;
     AppendCodePoint(result, unique ? glyph->GetFirstCodePoint() : codePoint);
   }

@@ -24,41 +24,55 @@ class DirectoryWalker {
  public:
   void CollectFiles(const std::string& folder) {
     struct stat info;
-    if (stat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && IsNew(info)) Walk(folder, 1);
+    if (stat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode)) Walk(folder, info, 1);
   }
   std::vector<std::string>& Paths() { return paths_; }
 
  private:
-  void Walk(const std::string& folder, int depth) {
-    std::vector<std::string> folders;
-    for (const std::string& name : NamesIn(folder)) {
+  struct Entry {
+    std::string name;
+    bool isKnownFile;  // no link, so that its number in the folder is its own
+    ino_t number;
+    bool operator<(const Entry& other) const { return name < other.name; }
+  };
+
+  void Walk(const std::string& folder, const struct stat& folderInfo, int depth) {
+    if (!IsNew(folderInfo.st_dev, folderInfo.st_ino)) return;
+    std::vector<std::pair<std::string, struct stat>> folders;
+    for (const Entry& entry : EntriesOf(folder)) {
       if (paths_.size() >= limits::kMaxFontFiles) return;
-      std::string path = folder + "/" + name;
-      struct stat info;
-      if (stat(path.c_str(), &info) != 0) continue;
-      const bool isFolder = S_ISDIR(info.st_mode);
-      if ((!isFolder && !S_ISREG(info.st_mode)) || !IsNew(info)) continue;
-      (isFolder ? folders : paths_).push_back(std::move(path));
+      std::string path = folder + "/" + entry.name;
+      struct stat info = {};
+      if (entry.isKnownFile) {
+        if (IsNew(folderInfo.st_dev, entry.number)) paths_.push_back(std::move(path));
+      } else if (stat(path.c_str(), &info) != 0) {
+        continue;
+      } else if (S_ISDIR(info.st_mode)) {
+        folders.emplace_back(std::move(path), info);
+      } else if (S_ISREG(info.st_mode) && IsNew(info.st_dev, info.st_ino)) {
+        paths_.push_back(std::move(path));
+      }
     }
     if (depth == limits::kMaxFontFolderDepth) return;
-    for (const std::string& path : folders) Walk(path, depth + 1);
+    for (const auto& [path, info] : folders) Walk(path, info, depth + 1);
   }
 
-  // Sorted; empty for a folder that cannot be read.
-  static std::vector<std::string> NamesIn(const std::string& folder) {
-    std::vector<std::string> names;
+  // Sorted by name; none for a folder that cannot be read.
+  static std::vector<Entry> EntriesOf(const std::string& folder) {
+    std::vector<Entry> entries;
     DIR* directory = opendir(folder.c_str());
-    if (!directory) return names;
+    if (!directory) return entries;
     while (const dirent* entry = readdir(directory)) {
-      const std::string name = entry->d_name;
-      if (name != "." && name != "..") names.push_back(name);
+      const std::string_view name = entry->d_name;
+      if (name == "." || name == "..") continue;
+      entries.push_back({std::string(name), entry->d_type == DT_REG, entry->d_ino});
     }
     closedir(directory);
-    std::sort(names.begin(), names.end());
-    return names;
+    std::sort(entries.begin(), entries.end());
+    return entries;
   }
 
-  bool IsNew(const struct stat& info) { return seen_.emplace(info.st_dev, info.st_ino).second; }
+  bool IsNew(dev_t device, ino_t number) { return seen_.emplace(device, number).second; }
 
   std::set<std::pair<dev_t, ino_t>> seen_;
   std::vector<std::string> paths_;

@@ -17,6 +17,13 @@ constexpr uint32_t TagOf(const char* tag) {
   return value;
 }
 
+// One read takes any table directory and the header of any collection. Fonts have some 20 tables.
+constexpr size_t kHeaderBytes = 12, kMaxTables = 256;
+constexpr size_t kDirectoryBytes = kHeaderBytes + 16 * kMaxTables;
+static_assert(kDirectoryBytes >= kHeaderBytes + 4 * limits::kMaxCollectionFaces);
+
+bool IsFontVersion(uint32_t version) { return version == 0x00010000 || version == TagOf("OTTO"); }
+
 // The tables that both the description of a face and the face itself are made from.
 struct BasicTables {
   HeadTable head;
@@ -80,18 +87,17 @@ std::unique_ptr<const CharToGlyphMap> BuildGlyphMap(const SfntTableDirectory& di
     throw InvalidOperationException("The font has " + std::to_string(hhea.longMetricCount) +
                                     " widths for " + std::to_string(numGlyphs) + " glyphs.");
   }
-  const HmtxTable hmtx =
-      HmtxTable::Read(BigEndianBinaryReader(read("hmtx")), hhea.longMetricCount, numGlyphs);
+  HmtxTable hmtx = HmtxTable::Read(read("hmtx"), hhea.longMetricCount, numGlyphs);
   std::optional<VmtxTable> vmtx;
   if (directory.HasTable("vhea")) {
     const VheaTable vhea = VheaTable::Read(BigEndianBinaryReader(read("vhea")));
     if (directory.HasTable("vmtx")) {
-      vmtx = VmtxTable::Read(BigEndianBinaryReader(read("vmtx")), vhea.longMetricCount, numGlyphs);
+      vmtx = VmtxTable::Read(read("vmtx"), vhea.longMetricCount, numGlyphs);
     }
   }
   const CmapTable cmap = CmapTable::Read(BigEndianBinaryReader(read("cmap")));
   face.isSymbolFont |= cmap.IsSymbolEncoded();
-  return std::make_unique<const CharToGlyphMap>(cmap, hmtx, vmtx ? &*vmtx : nullptr, numGlyphs,
+  return std::make_unique<const CharToGlyphMap>(cmap, std::move(hmtx), std::move(vmtx),
                                                 MakeAlternatesList(face));
 }
 
@@ -142,69 +148,59 @@ FontFaceRecord DescribeFace(const SfntTableDirectory& directory) {
 
 }  // namespace
 
-bool TrueTypeCollectionHeader::Read(Stream& stream) {
-  uint8_t start[12];
-  stream.SetPosition(0);
-  if (stream.ReadFully(start) < sizeof start) return false;
-  BigEndianBinaryReader reader(start);
-  if (reader.ReadUInt32() != TagOf("ttcf")) return false;
-  const uint32_t version = reader.ReadUInt32();
-  if (version != 0x00010000 && version != 0x00020000) return false;
+SfntTableDirectory::SfntTableDirectory(Stream& stream)
+    : stream_(stream), length_(stream.Length()), start_(ReadBytes(0, kDirectoryBytes)) {
+  if (start_.size() < kHeaderBytes) return;
+  BigEndianBinaryReader reader(start_);
+  const uint32_t tag = reader.ReadUInt32(), version = reader.ReadUInt32();
+  if (IsFontVersion(tag)) faceOffsets_ = {0};
+  if (tag != TagOf("ttcf") || (version != 0x00010000 && version != 0x00020000)) return;
+  isCollection_ = true;
   const uint32_t count = reader.ReadUInt32();
-  if (count == 0) return false;
   if (count > limits::kMaxCollectionFaces) {
     throw InvalidOperationException("The font collection has " + std::to_string(count) +
                                     " faces, more than " +
                                     std::to_string(limits::kMaxCollectionFaces) + ".");
   }
-  std::vector<uint8_t> bytes(count * size_t{4});
-  bytes.resize(stream.ReadFully(bytes));
-  BigEndianBinaryReader offsetReader(bytes);
-  offsets.resize(count);
-  for (uint32_t& offset : offsets) offset = offsetReader.ReadUInt32();
-  return true;
+  for (uint32_t i = 0; i < count; ++i) faceOffsets_.push_back(reader.ReadUInt32());
 }
 
-bool SfntTableDirectory::TryReadOffsetTable(uint32_t offset) {
-  constexpr size_t kHeader = 12, kRecord = 16;
-  uint8_t block[512];  // enough for the 31 tables that few fonts exceed
-  stream_.SetPosition(offset);
-  const size_t read = stream_.ReadFully(block);
-  if (read < kHeader) return false;
-  BigEndianBinaryReader header({block, read});
-  const uint32_t version = header.ReadUInt32();
-  const size_t count = header.ReadUInt16();
-  if ((version != 0x00010000 && version != TagOf("OTTO")) || count == 0) return false;
-
-  std::vector<uint8_t> bytes(block, block + read);
-  if (kHeader + count * kRecord > read) {
-    bytes.resize(kHeader + count * kRecord);
-    bytes.resize(read + stream_.ReadFully(std::span(bytes).subspan(read)));
+void SfntTableDirectory::SelectFace(int index) {
+  if (index < 0 || index >= FaceCount()) {
+    throw InvalidOperationException("The font file has " + std::to_string(FaceCount()) +
+                                    " faces, none with the index " + std::to_string(index) + ".");
   }
-  BigEndianBinaryReader reader(bytes);
-  reader.Seek(kHeader);
-  std::vector<Record> records(count);
-  for (Record& record : records) {
+  const uint32_t offset = faceOffsets_[static_cast<size_t>(index)];
+  const std::vector<uint8_t> other =
+      offset == 0 ? std::vector<uint8_t>() : ReadBytes(offset, kDirectoryBytes);
+  BigEndianBinaryReader reader(offset == 0 ? start_ : other);
+  const uint32_t version = reader.ReadUInt32();
+  const size_t count = reader.ReadUInt16();
+  if (!IsFontVersion(version) || count == 0 || count > kMaxTables) {
+    throw InvalidOperationException("No TrueType or OpenType font starts at the offset " +
+                                    std::to_string(offset) + " of the file.");
+  }
+  reader.Seek(kHeaderBytes);
+  records_.resize(count);
+  for (Record& record : records_) {
     record.tag = reader.ReadUInt32();
     reader.ReadUInt32();  // check sum
     record.offset = reader.ReadUInt32();
     record.length = reader.ReadUInt32();
   }
-  std::sort(records.begin(), records.end(),
-            [](const Record& a, const Record& b) { return a.tag < b.tag; });
-  for (size_t i = 1; i < records.size(); ++i) {
-    if (records[i].tag == records[i - 1].tag) {
-      throw ArgumentException("The font has two tables of one name.");
-    }
+  const auto before = [](const Record& a, const Record& b) { return a.tag < b.tag; };
+  const auto same = [](const Record& a, const Record& b) { return a.tag == b.tag; };
+  std::sort(records_.begin(), records_.end(), before);
+  if (std::adjacent_find(records_.begin(), records_.end(), same) != records_.end()) {
+    throw ArgumentException("The font has two tables of one name.");
   }
-  records_ = std::move(records);
-  return true;
 }
 
-void SfntTableDirectory::ReadOffsetTable(uint32_t offset) {
-  if (TryReadOffsetTable(offset)) return;
-  throw InvalidOperationException("No TrueType or OpenType font starts at the offset " +
-                                  std::to_string(offset) + " of the file.");
+std::vector<uint8_t> SfntTableDirectory::ReadBytes(int64_t offset, size_t count) const {
+  std::vector<uint8_t> bytes(count);
+  stream_.SetPosition(offset);
+  bytes.resize(stream_.ReadFully(bytes));
+  return bytes;
 }
 
 const SfntTableDirectory::Record* SfntTableDirectory::Find(const char* tag) const {
@@ -225,27 +221,20 @@ std::vector<uint8_t> SfntTableDirectory::ReadTableBytes(const char* tag, size_t 
                                     std::to_string(record->offset) + " on, in a file of " +
                                     std::to_string(length_) + ".");
   }
-  std::vector<uint8_t> bytes(std::min<size_t>(record->length, most));
-  stream_.SetPosition(record->offset);
-  bytes.resize(stream_.ReadFully(bytes));
-  return bytes;
+  return ReadBytes(record->offset, std::min<size_t>(record->length, most));
 }
 
 void SfntFontParser::DescribeFaces(std::vector<FontFaceRecord>& records,
                                    const std::shared_ptr<const FontFile>& file, int priority) {
   const std::unique_ptr<Stream> stream = file->OpenRead();
   SfntTableDirectory directory(*stream);
-  TrueTypeCollectionHeader collection;
-  const bool isCollection = collection.Read(*stream);
-  if (!isCollection && !directory.TryReadOffsetTable(0)) return;
-  const size_t count = isCollection ? collection.offsets.size() : 1;
-  for (size_t i = 0; i < count; ++i) {
-    if (isCollection) directory.ReadOffsetTable(collection.offsets[i]);
+  for (int i = 0; i < directory.FaceCount(); ++i) {
+    directory.SelectFace(i);
     FontFaceRecord record = DescribeFace(directory);
     record.file = file;
-    record.faceIndex = static_cast<int>(i);
+    record.faceIndex = i;
     record.priority = priority;
-    record.fromCollection = isCollection;
+    record.fromCollection = directory.IsCollection();
     records.push_back(std::move(record));
   }
 }
@@ -254,17 +243,9 @@ std::shared_ptr<const FontFace> SfntFontParser::LoadFace(
     const std::shared_ptr<const FontFile>& file, int faceIndex) {
   const std::unique_ptr<Stream> stream = file->OpenRead();
   SfntTableDirectory directory(*stream);
-  TrueTypeCollectionHeader collection;
-  const bool isCollection = collection.Read(*stream);
-  if (!isCollection) collection.offsets = {0};
-  if (faceIndex < 0 || static_cast<size_t>(faceIndex) >= collection.offsets.size()) {
-    throw InvalidOperationException(
-        "The font file has " + std::to_string(collection.offsets.size()) +
-        " faces, none with the index " + std::to_string(faceIndex) + ".");
-  }
-  directory.ReadOffsetTable(collection.offsets[static_cast<size_t>(faceIndex)]);
+  directory.SelectFace(faceIndex);
   std::shared_ptr<FontFace> face = BuildFace(directory);
-  face->fromCollection = isCollection;
+  face->fromCollection = directory.IsCollection();
   face->fontFile = file;
   face->faceIndex = faceIndex;
   return face;

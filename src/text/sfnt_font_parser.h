@@ -33,22 +33,17 @@ struct SfntFontParser {
                                                   int faceIndex);
 };
 
-// The first table of a collection, which says where its faces are.
-struct TrueTypeCollectionHeader {
-  std::vector<uint32_t> offsets;
-
-  // False where the stream holds no collection of a known version.
-  bool Read(Stream& stream);
-};
-
-// The directory of one face: which tables it has and where they lie in the stream.
+// The table directories of a font file. It may be a collection: several faces, each with a
+// directory of its own.
 class SfntTableDirectory {
  public:
-  explicit SfntTableDirectory(Stream& stream) : stream_(stream), length_(stream.Length()) {}
+  explicit SfntTableDirectory(Stream& stream);
 
-  // False where no face starts at `offset`; the directory is then as it was.
-  bool TryReadOffsetTable(uint32_t offset);
-  void ReadOffsetTable(uint32_t offset);  // InvalidOperationException instead
+  bool IsCollection() const { return isCollection_; }
+  int FaceCount() const { return static_cast<int>(faceOffsets_.size()); }  // 0: not a font
+
+  // Turns to the tables of a face. InvalidOperationException where there is no such face.
+  void SelectFace(int index);
 
   // Tags have four characters: "cmap", "CFF ".
   bool HasTable(const char* tag) const { return Find(tag) != nullptr; }
@@ -63,10 +58,14 @@ class SfntTableDirectory {
     uint32_t tag, offset, length;
   };
   const Record* Find(const char* tag) const;
+  std::vector<uint8_t> ReadBytes(int64_t offset, size_t count) const;
 
   Stream& stream_;
   int64_t length_;
-  std::vector<Record> records_;
+  std::vector<uint8_t> start_;  // of the file
+  bool isCollection_ = false;
+  std::vector<uint32_t> faceOffsets_;
+  std::vector<Record> records_;  // of the selected face, by tag
 };
 
 }  // namespace korvo::text

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/errors.h"
-#include "common/numbers.h"
 
 namespace korvo::text {
 namespace {
@@ -88,29 +87,31 @@ MaxpTable MaxpTable::Read(BigEndianBinaryReader reader) {
   return table;
 }
 
-MetricsTable MetricsTable::Read(BigEndianBinaryReader reader, int longMetricCount, int numGlyphs) {
-  const int bearings = numGlyphs - longMetricCount;
-  if (reader.Remaining() / 4 < static_cast<size_t>(longMetricCount) ||
-      (bearings > 0 && reader.Remaining() / 2 < static_cast<size_t>(longMetricCount) * 2 +
-                                                    static_cast<size_t>(bearings))) {
-    throw IOException("The font's metrics table is too short for " + std::to_string(numGlyphs) +
-                      " glyphs.");
+MetricsTable MetricsTable::Read(std::vector<uint8_t> bytes, int longMetricCount, int numGlyphs) {
+  longMetricCount = std::min(longMetricCount, numGlyphs);
+  const size_t needed = static_cast<size_t>(longMetricCount + numGlyphs) * 2;
+  if (bytes.size() < needed || (longMetricCount == 0 && numGlyphs > 0)) {
+    throw IOException("The font's table of " + std::to_string(longMetricCount) +
+                      " metrics has too few bytes for " + std::to_string(numGlyphs) + " glyphs.");
   }
   MetricsTable table;
-  table.longMetrics_.resize(static_cast<size_t>(longMetricCount));
-  for (GlyphMetric& metric : table.longMetrics_) {
-    metric.advance = reader.ReadUInt16();
-    metric.bearing = reader.ReadInt16();
-  }
-  if (bearings > 0) table.bearings_.resize(static_cast<size_t>(bearings));
-  for (int16_t& bearing : table.bearings_) bearing = reader.ReadInt16();
+  table.bytes_ = std::move(bytes);
+  table.longMetricCount_ = longMetricCount;
+  table.numGlyphs_ = numGlyphs;
   return table;
 }
 
 GlyphMetric MetricsTable::GetMetric(int glyph) const {
-  const int longCount = static_cast<int>(longMetrics_.size());
-  if (glyph < longCount) return At(longMetrics_, glyph);
-  return {At(longMetrics_, longCount - 1).advance, At(bearings_, glyph - longCount)};
+  if (glyph < 0 || glyph >= numGlyphs_) {
+    throw IndexOutOfRangeException("The font has no glyph " + std::to_string(glyph) + ".");
+  }
+  const auto word = [&](int position) {
+    const uint8_t* bytes = bytes_.data() + 2 * static_cast<size_t>(position);
+    return static_cast<uint16_t>(bytes[0] << 8 | bytes[1]);
+  };
+  const int metric = std::min(glyph, longMetricCount_ - 1);
+  const int bearing = glyph < longMetricCount_ ? 2 * glyph + 1 : longMetricCount_ + glyph;
+  return {word(2 * metric), static_cast<int16_t>(word(bearing))};
 }
 
 HdmxTable HdmxTable::Read(BigEndianBinaryReader reader, int numGlyphs) {

@@ -55,20 +55,22 @@ struct MaxpTable {
 };
 
 struct GlyphMetric {
-  uint16_t advance = 0;
-  int16_t bearing = 0;
+  uint16_t advance;
+  int16_t bearing;
 };
 
 // hmtx and vmtx: glyphs past the last full metric share its advance.
 class MetricsTable {
  public:
-  static MetricsTable Read(BigEndianBinaryReader reader, int longMetricCount, int numGlyphs);
-  // IndexOutOfRangeException for a glyph that the table does not reach.
-  GlyphMetric GetMetric(int glyph) const;
+  // IOException where the bytes are too few for all glyphs.
+  static MetricsTable Read(std::vector<uint8_t> bytes, int longMetricCount, int numGlyphs);
+
+  int GlyphCount() const { return numGlyphs_; }
+  GlyphMetric GetMetric(int glyph) const;  // IndexOutOfRangeException from GlyphCount() on
 
  private:
-  std::vector<GlyphMetric> longMetrics_;
-  std::vector<int16_t> bearings_;
+  std::vector<uint8_t> bytes_;  // as in the font: few glyphs are ever asked for
+  int longMetricCount_ = 0, numGlyphs_ = 0;
 };
 using HmtxTable = MetricsTable;
 using VmtxTable = MetricsTable;
