@@ -13,6 +13,7 @@
 #include "raster/typeface_native.h"
 
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 namespace korvo::raster {
 namespace {
@@ -111,6 +112,53 @@ std::unique_ptr<Typeface::Native> OpenNative(Source source) {
   if (face->family_name) native->familyName = face->family_name;
   return native;
 }
+
+// Takes an outline from FreeType, whose y grows upwards.
+struct OutlineBuilder {
+  float em;
+  VectorPath path = {};
+  PointF pen = {};
+
+  PointF ToPoint(const FT_Vector* v) const {
+    return {static_cast<float>(v->x) / em, static_cast<float>(-v->y) / em};
+  }
+  void AddCurve(const CubicBezierSegment& curve) {
+    path.figures.back().segments.push_back(curve);
+    pen = curve.points[3];
+  }
+
+  static int MoveTo(const FT_Vector* to, void* user) {
+    auto& self = *static_cast<OutlineBuilder*>(user);
+    self.path.figures.push_back({.segments = {}, .isClosed = true});
+    self.pen = self.ToPoint(to);
+    return 0;
+  }
+  static int LineTo(const FT_Vector* to, void* user) {
+    auto& self = *static_cast<OutlineBuilder*>(user);
+    const PointF end = self.ToPoint(to);
+    PathFigure& figure = self.path.figures.back();
+    if (figure.segments.empty() ||
+        !std::holds_alternative<PolylineSegment>(figure.segments.back())) {
+      figure.AddLine(self.pen, end);
+    } else {
+      std::get<PolylineSegment>(figure.segments.back()).points.push_back(end);
+    }
+    self.pen = end;
+    return 0;
+  }
+  static int ConicTo(const FT_Vector* control, const FT_Vector* to, void* user) {
+    auto& self = *static_cast<OutlineBuilder*>(user);
+    self.AddCurve(
+        CubicBezierSegment::FromQuadratic(self.pen, self.ToPoint(control), self.ToPoint(to)));
+    return 0;
+  }
+  static int CubicTo(const FT_Vector* control1, const FT_Vector* control2, const FT_Vector* to,
+                     void* user) {
+    auto& self = *static_cast<OutlineBuilder*>(user);
+    self.AddCurve({{self.pen, self.ToPoint(control1), self.ToPoint(control2), self.ToPoint(to)}});
+    return 0;
+  }
+};
 
 // The first file that fontconfig finds for a pattern; it owns and frees the pattern.
 std::shared_ptr<const Typeface> MatchPattern(FcPattern* pattern, const char* family) {
@@ -219,6 +267,25 @@ GlyphExtents Typeface::Measure(uint32_t glyph) const {
                    {ems(metrics.horiBearingX), ems(-metrics.horiBearingY), ems(metrics.width),
                     ems(metrics.height)}};
   return entry->second;
+}
+
+VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
+  const std::lock_guard lock(native_->mutex);
+  const FT_Face face = native_->open.face;
+  OutlineBuilder builder{native_->em};
+  builder.path.fillMode = FillMode::kWinding;
+  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return builder.path;
+  FT_Outline& outline = face->glyph->outline;
+  // As much as FreeType thickens the strokes that cairo draws.
+  if (embolden) FT_Outline_Embolden(&outline, face->units_per_EM / 24);
+  const FT_Outline_Funcs walk = {OutlineBuilder::MoveTo,
+                                 OutlineBuilder::LineTo,
+                                 OutlineBuilder::ConicTo,
+                                 OutlineBuilder::CubicTo,
+                                 0,
+                                 0};
+  FT_Outline_Decompose(&outline, &walk, &builder);
+  return builder.path;
 }
 
 cairo_font_face_t* CairoFace(const Typeface& typeface, bool embolden) {

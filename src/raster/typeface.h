@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/geometry.h"
+#include "common/path.h"
 
 namespace korvo::raster {
 
@@ -44,6 +45,8 @@ class Typeface {
 
   uint32_t GlyphOf(char32_t codePoint) const;  // 0: the face lacks the character
   GlyphExtents Measure(uint32_t glyph) const;
+  // The glyph's contours, to be filled by the winding rule; thicker ones for synthetic bold.
+  VectorPath Outline(uint32_t glyph, bool embolden) const;
 
   // What the canvas draws with; see typeface_native.h.
   struct Native;

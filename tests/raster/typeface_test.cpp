@@ -5,6 +5,7 @@
 #include <string>
 #include <thread>
 
+#include "raster/canvas.h"
 #include "raster/typeface_native.h"
 
 namespace korvo::raster {
@@ -18,6 +19,10 @@ double Ink(const Typeface& typeface, const std::u32string& text, bool embolden) 
   cairo_t* cairo = cairo_create(surface);
   cairo_set_font_face(cairo, CairoFace(typeface, embolden));
   cairo_set_font_size(cairo, 40);
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+  cairo_set_font_options(cairo, options);
+  cairo_font_options_destroy(options);
   double x = 5;
   for (const char32_t c : text) {
     const cairo_glyph_t glyph = {typeface.GlyphOf(c), x, 45};
@@ -57,6 +62,42 @@ TEST(Typeface, BoldIsThickerAndLeavesThePlainFaceAlone) {
   EXPECT_GT(plain, 500);
   EXPECT_GT(Ink(*face, U"Code 128", true), plain * 1.1);
   EXPECT_EQ(Ink(*face, U"Code 128", false), plain);
+}
+
+// Fills the outlines with cairo, as another hand would: what they cover is what its text covers.
+TEST(Typeface, OutlinesAreWhatIsDrawn) {
+  for (const std::string& path :
+       {kDejaVu, std::string("/usr/share/fonts/truetype/liberation/LiberationSerif-Italic.ttf")}) {
+    const auto face = Typeface::Open(path, 0);
+    ASSERT_TRUE(face);
+    for (char32_t c = '!'; c <= '~'; ++c) {
+      const uint32_t glyph = face->GlyphOf(c);
+      const RectangleF ink = face->Measure(glyph).bounds;
+      const RectangleF outline = PathBoundsVisitor::Measure(face->Outline(glyph, false));
+      EXPECT_NEAR(outline.x, ink.x, 1e-3) << static_cast<char>(c);
+      EXPECT_NEAR(outline.y, ink.y, 1e-3) << static_cast<char>(c);
+      EXPECT_NEAR(outline.Right(), ink.Right(), 1e-3) << static_cast<char>(c);
+      EXPECT_NEAR(outline.Bottom(), ink.Bottom(), 1e-3) << static_cast<char>(c);
+    }
+    for (const bool embolden : {false, true}) {
+      Pixels pixels(400, 60);
+      Canvas canvas(pixels);
+      float x = 5;
+      for (const char32_t c : std::u32string(U"%8@ gB&")) {
+        VectorPath path = face->Outline(face->GlyphOf(c), embolden);
+        AffineMatrix place;
+        place.TranslatePrepend(x, 45);
+        place.ScalePrepend(40, 40);
+        path.Transform(place);
+        canvas.FillPath(path, Paint());
+        x += 40 * face->Measure(face->GlyphOf(c)).advance;
+      }
+      double ink = 0;
+      for (int i = 0; i < 400 * 60; ++i) ink += pixels.Row(0)[4 * i + 3] / 255.0;
+      const double drawn = Ink(*face, U"%8@ gB&", embolden);
+      EXPECT_NEAR(ink, drawn, drawn * 0.01) << path << (embolden ? " bold" : "");
+    }
+  }
 }
 
 TEST(Typeface, FindsInstalledFaces) {
