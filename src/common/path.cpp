@@ -200,6 +200,31 @@ void VectorPath::SendTo(PathSink& sink) const {
   for (const PathFigure& figure : figures) figure.SendTo(sink);
 }
 
+std::vector<PointF> FlattenFigure(const PathFigure& figure, float tolerance) {
+  constexpr int kMaxChords = 1000;
+  std::vector<PointF> points;
+  for (const PathSegment& segment : figure.segments) {
+    const std::span<const PointF> p = GetPoints(segment);
+    if (std::holds_alternative<PolylineSegment>(segment)) {
+      points.insert(points.end(), p.begin(), p.end());
+      continue;
+    }
+    // The second differences bound how far a curve bends away from its chords.
+    const auto bend = [](PointF a, PointF b, PointF c) {
+      return std::hypot(a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y);
+    };
+    const double most = std::max(bend(p[0], p[1], p[2]), bend(p[1], p[2], p[3]));
+    const int chords =
+        std::clamp(ToInt(std::ceil(std::sqrt(0.75 * most / tolerance))), 1, kMaxChords);
+    points.push_back(p[0]);
+    for (int i = 1; i <= chords; ++i) {
+      points.push_back(
+          GeometryMath::CubicBezierPoint(p[0], p[1], p[2], p[3], static_cast<double>(i) / chords));
+    }
+  }
+  return points;
+}
+
 RectangleF BezierBounds(const CubicBezierSegment& segment) {
   const auto& [p0, p1, p2, p3] = segment.points;
   PointF candidates[6] = {p0, p3};

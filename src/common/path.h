@@ -117,6 +117,9 @@ struct VectorPath {
   void SendTo(PathSink& sink) const;
 };
 
+// The points of a figure whose curves became chords, at most `tolerance` away from them.
+std::vector<PointF> FlattenFigure(const PathFigure& figure, float tolerance);
+
 // The tight bounds of one curve.
 RectangleF BezierBounds(const CubicBezierSegment& segment);
 

@@ -353,6 +353,7 @@ bool Canvas::SetSource(const Paint& paint) {
     const PointF a = paint.gradientStart, b = paint.gradientEnd;
     pattern.reset(cairo_pattern_create_linear(a.x, a.y, b.x, b.y));
     for (const GradientStop& stop : paint.gradient) {
+      if (!std::isfinite(stop.position)) return false;
       const Channels color(stop.argb);
       cairo_pattern_add_color_stop_rgba(pattern.get(), stop.position, color.red, color.green,
                                         color.blue, color.alpha);

@@ -98,6 +98,17 @@ TEST(VectorPath, IsWalkedFigureByFigure) {
   EXPECT_EQ(recorder.calls, "(ll)(c(");
 }
 
+TEST(FlattenFigure, KeepsNearTheCurve) {
+  PathFigure circle;
+  circle.AddArc({{-100, -100, 200, 200}, 0, 360});
+  const std::vector<PointF> points = FlattenFigure(circle, 0.1f);
+  EXPECT_LT(points.size(), 200u);
+  for (size_t i = 1; i < points.size(); ++i) {
+    const PointF a = points[i - 1], b = points[i];
+    EXPECT_NEAR(std::hypot(a.x + b.x, a.y + b.y) / 2, 100, 0.3);
+  }
+}
+
 TEST(PathBoundsVisitor, MeasuresCurvesTightlyAndPensWide) {
   const VectorPath line = VectorPath::FromLine({0, 0}, {10, 0});
   EXPECT_EQ(PathBoundsVisitor::Measure(line, true, 2), (RectangleF{0, -2, 10, 4}));

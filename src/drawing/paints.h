@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+
+#include "drawing/brushes.h"
+#include "raster/canvas.h"
+
+// Turns brushes and pens into what a canvas paints with.
+namespace korvo::drawing {
+
+struct BrushPaintFactory {
+  static raster::Paint CreatePaint(const Brush& brush);
+};
+
+struct PenPaint {
+  raster::Paint paint;
+  raster::Stroke stroke;
+};
+
+struct PenPaintFactory {
+  // Pens thinner than 1 draw lines one pixel wide. Both ends of a line look like its start cap.
+  static PenPaint CreatePaint(const Pen& pen);
+};
+
+// The 8 x 8 tiles of hatch brushes, shared by all threads.
+struct HatchBitmapCache {
+  static std::shared_ptr<const raster::Pixels> GetHatchImage(const HatchBrushData& brush);
+};
+
+}  // namespace korvo::drawing
