@@ -1,9 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "common/text.h"
+#include "drawing/colors.h"
+#include "drawing/image.h"
+#include "drawing/text_layout.h"
 #include "symbology/types.h"
+#include "text/font.h"
+#include "text/font_family_registry.h"
 
 namespace korvo::generator {
 
@@ -19,6 +25,16 @@ struct Margins {
 struct Resolution {
   float dpiX = 96, dpiY = 96;
   ResolutionType type = ResolutionType::Graphics;
+};
+
+// A caption above or below the symbol. The font's size is in points.
+struct TextBlockSettings {
+  Text text;
+  bool visible = false;
+  text::Font font = text::Font::FromFamily(text::kDefaultFamilyName, 0, 8);
+  drawing::ArgbColor color = 0xFF000000;
+  drawing::StringAlignment alignment = drawing::StringAlignment::kNear;
+  float margin = 0;
 };
 
 // All that a renderer knows of what it shall draw. Lengths are in `unit` unless they say
@@ -46,11 +62,22 @@ struct GeneratorSettings {
   float xyRatio = 0;
   float supSpace = 4;  // between a symbol and its supplement
 
+  // The human-readable text of the symbol; the font's size is in points.
   TextPosition textPosition = TextPosition::Below;
+  drawing::StringAlignment textAlignment = drawing::StringAlignment::kCenter;
+  text::Font textFont = text::Font::FromFamily(text::kDefaultFamilyName, 0, 8);
   float textMargin = 1;  // between text and bars
+  TextBlockSettings topTextBlock, bottomTextBlock;
+  std::shared_ptr<const drawing::Image> qrCodeLogoImage;  // in the middle of a QR Code
+
+  drawing::ArgbColor foreColor = 0xFF000000;  // of the human-readable text
+  drawing::ArgbColor barColor = 0xFF000000;
+  drawing::ArgbColor backColor = 0xFFFFFFFF;
 
   bool hasBorder = false;
   float borderWidth = 0.6f;
+  drawing::ArgbColor borderColor = 0xFF000000;
+  int32_t borderDashStyle = 0;
 
   CheckSumMode useChecksum = CheckSumMode::BySymbology;
   bool showCheckSumChar = false;

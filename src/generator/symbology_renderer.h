@@ -1,11 +1,25 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "common/text.h"
+#include "drawing/image.h"
+#include "generator/pattern.h"
 #include "generator/settings.h"
+#include "generator/symbol_canvas.h"
 
 namespace korvo::generator {
+
+// Where everything of one picture stands, in whole pixels.
+struct RenderMetrics : ElementSizes {
+  int borderX = 0, borderY = 0;  // thickness of the border at the sides, and above and below
+  int imageWidth = 0, imageHeight = 0;
+  int symbolX = 0, symbolY = 0;  // upper left corner of the symbol: bars and human-readable text
+  int symbolWidth = 0, symbolHeight = 0;
+  int mainWidth = 0;                // of the bars without the supplement
+  int barsTop = 0, barsBottom = 0;  // seen from symbolY
+};
 
 // Turns the settings into a picture of one symbol. A symbology derives from it and overrides
 // Encode, and where needed how data is cleaned, sizes are chosen and texts are drawn. An object
@@ -17,8 +31,15 @@ class SymbologyRenderer {
   SymbologyRenderer(const SymbologyRenderer&) = delete;
   SymbologyRenderer& operator=(const SymbologyRenderer&) = delete;
 
-  // Encodes the data, once: fills pattern and texts. Throws BarcodeException where the symbology
-  // cannot hold the data or nothing of it is left to encode.
+  // The picture as the settings size it. All of these throw BarcodeException where the data cannot
+  // be encoded or the symbol does not fit.
+  drawing::Bitmap RenderImage();
+
+  // A picture of exactly this size, given in the unit of the settings: the symbol without border,
+  // its modules as wide as they fit together with texts and margins, in the middle.
+  drawing::Bitmap RenderToSize(Size size);
+
+  // Encodes the data: fills pattern and texts.
   void PrepareEncoding();
 
   const std::string& GetPattern() const { return pattern_; }
@@ -40,6 +61,19 @@ class SymbologyRenderer {
   // Whether a supplement of two or five digits may stand to the right of the symbol.
   virtual bool IsSplitTextType() const;
 
+  // Set the fields of metrics_ that they are named for, in this order; all are kept within 1 to 999
+  // pixels afterwards. The second one sets the heights of short and four-state bars too.
+  virtual void ComputeModuleWidthPixels();
+  virtual void ComputeBarHeightPixels();
+  virtual void ComputeBorderPixels();
+
+  // Draws what surrounds the symbol. The origin is the corner of the picture.
+  virtual void PaintBorder(SymbolCanvas& canvas);
+
+  // Draws the human-readable text after the bars. The origin is the corner of the symbol; `top` is
+  // where the layout has left room for the text, above or below the bars.
+  virtual void DrawText(SymbolCanvas& canvas, int top);
+
   void SetDisplayText(Text text) { displayText_ = std::move(text); }
   void SetCheckText(Text text) { checkText_ = std::move(text); }
 
@@ -53,13 +87,40 @@ class SymbologyRenderer {
 
   [[noreturn]] void ThrowInvalidData() const;
 
+  // Lengths of the settings, neither rounded nor limited.
+  float HorizontalPixels(float length) const;
+  float VerticalPixels(float length) const;
+
   GeneratorSettings settings_;
+  RenderMetrics metrics_;
 
  private:
+  struct PlacedText {
+    TextLines lines;
+    int top = 0;
+  };
+
   Text GetText() const;
+
+  void ComputeSizes();
+  void ComputeLayout();
+  void PlaceHorizontally(int barsWidth);
+  void PlaceVertically(int barsHeight);
+  Rectangle TextArea(int top) const;
+  std::optional<PlacedText> Place(TextView text, const text::Font& font) const;
+  void ChooseModuleWidth(Size target);
+  [[noreturn]] void ThrowDoesNotFit() const;
+
+  drawing::Bitmap DrawPicture();
+  void DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
+                   const TextBlockSettings& block);
+  void DrawSupplement(SymbolCanvas& canvas);
+  void DrawLogo(SymbolCanvas& canvas);
 
   std::string pattern_, supplementPattern_;
   Text displayText_, checkText_, supplementText_;
+  std::optional<PlacedText> text_, topText_, bottomText_;
+  bool dropsLongTexts_ = false;  // instead of breaking them into more than two lines
 };
 
 }  // namespace korvo::generator

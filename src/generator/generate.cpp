@@ -1,0 +1,25 @@
+#include "generator/generate.h"
+
+#include "generator/renderer_factory.h"
+#include "raster/image_file.h"
+
+namespace korvo::generator {
+
+drawing::Bitmap GenerateImage(const GeneratorSettings& settings) {
+  return CreateRenderer(settings)->RenderImage();
+}
+
+std::vector<uint8_t> GeneratePng(const GeneratorSettings& settings) {
+  const drawing::Bitmap image = GenerateImage(settings);
+  return raster::EncodePng(image.Pixels(), image.GetHorizontalResolution(),
+                           image.GetVerticalResolution());
+}
+
+std::vector<uint8_t> GenerateRawPixels(const GeneratorSettings& settings, Size size) {
+  const drawing::Bitmap image = CreateRenderer(settings)->RenderToSize(size);
+  const raster::Pixels& pixels = image.Pixels();
+  const uint8_t* first = pixels.Row(0);
+  return {first, first + static_cast<size_t>(pixels.Stride()) * pixels.Height()};
+}
+
+}  // namespace korvo::generator

@@ -1,0 +1,290 @@
+// How a symbology's renderer sizes and draws what it has encoded.
+#include <algorithm>
+#include <cmath>
+
+#include "common/errors.h"
+#include "common/limits.h"
+#include "common/numbers.h"
+#include "generator/rotation.h"
+#include "generator/symbology_renderer.h"
+#include "generator/units.h"
+
+namespace korvo::generator {
+namespace {
+
+constexpr int kMaxAskedSide = 9999;
+constexpr int kMaxLength = 999;  // of everything but the picture itself
+constexpr size_t kMaxPrintedText = 1000;
+constexpr int kQuietModules = 10;
+
+int Round(float pixels) { return ToInt(std::nearbyint(pixels)); }
+
+std::string Describe(Size size) {
+  return std::to_string(size.width) + " x " + std::to_string(size.height) + " pixels";
+}
+
+void CheckPictureSize(Size size) {
+  if (size.width > limits::kMaxImageSide || size.height > limits::kMaxImageSide ||
+      int64_t{size.width} * size.height > limits::kMaxImagePixels) {
+    throw BarcodeException("The picture would have " + Describe(size) + "; the limit is " +
+                           std::to_string(limits::kMaxImageSide) + " a side and " +
+                           std::to_string(limits::kMaxImagePixels) + " in all.");
+  }
+}
+
+// Bars and spaces only, one row: such a symbol is still read when it is cut lower.
+bool IsLinear(std::string_view pattern) {
+  return pattern.find_first_not_of("012*") == std::string_view::npos;
+}
+
+}  // namespace
+
+float SymbologyRenderer::HorizontalPixels(float length) const {
+  return ToPixels(settings_.unit, settings_.resolution.dpiX, length);
+}
+
+float SymbologyRenderer::VerticalPixels(float length) const {
+  return ToPixels(settings_.unit, settings_.resolution.dpiY, length);
+}
+
+void SymbologyRenderer::ComputeModuleWidthPixels() {
+  metrics_.moduleWidth = ToInt(HorizontalPixels(settings_.x));
+}
+
+void SymbologyRenderer::ComputeBarHeightPixels() {
+  metrics_.barHeight = ToInt(VerticalPixels(settings_.barHeight));
+}
+
+void SymbologyRenderer::ComputeBorderPixels() {
+  if (!settings_.hasBorder || settings_.borderWidth == 0) return;
+  metrics_.borderX = Round(HorizontalPixels(settings_.borderWidth));
+  metrics_.borderY = Round(VerticalPixels(settings_.borderWidth));
+}
+
+void SymbologyRenderer::ComputeSizes() {
+  metrics_ = {};
+  ComputeModuleWidthPixels();
+  metrics_.moduleWidth = std::clamp(metrics_.moduleWidth, 1, kMaxLength);
+  const int ratio = std::clamp(ToInt(settings_.wideNarrowRatio + 0.5), 2, 10);
+  metrics_.wideWidth = metrics_.moduleWidth * ratio;
+  ComputeBarHeightPixels();
+  metrics_.barHeight = std::clamp(metrics_.barHeight, 1, kMaxLength);
+  ComputeBorderPixels();
+}
+
+// What a text may take across the whole picture: a border keeps some distance.
+Rectangle SymbologyRenderer::TextArea(int top) const {
+  const int edge = metrics_.borderX == 0 ? 0 : metrics_.borderX + 2 * metrics_.moduleWidth;
+  return {edge, top, std::max(metrics_.imageWidth - 2 * edge, 1), 0};
+}
+
+std::optional<SymbologyRenderer::PlacedText> SymbologyRenderer::Place(
+    TextView text, const text::Font& font) const {
+  const text::Font scaled = ScaleToPixels(font, settings_.resolution);
+  auto lines = drawing::WrapLines(text, scaled, TextArea(0).width);
+  if (lines.empty() || (dropsLongTexts_ && lines.size() > 2)) return std::nullopt;
+  return PlacedText{{scaled, std::move(lines)}, 0};
+}
+
+void SymbologyRenderer::ComputeLayout() {
+  ComputeSizes();
+  const Size bars = MeasurePattern(pattern_, metrics_);
+  PlaceHorizontally(bars.width);
+
+  const auto placeCaption = [this](const TextBlockSettings& block) {
+    return block.visible ? Place(block.text, block.font) : std::nullopt;
+  };
+  topText_ = placeCaption(settings_.topTextBlock);
+  bottomText_ = placeCaption(settings_.bottomTextBlock);
+  text_.reset();
+  if (settings_.textPosition != TextPosition::None) {
+    text_ = Place(GetDisplayText().substr(0, kMaxPrintedText), settings_.textFont);
+  }
+  PlaceVertically(bars.height);
+}
+
+void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
+  RenderMetrics& m = metrics_;
+  m.mainWidth = m.symbolWidth = barsWidth;
+  if (!supplementPattern_.empty()) {
+    m.symbolWidth += ToInt(HorizontalPixels(settings_.supSpace)) +
+                     static_cast<int>(supplementPattern_.size()) * m.moduleWidth;
+  }
+  if (!settings_.autoResize) {
+    m.imageWidth = std::min(Round(HorizontalPixels(settings_.imageWidth)), kMaxAskedSide);
+    if (m.symbolWidth > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
+    m.symbolX = (m.imageWidth - m.symbolWidth) / 2;
+    return;
+  }
+  float left = HorizontalPixels(settings_.margins.left);
+  float right = HorizontalPixels(settings_.margins.right);
+  if (m.borderX > 0 && IsLinear(pattern_)) {
+    left = std::max<float>(left, kQuietModules * m.moduleWidth);
+    right = std::max<float>(right, kQuietModules * m.moduleWidth);
+  }
+  m.symbolX = m.borderX + Round(left);
+  m.imageWidth = Round(m.symbolWidth + 2 * m.borderX + left + right);
+}
+
+// From the top down: caption, symbol, caption. In a picture of given height the symbol stands in
+// the middle of what the captions leave.
+void SymbologyRenderer::PlaceVertically(int barsHeight) {
+  RenderMetrics& m = metrics_;
+  const float topMargin = VerticalPixels(settings_.topTextBlock.margin);
+  const float bottomMargin = VerticalPixels(settings_.bottomTextBlock.margin);
+  const float textMargin = VerticalPixels(settings_.textMargin);
+  const float topHeight = topText_ ? topMargin + topText_->lines.Height() : 0;
+  const float bottomHeight = bottomText_ ? bottomMargin + bottomText_->lines.Height() : 0;
+  const float textHeight = text_ ? 2 * textMargin + text_->lines.Height() : 0;
+  const float fixedHeight = 2 * m.borderY + topHeight + bottomHeight + textHeight;
+
+  float above = VerticalPixels(settings_.margins.top);
+  if (settings_.autoResize) {
+    m.imageHeight =
+        Round(fixedHeight + barsHeight + above + VerticalPixels(settings_.margins.bottom));
+  } else {
+    m.imageHeight = std::min(Round(VerticalPixels(settings_.imageHeight)), kMaxAskedSide);
+    const int room = ToInt(m.imageHeight - fixedHeight);
+    if (barsHeight > room) {
+      if (room < 1 || !IsLinear(pattern_)) ThrowDoesNotFit();
+      m.barHeight = barsHeight = room;
+    }
+    above = (room - barsHeight) / 2.0f;
+  }
+
+  m.symbolY = Round(m.borderY + topHeight + above);
+  m.symbolHeight = Round(barsHeight + textHeight);
+  m.barsTop = settings_.textPosition == TextPosition::Above ? Round(textHeight) : 0;
+  m.barsBottom = m.barsTop + barsHeight;
+  if (text_) text_->top = Round((m.barsTop > 0 ? 0 : m.barsBottom) + textMargin);
+  if (topText_) topText_->top = Round(m.borderY + topMargin);
+  if (bottomText_) {
+    bottomText_->top = Round(m.imageHeight - m.borderY - bottomText_->lines.Height());
+  }
+}
+
+drawing::Bitmap SymbologyRenderer::RenderImage() {
+  PrepareEncoding();
+  ComputeLayout();
+  return RotateImage(DrawPicture(), settings_.rotate);
+}
+
+drawing::Bitmap SymbologyRenderer::DrawPicture() {
+  CheckPictureSize({metrics_.imageWidth, metrics_.imageHeight});
+  CheckPictureSize(RotatedSize({metrics_.imageWidth, metrics_.imageHeight}, settings_.rotate));
+  drawing::Bitmap picture(metrics_.imageWidth, metrics_.imageHeight, settings_.resolution.dpiX,
+                          settings_.resolution.dpiY);
+  SymbolCanvas canvas(picture, settings_);
+  canvas.Fill({0, 0, metrics_.imageWidth, metrics_.imageHeight}, settings_.backColor);
+  PaintBorder(canvas);
+  DrawCaption(canvas, topText_, settings_.topTextBlock);
+  DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);
+
+  canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
+  for (Rectangle bar : LayOutBars(pattern_, metrics_)) {
+    bar.y += metrics_.barsTop;
+    canvas.FillBar(bar);
+  }
+  if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
+  if (text_) DrawText(canvas, text_->top);
+  if (!supplementPattern_.empty()) DrawSupplement(canvas);
+  return picture;
+}
+
+void SymbologyRenderer::PaintBorder(SymbolCanvas& canvas) {
+  const int x = metrics_.borderX, y = metrics_.borderY;
+  const int width = metrics_.imageWidth, height = metrics_.imageHeight;
+  canvas.Fill({0, 0, width, y}, settings_.borderColor);
+  canvas.Fill({0, height - y, width, y}, settings_.borderColor);
+  canvas.Fill({0, 0, x, height}, settings_.borderColor);
+  canvas.Fill({width - x, 0, x, height}, settings_.borderColor);
+}
+
+void SymbologyRenderer::DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
+                                    const TextBlockSettings& block) {
+  if (text) canvas.DrawLines(text->lines, block.color, TextArea(text->top), block.alignment);
+}
+
+// Beside the bars; a text that is wider than they are takes the width of the picture.
+void SymbologyRenderer::DrawText(SymbolCanvas& canvas, int top) {
+  Rectangle area{0, top, metrics_.mainWidth, 0};
+  if (text_->lines.Width() > metrics_.mainWidth) {
+    area = TextArea(top);
+    area.x -= metrics_.symbolX;
+  }
+  canvas.DrawLines(text_->lines, settings_.foreColor, area, settings_.textAlignment);
+}
+
+// To the right of the symbol, its digits on top and its bars as deep as those of the symbol.
+void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
+  const int width = static_cast<int>(supplementPattern_.size()) * metrics_.moduleWidth;
+  const int left = metrics_.symbolWidth - width;
+  int top = metrics_.barsTop;
+  if (text_) {
+    const SizeF size = canvas.MeasureText(supplementText_);
+    if (top == 0) top = std::min(Round(size.height), metrics_.barsBottom - 1);
+    canvas.DrawText(supplementText_, {left + (width - size.width) / 2, top - size.height});
+  }
+  const ElementSizes sizes{.moduleWidth = metrics_.moduleWidth,
+                           .barHeight = metrics_.barsBottom - top};
+  for (Rectangle bar : LayOutBars(supplementPattern_, sizes)) {
+    canvas.FillBar({left + bar.x, top, bar.width, bar.height});
+  }
+}
+
+// In the middle of the symbol, a fifth of its side.
+void SymbologyRenderer::DrawLogo(SymbolCanvas& canvas) {
+  const drawing::Image& logo = *settings_.qrCodeLogoImage;
+  const float side = metrics_.mainWidth;
+  const float scale = 0.2f * side / std::max(logo.Width(), logo.Height());
+  const float width = logo.Width() * scale, height = logo.Height() * scale;
+  canvas.DrawImage(logo,
+                   {(side - width) / 2, metrics_.barsTop + (side - height) / 2, width, height});
+}
+
+drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
+  const Size target{ToInt(HorizontalPixels(size.width)), ToInt(VerticalPixels(size.height))};
+  if (target.width < 1 || target.height < 1 || target.width > kMaxAskedSide ||
+      target.height > kMaxAskedSide) {
+    throw BarcodeException("A picture of " + Describe(target) +
+                           " was asked for; its sides must be 1 to " +
+                           std::to_string(kMaxAskedSide) + ".");
+  }
+  PrepareEncoding();
+  settings_.autoResize = true;
+  settings_.hasBorder = false;
+  settings_.itf14BearerBars = 0;
+  dropsLongTexts_ = true;
+  ChooseModuleWidth(target);
+
+  drawing::Bitmap picture(target.width, target.height);
+  drawing::Graphics graphics(picture);
+  graphics.Clear(settings_.backColor);
+  const drawing::Bitmap symbol = RotateImage(DrawPicture(), settings_.rotate);
+  graphics.DrawImageAt(symbol, (target.width - symbol.Width()) / 2,
+                       (target.height - symbol.Height()) / 2);
+  return picture;
+}
+
+void SymbologyRenderer::ChooseModuleWidth(Size target) {
+  const float unitsPerPixel = settings_.x / HorizontalPixels(settings_.x);
+  const float rowShape = settings_.y / settings_.x;
+  const int modules = static_cast<int>(std::min(pattern_.find('\n'), pattern_.size()));
+  // No turn makes room for more than both sides together.
+  const int widest = std::min((target.width + target.height) / modules, kMaxLength);
+  for (int width = widest; width > 0; --width) {
+    settings_.x = (width + 0.5f) * unitsPerPixel;
+    settings_.y = settings_.x * rowShape;
+    ComputeLayout();
+    const Size size = RotatedSize({metrics_.imageWidth, metrics_.imageHeight}, settings_.rotate);
+    if (size.width <= target.width && size.height <= target.height) return;
+  }
+  throw BarcodeException("The symbol does not fit into " + Describe(target) + ".");
+}
+
+void SymbologyRenderer::ThrowDoesNotFit() const {
+  throw BarcodeException("The symbol does not fit into " +
+                         Describe({metrics_.imageWidth, metrics_.imageHeight}) + ".");
+}
+
+}  // namespace korvo::generator

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "common/errors.h"
+#include "generator/generate.h"
+#include "generator/renderer_factory.h"
+#include "tests/peers/zbar_peer.h"
+#include "tests/peers/zxing_peer.h"
+
+namespace korvo::generator {
+namespace {
+
+peers::GrayPicture ToGray(const raster::Pixels& pixels) {
+  peers::GrayPicture picture(pixels.Width(), pixels.Height());
+  for (int y = 0; y < pixels.Height(); ++y) {
+    for (int x = 0; x < pixels.Width(); ++x) {
+      const uint8_t* pixel = pixels.Row(y) + 4 * x;
+      picture.At(x, y) = static_cast<uint8_t>(pixel[1] + 255 - pixel[3]);
+    }
+  }
+  return picture;
+}
+
+std::string Read(const raster::Pixels& pixels) {
+  const auto readings = peers::ReadZxing(ToGray(pixels), "Code128");
+  return readings.size() == 1 ? readings[0].text : "nothing";
+}
+
+GeneratorSettings Settings(Text data) {
+  GeneratorSettings settings;
+  settings.SetData(std::move(data));
+  return settings;
+}
+
+// Everything around the bars at once.
+GeneratorSettings Decorated(float dpi) {
+  GeneratorSettings settings = Settings(u"Korvo 128");
+  settings.SetResolution({dpi, dpi});
+  settings.hasBorder = true;
+  settings.topTextBlock.text = u"Fragile";
+  settings.bottomTextBlock.text = u"Keep dry, handle with care, this side up";
+  settings.topTextBlock.visible = settings.bottomTextBlock.visible = true;
+  return settings;
+}
+
+TEST(Drawing, IsReadAtAnyResolutionTurnAndTextPosition) {
+  for (float dpi : {96.0f, 203.0f, 300.0f, 600.0f}) {
+    for (float degrees : {0.0f, 90.0f, 180.0f, -90.0f, 7.0f}) {
+      for (TextPosition position : {TextPosition::Above, TextPosition::Below, TextPosition::None}) {
+        GeneratorSettings settings = Decorated(dpi);
+        settings.SetRotate(degrees);
+        settings.textPosition = position;
+        EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128") << dpi << " " << degrees;
+      }
+    }
+  }
+}
+
+TEST(Drawing, PutsWholePixelsOfPureColour) {
+  for (float dpi : {96.0f, 203.0f, 300.0f, 350.5f}) {
+    GeneratorSettings settings = Settings(u"Korvo");
+    settings.SetResolution({dpi, dpi});
+    settings.textPosition = TextPosition::None;
+    const drawing::Bitmap image = GenerateImage(settings);
+    for (int y = 0; y < image.Height(); ++y) {
+      for (int x = 0; x < image.Width(); ++x) {
+        const uint32_t pixel = image.GetPixel(x, y);
+        ASSERT_TRUE(pixel == 0xFF000000 || pixel == 0xFFFFFFFF) << x << " " << y;
+      }
+    }
+  }
+}
+
+TEST(Drawing, SizesThePictureToTheSymbol) {
+  GeneratorSettings settings = Settings(u"12");
+  settings.unit = GraphicsUnit::Pixel;
+  settings.SetX(2);
+  settings.SetBarHeight(40);
+  settings.SetMargins({20, 21, 5, 6});
+  settings.textPosition = TextPosition::None;
+  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{46 * 2 + 41, 51}));
+  settings.hasBorder = true;
+  settings.SetBorderWidth(3);
+  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{46 * 2 + 41 + 6, 57}));
+  settings.SetRotate(90);
+  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{57, 46 * 2 + 41 + 6}));
+  // Ten modules stay clear beside a border.
+  settings.SetMargins({0, 0, 5, 6});
+  EXPECT_EQ(GenerateImage(settings).Height(), 46 * 2 + 40 + 6);
+}
+
+TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
+  GeneratorSettings settings = Settings(u"Korvo 128");
+  settings.autoResize = false;
+  const drawing::Bitmap image = GenerateImage(settings);  // 120 x 30 mm
+  EXPECT_EQ(image.GetSize(), (Size{454, 113}));
+  EXPECT_EQ(Read(image.Pixels()), "Korvo 128");
+  settings.SetImageHeight(12);  // lower than the bars: they are cut, the text stays
+  EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
+  settings.SetImageWidth(60);
+  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+}
+
+TEST(Drawing, RefusesPicturesBeyondTheLimits) {
+  GeneratorSettings settings = Settings(Text(30000, u'x'));
+  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+  settings = Settings(u"12");
+  settings.SetResolution({1e30f, 1e30f});
+  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+}
+
+TEST(Drawing, FillsAnAskedSize) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 60; ++i) {
+    GeneratorSettings settings = Decorated(96);
+    settings.unit = GraphicsUnit::Pixel;
+    settings.SetBarHeight(30);
+    settings.SetMargins({10, 10, 2, 2});
+    settings.SetRotate(static_cast<float>(random() % 4 * 90));
+    const Size size{static_cast<int>(300 + random() % 900), static_cast<int>(300 + random() % 900)};
+    const std::vector<uint8_t> bytes = GenerateRawPixels(settings, size);
+    ASSERT_EQ(bytes.size(), size_t{4} * size.width * size.height);
+    raster::Pixels pixels(size.width, size.height);
+    std::copy(bytes.begin(), bytes.end(), pixels.Row(0));
+    EXPECT_EQ(Read(pixels), "Korvo 128") << size.width << " x " << size.height;
+  }
+  EXPECT_THROW(GenerateRawPixels(Settings(u"Korvo 128"), {20, 20}), BarcodeException);
+  EXPECT_THROW(GenerateRawPixels(Settings(u"Korvo 128"), {0, 0}), BarcodeException);
+  EXPECT_THROW(GenerateRawPixels(Settings(u"Korvo 128"), {100000, 100}), BarcodeException);
+}
+
+}  // namespace
+}  // namespace korvo::generator
