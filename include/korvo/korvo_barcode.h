@@ -87,10 +87,218 @@ void Korvo_SetStringValue(KorvoHandle object, const char* name, const char* para
 void Korvo_SetDateTimeValue(KorvoHandle object, const char* name, const char* parameters,
                             KorvoHandle dateTime);
 
+/* The symbologies that can be drawn, and asked for when reading. */
+enum {
+  KORVO_CODABAR = 1,
+  KORVO_CODE11 = 2,
+  KORVO_CODE25 = 3,
+  KORVO_INTERLEAVED25 = 4,
+  KORVO_CODE39 = 5,
+  KORVO_CODE39_EXTENDED = 6,
+  KORVO_CODE93 = 7,
+  KORVO_CODE93_EXTENDED = 8,
+  KORVO_CODE128 = 9,
+  KORVO_EAN8 = 10,
+  KORVO_EAN13 = 11,
+  KORVO_EAN128 = 12,
+  KORVO_EAN14 = 13,
+  KORVO_SCC14 = 14,
+  KORVO_SSCC18 = 15,
+  KORVO_ITF14 = 16,
+  KORVO_ITF6 = 17,
+  KORVO_UPCA = 18,
+  KORVO_UPCE = 19,
+  KORVO_POSTNET = 20,
+  KORVO_PLANET = 21,
+  KORVO_MSI = 22,
+  KORVO_DATA_MATRIX = 23,
+  KORVO_QR_CODE = 24,
+  KORVO_PDF417 = 25,
+  KORVO_PDF417_MACRO = 26,
+  KORVO_RSS14 = 27,
+  KORVO_RSS14_TRUNCATED = 28,
+  KORVO_RSS_LIMITED = 29,
+  KORVO_RSS_EXPANDED = 30,
+  KORVO_USPS = 31,
+  KORVO_SWISS_POST_PARCEL = 32,
+  KORVO_PZN = 33,
+  KORVO_OPC = 34,
+  KORVO_DEUTSCHE_POST_IDENTCODE = 35,
+  KORVO_DEUTSCHE_POST_LEITCODE = 36,
+  KORVO_ROYAL_MAIL_4_STATE = 37,
+  KORVO_SINGAPORE_POST_4_STATE = 38,
+  KORVO_AZTEC = 39,
+  KORVO_MICRO_QR = 40,
+};
+
+/* ---- Settings of a barcode ----
+
+   What a generator draws. Every property has a getter and a setter; values are checked when a
+   barcode is generated, not before. */
+
+KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
+
+/* What is drawn. Data serves linear symbols, Data2D the others; where one is empty the other is
+   taken. SupData holds the two or five digits beside an EAN or UPC. */
+int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
+char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Data(KorvoHandle settings, const char* value, char** error);
+char* BarcodeSettings_get_Data2D(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Data2D(KorvoHandle settings, const char* value, char** error);
+char* BarcodeSettings_get_SupData(KorvoHandle settings, char** error);
+void BarcodeSettings_set_SupData(KorvoHandle settings, const char* value, char** error);
+
+/* Lengths are in this unit: 1 display, 2 pixel, 3 point, 4 inch, 5 document, 6 millimetre (at
+   first). Resolutions are in dots per inch, 96 at first. */
+int32_t BarcodeSettings_get_Unit(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Unit(KorvoHandle settings, int32_t value, char** error);
+float BarcodeSettings_get_DpiX(KorvoHandle settings, char** error);
+void BarcodeSettings_set_DpiX(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_DpiY(KorvoHandle settings, char** error);
+void BarcodeSettings_set_DpiY(KorvoHandle settings, float value, char** error);
+int32_t BarcodeSettings_get_ResolutionType(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ResolutionType(KorvoHandle settings, int32_t value, char** error);
+
+/* The picture takes the size of the symbol, unless AutoResize is 0. Rotate turns it by degrees. */
+int32_t BarcodeSettings_get_AutoResize(KorvoHandle settings, char** error);
+void BarcodeSettings_set_AutoResize(KorvoHandle settings, uint8_t value, char** error);
+float BarcodeSettings_get_ImageWidth(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ImageWidth(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_ImageHeight(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ImageHeight(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_LeftMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_LeftMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_TopMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_RightMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_RightMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_BottomMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BottomMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_Rotate(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Rotate(KorvoHandle settings, float value, char** error);
+
+/* The width of a module and the height of a row; the height of linear symbols; how much wider a
+   wide bar is than a narrow one; the space before a supplement. */
+float BarcodeSettings_get_X(KorvoHandle settings, char** error);
+void BarcodeSettings_set_X(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_Y(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Y(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_XYRatio(KorvoHandle settings, char** error);
+void BarcodeSettings_set_XYRatio(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_BarHeight(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BarHeight(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_WideNarrowRatio(KorvoHandle settings, char** error);
+void BarcodeSettings_set_WideNarrowRatio(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_SupSpace(KorvoHandle settings, char** error);
+void BarcodeSettings_set_SupSpace(KorvoHandle settings, float value, char** error);
+int32_t BarcodeSettings_get_ColumnCount(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ColumnCount(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_RowCount(KorvoHandle settings, char** error);
+void BarcodeSettings_set_RowCount(KorvoHandle settings, int32_t value, char** error);
+
+/* The text beside the bars. Alignments: 0 left, 1 centre, 2 right. Font styles: 1 bold, 2 italic, 4
+   underlined, 8 struck out, or a sum of them; sizes are in points. FontColor has no effect. */
+int32_t BarcodeSettings_get_ShowText(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowText(KorvoHandle settings, uint8_t value, char** error);
+int32_t BarcodeSettings_get_ShowTextOnBottom(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowTextOnBottom(KorvoHandle settings, uint8_t value, char** error);
+int32_t BarcodeSettings_get_TextAlignment(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TextAlignment(KorvoHandle settings, int32_t value, char** error);
+float BarcodeSettings_get_TextMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TextMargin(KorvoHandle settings, float value, char** error);
+KorvoHandle BarcodeSettings_get_FontColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_FontColor(KorvoHandle settings, KorvoHandle value, char** error);
+void BarcodeSettings_SetTextFont(KorvoHandle settings, const char* familyName, int32_t style,
+                                 float size, char** error);
+
+/* Captions above and below the symbol. */
+char* BarcodeSettings_get_TopText(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopText(KorvoHandle settings, const char* value, char** error);
+int32_t BarcodeSettings_get_ShowTopText(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowTopText(KorvoHandle settings, uint8_t value, char** error);
+KorvoHandle BarcodeSettings_get_TopTextColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopTextColor(KorvoHandle settings, KorvoHandle value, char** error);
+int32_t BarcodeSettings_get_TopTextAligment(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopTextAligment(KorvoHandle settings, int32_t value, char** error);
+float BarcodeSettings_get_TopTextMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopTextMargin(KorvoHandle settings, float value, char** error);
+void BarcodeSettings_SetTopTextFont(KorvoHandle settings, const char* familyName, int32_t style,
+                                    float size, char** error);
+char* BarcodeSettings_get_BottomText(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BottomText(KorvoHandle settings, const char* value, char** error);
+int32_t BarcodeSettings_get_ShowBottomText(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowBottomText(KorvoHandle settings, uint8_t value, char** error);
+KorvoHandle BarcodeSettings_get_BottomTextColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BottomTextColor(KorvoHandle settings, KorvoHandle value, char** error);
+int32_t BarcodeSettings_get_BottomTextAligment(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BottomTextAligment(KorvoHandle settings, int32_t value, char** error);
+void BarcodeSettings_SetBottomTextFont(KorvoHandle settings, const char* familyName, int32_t style,
+                                       float size, char** error);
+
+/* Background and border. */
+KorvoHandle BarcodeSettings_get_BackColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BackColor(KorvoHandle settings, KorvoHandle value, char** error);
+int32_t BarcodeSettings_get_HasBorder(KorvoHandle settings, char** error);
+void BarcodeSettings_set_HasBorder(KorvoHandle settings, uint8_t value, char** error);
+float BarcodeSettings_get_BorderWidth(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BorderWidth(KorvoHandle settings, float value, char** error);
+KorvoHandle BarcodeSettings_get_BorderColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BorderColor(KorvoHandle settings, KorvoHandle value, char** error);
+int32_t BarcodeSettings_get_BorderDashStyle(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BorderDashStyle(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_UseAntiAlias(KorvoHandle settings, char** error);
+void BarcodeSettings_set_UseAntiAlias(KorvoHandle settings, uint8_t value, char** error);
+int32_t BarcodeSettings_get_TextRenderingHint(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TextRenderingHint(KorvoHandle settings, int32_t value, char** error);
+
+/* Check characters: 1 as the symbology wants them, 2 always, 4 never. */
+int32_t BarcodeSettings_get_UseChecksum(KorvoHandle settings, char** error);
+void BarcodeSettings_set_UseChecksum(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_ShowCheckSumChar(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowCheckSumChar(KorvoHandle settings, uint8_t value, char** error);
+
+/* Options of single symbologies. Codabar starts and stops with A, B, C or D. */
+int32_t BarcodeSettings_get_CodabarStartChar(KorvoHandle settings, char** error);
+void BarcodeSettings_set_CodabarStartChar(KorvoHandle settings, uint16_t value, char** error);
+int32_t BarcodeSettings_get_CodabarStopChar(KorvoHandle settings, char** error);
+void BarcodeSettings_set_CodabarStopChar(KorvoHandle settings, uint16_t value, char** error);
+int32_t BarcodeSettings_get_ShowStartCharAndStopChar(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ShowStartCharAndStopChar(KorvoHandle settings, uint8_t value,
+                                                  char** error);
+int32_t BarcodeSettings_get_Code128SetMode(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Code128SetMode(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_ITF14BearerBars(KorvoHandle settings, char** error);
+void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_Pdf417DataMode(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Pdf417DataMode(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_Pdf417ECL(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Pdf417ECL(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_Pdf417Truncated(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Pdf417Truncated(KorvoHandle settings, uint8_t value, char** error);
+int32_t BarcodeSettings_get_MacroFileIndex(KorvoHandle settings, char** error);
+void BarcodeSettings_set_MacroFileIndex(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_MacroSegmentIndex(KorvoHandle settings, char** error);
+void BarcodeSettings_set_MacroSegmentIndex(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_AztecLayers(KorvoHandle settings, char** error);
+void BarcodeSettings_set_AztecLayers(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_AztecErrorCorrection(KorvoHandle settings, char** error);
+void BarcodeSettings_set_AztecErrorCorrection(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_DataMatrixSymbolShape(KorvoHandle settings, char** error);
+void BarcodeSettings_set_DataMatrixSymbolShape(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_QRCodeDataMode(KorvoHandle settings, char** error);
+void BarcodeSettings_set_QRCodeDataMode(KorvoHandle settings, int32_t value, char** error);
+int32_t BarcodeSettings_get_QRCodeECL(KorvoHandle settings, char** error);
+void BarcodeSettings_set_QRCodeECL(KorvoHandle settings, int32_t value, char** error);
+
+/* A picture in the middle of a QR Code, from a file or a stream. */
+void BarcodeSettings_SetQRCodeLogoImage(KorvoHandle settings, const char* path, char** error);
+void BarcodeSettings_SetQRCodeLogoImageI(KorvoHandle settings, KorvoHandle stream, char** error);
+
 /* ---- What a scan found ---- */
 
-/* The read type is one bit of those listed at the end, as far as 32 bits show it. Vertexes gives
-   the four corners as points. */
+/* The read type is one bit for each symbology, as far as 32 bits show it; ToString names it.
+   Vertexes gives the four corners as points. */
 int32_t BarcodeInfo_get_BarCodeReadType(KorvoHandle info, char** error);
 void BarcodeInfo_set_BarCodeReadType(KorvoHandle info, int32_t value, char** error);
 IntPtrArray BarcodeInfo_get_Vertexes(KorvoHandle info, char** error);
