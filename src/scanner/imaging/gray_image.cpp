@@ -20,8 +20,8 @@ int RowsOf(size_t count, int width) {
 
 }  // namespace
 
-GrayImage::GrayImage(std::vector<uint8_t> pixels, int width)
-    : Raster(std::move(pixels), width, RowsOf(pixels.size(), width)) {}
+GrayImage::GrayImage(const std::vector<uint8_t>& pixels, int width)
+    : Raster(pixels, width, RowsOf(pixels.size(), width)) {}
 
 uint8_t GrayImage::At(Point p) const {
   return korvo::At(Data(), p.x + static_cast<int64_t>(p.y) * Width());

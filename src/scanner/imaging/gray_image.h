@@ -9,6 +9,7 @@
 
 #include "common/errors.h"
 #include "common/geometry.h"
+#include "common/large_memory.h"
 #include "scanner/collections.h"
 
 namespace korvo::scanner {
@@ -44,8 +45,8 @@ class Raster {
   bool operator==(const Raster&) const = default;
 
  protected:
-  Raster(std::vector<T> data, int width, int height)
-      : width_(width), height_(height), data_(std::move(data)) {}
+  Raster(const std::vector<T>& data, int width, int height)
+      : width_(width), height_(height), data_(data.begin(), data.end()) {}
 
  private:
   static size_t CheckedCount(int64_t width, int64_t height) {
@@ -57,7 +58,7 @@ class Raster {
   }
 
   int width_ = 0, height_ = 0;
-  std::vector<T> data_;
+  LargeVector<T> data_;
 };
 
 using FloatImage = Raster<float>;
@@ -69,7 +70,7 @@ class GrayImage : public Raster<uint8_t> {
  public:
   using Raster::Raster;
   // Rows of `width` pixels; throws where the last one is not full.
-  GrayImage(std::vector<uint8_t> pixels, int width);
+  GrayImage(const std::vector<uint8_t>& pixels, int width);
 
   // Throws where no pixel stands at x + y * Width().
   uint8_t At(Point p) const;

@@ -1,0 +1,61 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <map>
+#include <random>
+
+#include "scanner/imaging/gray_filters.h"
+#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/min_max_filter.h"
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+#include "tests/peers/zxing_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+// A noisy page with a Code 128 in its middle, four by three, of so many megapixels.
+const peers::GrayPicture& Page(int megapixels) {
+  static std::map<int, peers::GrayPicture> pages;
+  peers::GrayPicture& page = pages[megapixels];
+  if (page.width > 0) return page;
+  const double unit = std::sqrt(megapixels * 1e6 / 12);
+  page = peers::GrayPicture(static_cast<int>(4 * unit), static_cast<int>(3 * unit));
+  std::mt19937 random(1);
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) page.At(x, y) = 180 + x * 40 / page.width + random() % 16;
+  }
+  const auto symbol = peers::DrawZint({.height = 50}, "Korvo 12345", 3);
+  peers::Paste(page, symbol, page.width / 3, page.height / 3);
+  return page;
+}
+
+template <typename Work>
+void Run(benchmark::State& state, Work work) {
+  const peers::GrayPicture& page = Page(static_cast<int>(state.range(0)));
+  const GrayImage image(page.pixels, page.width);
+  for (auto _ : state) benchmark::DoNotOptimize(work(image));
+}
+
+void ZxingReadsAll(benchmark::State& state) {
+  const peers::GrayPicture& page = Page(static_cast<int>(state.range(0)));
+  for (auto _ : state) benchmark::DoNotOptimize(peers::ReadZxing(page));
+}
+
+#define KORVO_IMAGING_BENCH(name, ...)                              \
+  void name(benchmark::State& state) {                              \
+    Run(state, [](const GrayImage& image) { return __VA_ARGS__; }); \
+  }                                                                 \
+  BENCHMARK(name)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond)
+
+BENCHMARK(ZxingReadsAll)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond);
+KORVO_IMAGING_BENCH(BinarizeOtsu, GrayFilters::BinarizeOtsu(image));
+KORVO_IMAGING_BENCH(MinMaxFilter11, MinMaxFilter(image, 11));
+KORVO_IMAGING_BENCH(MidRangeThreshold, GrayFilters::MidRangeThreshold(image, 5));
+KORVO_IMAGING_BENCH(AdaptiveThreshold, GrayFilters::AdaptiveThreshold(image, 5));
+KORVO_IMAGING_BENCH(LocalMeanThreshold, GrayFilters::LocalMeanThreshold(image, 22, 0.05f));
+KORVO_IMAGING_BENCH(LocalDeviationThreshold, GrayFilters::LocalDeviationThreshold(image, 7, 0.5f));
+KORVO_IMAGING_BENCH(CombinedThreshold, GrayFilters::Combined(image));
+
+}  // namespace
+}  // namespace korvo::scanner

@@ -1,0 +1,90 @@
+#include "common/large_memory.h"
+
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+#include <mutex>
+#include <new>
+
+namespace korvo {
+namespace {
+
+constexpr size_t kSmall = 64 << 10;
+constexpr size_t kHugePage = 2 << 20;
+#ifdef __SANITIZE_ADDRESS__
+constexpr size_t kMostKept = 0;  // a block in use again would hide errors
+#else
+constexpr size_t kMostKept = 64 << 20;
+#endif
+
+struct Block {
+  void* memory;
+  size_t size;
+};
+
+struct Kept {
+  // Room for all there can be, because freeing must not fail.
+  Kept() { blocks.reserve(kMostKept / kSmall); }
+
+  std::mutex mutex;
+  std::vector<Block> blocks;  // the last freed at the end
+  size_t size = 0;
+};
+
+// Never destroyed, because images may outlive other static objects.
+Kept& KeptBlocks() {
+  static Kept& kept = *new Kept;
+  return kept;
+}
+
+// Blocks of nearly the same size share one, so that they can take each other's place.
+size_t SharedSize(size_t bytes) {
+  const size_t step =
+      std::max(std::bit_floor(bytes) / 8, bytes < kHugePage ? size_t{4096} : kHugePage);
+  return (bytes + step - 1) / step * step;
+}
+
+void* TakeKept(size_t size) {
+  Kept& kept = KeptBlocks();
+  const std::lock_guard lock(kept.mutex);
+  const auto match = std::find_if(kept.blocks.rbegin(), kept.blocks.rend(),
+                                  [&](const Block& block) { return block.size == size; });
+  if (match == kept.blocks.rend()) return nullptr;
+  void* memory = match->memory;
+  kept.blocks.erase(std::next(match).base());
+  kept.size -= size;
+  return memory;
+}
+
+}  // namespace
+
+void* AllocateLarge(size_t bytes) {
+  if (bytes > static_cast<size_t>(-1) / 2) throw std::bad_alloc();
+  if (bytes < kSmall) return ::operator new(bytes);
+  const size_t size = SharedSize(bytes);
+  if (void* memory = TakeKept(size)) return memory;
+  const bool huge = size >= kHugePage;
+  void* memory = std::aligned_alloc(huge ? kHugePage : 4096, size);
+  if (!memory) throw std::bad_alloc();
+  if (huge) madvise(memory, size, MADV_HUGEPAGE);
+  return memory;
+}
+
+void FreeLarge(void* memory, size_t bytes) {
+  if (bytes < kSmall) return ::operator delete(memory);
+  const size_t size = SharedSize(bytes);
+  Kept& kept = KeptBlocks();
+  const std::lock_guard lock(kept.mutex);
+  while (!kept.blocks.empty() && kept.size + size > kMostKept) {
+    std::free(kept.blocks.front().memory);
+    kept.size -= kept.blocks.front().size;
+    kept.blocks.erase(kept.blocks.begin());
+  }
+  if (size > kMostKept) return std::free(memory);
+  kept.blocks.push_back({memory, size});
+  kept.size += size;
+}
+
+}  // namespace korvo
