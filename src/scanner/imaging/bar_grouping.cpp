@@ -33,28 +33,6 @@ class MeanAngle {
   double x_ = 0, y_ = 0;
 };
 
-// The angle at which the bars, sorted from side to side, would stand upright on a line along their
-// outermost ends: those at the far end of the length, or at the near end. Bars that stop short of
-// their neighbours do not count.
-double EndAngle(const std::vector<OrientedBox>& boxes, bool far) {
-  const auto reachOf = [&](const OrientedBox& box) { return far ? box.alongMax : -box.alongMin; };
-  const OrientedBox *first = &boxes[0], *last = first;
-  double reach = reachOf(*first);
-  for (const OrientedBox& box : boxes) {
-    const double tolerance = std::min(std::floor(first->Length()), 5.0), next = reachOf(box);
-    if (next > reach && next >= reach + tolerance) {
-      first = &box;
-    } else if (next < reach && next <= reach - tolerance) {
-      continue;
-    }
-    last = &box;
-    reach = next;
-  }
-  const double rise = reachOf(*last) - reachOf(*first);
-  const double run = last->acrossMax - first->acrossMin;
-  return FoldAngle(boxes[0].angle + std::atan2(far ? -rise : rise, run));
-}
-
 // Grows groups from component to neighbouring component.
 class Collector {
  public:
@@ -103,12 +81,12 @@ class Collector {
 // Whether b's long side faces one of a's, where bars lie at `angle`.
 bool Collector::AreNeighbours(const Component& a, const Component& b, double angle) {
   const double lengthA = a.BoxAt(angle).Length(), lengthB = b.box.Length();
-  const auto [small, big] = std::minmax(lengthA, lengthB);
+  const auto [small, big] = std::minmax({lengthA, lengthB});
   if (std::hypot(a.centre.x - b.centre.x, a.centre.y - b.centre.y) > 2 * big) return false;
   if (big > 4.5 * small) return false;
   if (AngleBetweenLines(angle, b.box.angle) > kPi / 8) {
     // A solid near-square may be a short bar of any direction.
-    const auto [shorter, longer] = std::minmax(b.box.Length(), b.box.Width());
+    const auto [shorter, longer] = std::minmax({b.box.Length(), b.box.Width()});
     if (longer > 1.2 * shorter || b.dominance < 0.4 || b.density < 0.8) return false;
   }
   if (std::min(a.density, b.density) < 0.35 && big > 1.25 * small) return false;
@@ -245,18 +223,12 @@ void FitAndFilter(std::vector<BarGroup>& groups) {
 }  // namespace
 
 void BarGroup::FitBox() {
+  // The outline of a long bar tells its direction best.
   MeanAngle mean;
-  for (const Component* member : members) mean.Add(member->box.angle, member->box.Length());
-  std::vector<OrientedBox> boxes = BoxesAt(members, mean.Angle());
-  double angle = mean.Angle();
-  if (boxes.size() > 1) {
-    std::ranges::sort(boxes, {}, &OrientedBox::acrossMin);
-    const double near = EndAngle(boxes, false), far = EndAngle(boxes, true);
-    const double offNear = AngleBetweenLines(near, angle), offFar = AngleBetweenLines(far, angle);
-    if (std::min(offNear, offFar) <= kPi / 12) {
-      boxes = BoxesAt(members, angle = offNear < offFar ? near : far);
-    }
+  for (const Component* member : members) {
+    mean.Add(member->box.angle, member->box.Length() * member->box.Length());
   }
+  const std::vector<OrientedBox> boxes = BoxesAt(members, mean.Angle());
   box = boxes[0];
   for (const OrientedBox& other : boxes) box.Unite(other);
 }

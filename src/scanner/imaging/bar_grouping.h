@@ -13,7 +13,7 @@ struct BarGroup {
   int gapRuns = 1;  // of all members, about the number of bars
   double meanDensity = 0, meanDominance = 0;
 
-  // Turns the box so that it lies along the bars and their ends line up, and fits it round them.
+  // Lays the box along the bars and fits it round them.
   void FitBox();
   // Works out the means; false for what does not look like a linear symbol.
   bool Evaluate();
