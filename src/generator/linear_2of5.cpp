@@ -1,5 +1,7 @@
 #include "generator/linear_2of5.h"
 
+#include <algorithm>
+
 #include "generator/pattern.h"
 #include "symbology/element_patterns.h"
 #include "symbology/text_filter.h"
@@ -10,6 +12,9 @@ namespace {
 using symbology::DigitsOnly;
 using symbology::kTwoOfFive;
 using symbology::Widths;
+
+// What the settings may ask of itf14BearerBars; any other value asks for none.
+constexpr int kBearerFrame = 1, kBearerLines = 2;  // lines only above and below
 
 Text FitDigits(TextView text, size_t length) {
   return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
@@ -98,6 +103,23 @@ Text Itf14Renderer::ValidateData(const Text& text) const { return FitDigits(text
 
 Text Itf14Renderer::ComposeText(const Text& data, const Text& checkText) const {
   return data + checkText;
+}
+
+void Itf14Renderer::ComputeBorderPixels() {
+  if (settings_.itf14BearerBars == kBearerFrame) metrics_.borderX = metrics_.wideWidth;
+}
+
+// As high as the bars, across the whole picture.
+void Itf14Renderer::PaintBorder(SymbolCanvas& canvas) {
+  if (settings_.itf14BearerBars != kBearerFrame && settings_.itf14BearerBars != kBearerLines)
+    return;
+  const int height = metrics_.barsBottom - metrics_.barsTop;
+  const int thickness = std::min(metrics_.wideWidth, height / 4);
+  const int top = metrics_.symbolY + metrics_.barsTop, bottom = top + height;
+  canvas.FillBar({0, top, metrics_.imageWidth, thickness});
+  canvas.FillBar({0, bottom - thickness, metrics_.imageWidth, thickness});
+  canvas.FillBar({0, top, metrics_.borderX, height});
+  canvas.FillBar({metrics_.imageWidth - metrics_.borderX, top, metrics_.borderX, height});
 }
 
 Text Itf6Renderer::ValidateData(const Text& text) const { return FitDigits(text, 6); }

@@ -67,6 +67,10 @@ class Itf14Renderer : public Interleaved2of5Renderer {
   Text ValidateData(const Text& text) const override;
   bool HasCheckDigit() const override { return WantsCheckSum(true); }
   Text ComposeText(const Text& data, const Text& checkText) const override;
+
+  // Bearer bars in place of the border: they keep a printing plate from bending the bars.
+  void ComputeBorderPixels() override;
+  void PaintBorder(SymbolCanvas& canvas) override;
 };
 
 // The add-on to ITF-14, six digits.

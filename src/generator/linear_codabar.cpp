@@ -4,7 +4,9 @@
 #include <string>
 
 #include "common/errors.h"
+#include "common/numbers.h"
 #include "generator/pattern.h"
+#include "generator/units.h"
 #include "symbology/element_patterns.h"
 #include "symbology/text_filter.h"
 
@@ -103,6 +105,14 @@ std::string PharmacodeRenderer::Encode(const Text& text) {
   }
   std::ranges::reverse(pattern);
   return pattern;
+}
+
+void PharmacodeRenderer::ComputeBarHeightPixels() {
+  constexpr float kMinMillimeters = 6;
+  SymbologyRenderer::ComputeBarHeightPixels();
+  const float least =
+      ToPixels(GraphicsUnit::Millimeter, settings_.resolution.dpiY, kMinMillimeters);
+  metrics_.barHeight = std::max(metrics_.barHeight, ToInt(least));
 }
 
 }  // namespace korvo::generator

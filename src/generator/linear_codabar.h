@@ -43,6 +43,8 @@ class PharmacodeRenderer : public SymbologyRenderer {
  protected:
   Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
+  // At least 6 millimetres.
+  void ComputeBarHeightPixels() override;
 };
 
 }  // namespace korvo::generator

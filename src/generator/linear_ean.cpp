@@ -1,5 +1,8 @@
 #include "generator/linear_ean.h"
 
+#include <algorithm>
+
+#include "common/numbers.h"
 #include "generator/ean_pattern.h"
 #include "generator/pattern.h"
 #include "symbology/element_patterns.h"
@@ -33,6 +36,53 @@ Text EanUpcRenderer::CompleteNumber(const Text& digits) {
   const Text number = digits + ComputeCheckText(digits);
   SetDisplayText(number);
   return number;
+}
+
+void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
+  struct PlacedDigits {
+    Text digits;
+    PointF position;
+  };
+  const std::vector<DigitGroup> groups = GetDigitGroups();
+  const int module = metrics_.moduleWidth;
+  std::vector<PlacedDigits> placed;
+  float height = 0;
+  size_t next = 0;
+  for (const DigitGroup& group : groups) {
+    const Text digits = GetDisplayText().substr(next, group.length);
+    next += group.length;
+    const SizeF size = canvas.MeasureText(digits);
+    height = size.height;
+    const auto [left, right] = GetRoom(group);
+    if (size.width > right - left) return SymbologyRenderer::DrawText(canvas, top);
+    const float x = group.width > 0   ? (left + right - size.width) / 2
+                    : group.left == 0 ? right - size.width
+                                      : left;
+    placed.push_back({digits, {x, static_cast<float>(top)}});
+  }
+
+  if (top >= metrics_.barsBottom) {
+    const int bottom = top + ToInt(height / 2);
+    for (const Rectangle& bar : LayOutBars(GetPattern(), metrics_)) {
+      const bool hasDigits = std::ranges::any_of(groups, [&](const DigitGroup& group) {
+        return bar.x >= group.left * module && bar.x < (group.left + group.width) * module;
+      });
+      if (hasDigits) continue;
+      canvas.FillBar({bar.x, metrics_.barsBottom, bar.width, bottom - metrics_.barsBottom});
+    }
+  }
+  for (const auto& [digits, position] : placed) canvas.DrawText(digits, position);
+}
+
+// From the left to the right edge, in pixels from the left edge of the bars.
+std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
+  const int module = metrics_.moduleWidth;
+  if (group.width > 0) return {group.left * module, (group.left + group.width) * module};
+  if (group.left == 0) return {metrics_.borderX - metrics_.symbolX, -module};
+  const int end = GetSupplementPattern().empty()
+                      ? metrics_.imageWidth - metrics_.borderX - metrics_.symbolX
+                      : metrics_.mainWidth + ToInt(HorizontalPixels(settings_.supSpace));
+  return {metrics_.mainWidth + module, end};
 }
 
 Text Ean13Renderer::ValidateData(const Text& text) const { return FitDigits(text, 12); }

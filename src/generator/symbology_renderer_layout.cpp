@@ -222,8 +222,12 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
   int top = metrics_.barsTop;
   if (text_) {
     const SizeF size = canvas.MeasureText(supplementText_);
-    if (top == 0) top = std::min(Round(size.height), metrics_.barsBottom - 1);
-    canvas.DrawText(supplementText_, {left + (width - size.width) / 2, top - size.height});
+    // On low bars the digits would leave nothing to scan.
+    const bool hasRoom = top > 0 || 2 * size.height <= metrics_.barsBottom;
+    if (top == 0 && hasRoom) top = Round(size.height);
+    if (hasRoom) {
+      canvas.DrawText(supplementText_, {left + (width - size.width) / 2, top - size.height});
+    }
   }
   const ElementSizes sizes{.moduleWidth = metrics_.moduleWidth,
                            .barHeight = metrics_.barsBottom - top};
