@@ -4,41 +4,45 @@
 #include <cstring>
 
 #include "common/errors.h"
+#include "common/limits.h"
+#include "common/stream_bytes.h"
 #include "raster/image_file.h"
 
 namespace korvo::drawing {
+namespace {
 
-Image::Image(const Image& other)
-    : pixels_(other.pixels_.Clone()),
-      info_(other.info_),
-      format_(other.format_),
-      nominalResolution_(other.nominalResolution_),
-      isFallback_(other.isFallback_) {}
-
-float Image::GetHorizontalResolution() const {
-  return nominalResolution_ ? 96.0f : static_cast<float>(info_.horizontalResolution);
-}
-
-float Image::GetVerticalResolution() const {
-  return nominalResolution_ ? 96.0f : static_cast<float>(info_.verticalResolution);
-}
-
-void Image::Initialize(raster::Pixels pixels, ImageFormat format, const ImageInfo& info) {
-  const bool isSmaller = pixels.Width() < info.width || pixels.Height() < info.height;
-  pixels_ = isSmaller ? ExpandToSize(pixels, info) : std::move(pixels);
-  format_ = format;
-  info_ = info;
-}
-
-raster::Pixels Image::ExpandToSize(const raster::Pixels& source, const ImageInfo& info) {
-  raster::Pixels target(std::max(info.width, source.Width()),
-                        std::max(info.height, source.Height()));
+raster::Pixels ExpandToSize(const raster::Pixels& source, int width, int height) {
+  raster::Pixels target(std::max(width, source.Width()), std::max(height, source.Height()));
   const int left = (target.Width() - source.Width()) / 2;
   const int top = (target.Height() - source.Height()) / 2;
   for (int y = 0; y < source.Height(); ++y) {
     std::memcpy(target.Row(top + y) + 4 * left, source.Row(y), source.Stride());
   }
   return target;
+}
+
+}  // namespace
+
+Image::Image(const Image& other)
+    : pixels_(other.pixels_.Clone()),
+      info_(other.info_),
+      format_(other.format_),
+      isFallback_(other.isFallback_) {}
+
+std::unique_ptr<Image> Image::FromFile(const std::string& path) {
+  FileStream stream(path, FileAccess::Read);
+  return FromStream(stream);
+}
+
+std::unique_ptr<Image> Image::FromStream(Stream& stream) {
+  return std::make_unique<Bitmap>(Bitmap::FromStream(stream));
+}
+
+void Image::Initialize(raster::Pixels pixels, ImageFormat format, const ImageInfo& info) {
+  const bool isSmaller = pixels.Width() < info.width || pixels.Height() < info.height;
+  pixels_ = isSmaller ? ExpandToSize(pixels, info.width, info.height) : std::move(pixels);
+  format_ = format;
+  info_ = info;
 }
 
 Bitmap::Bitmap(int width, int height, double horizontalDpi, double verticalDpi)
@@ -50,36 +54,76 @@ Bitmap::Bitmap(raster::Pixels pixels, double horizontalDpi, double verticalDpi) 
 }
 
 Bitmap Bitmap::FromStream(Stream& stream) {
-  stream.SetPosition(0);
-  std::vector<uint8_t> bytes(static_cast<size_t>(stream.Length()));
-  bytes.resize(stream.ReadFully(bytes));
-  raster::Pixels pixels = raster::DecodeImage(bytes);
-  if (pixels.IsEmpty()) throw ArgumentException("The data holds no image that is read here.");
+  if (stream.Length() > limits::kMaxFileBytes) {
+    throw ArgumentException("An image file of " + std::to_string(stream.Length()) +
+                            " bytes is above the limit of " +
+                            std::to_string(limits::kMaxFileBytes) + ".");
+  }
+  return FromBytes(StreamBytes::ReadAll(stream));
+}
+
+Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
+  const ImageFormat format = ImageFormatSniffer::DetectFormat(file);
+  if (format == ImageFormat::None && ImageFormatSniffer::StartsWithDibHeader(file)) {
+    BinaryReaderHelper reader(file);
+    return FromBytes(ImageFormatSniffer::ReadDibPacked(reader, reader.Length()));
+  }
+  if (!ImageFormatSniffer::IsLoadableFormat(format)) {
+    throw ArgumentException(std::string("This is no image that can be read; its format is ") +
+                            ImageFormatSniffer::FormatName(format) + ".");
+  }
+  const ImageInfo info = ImageFormatSniffer::ReadImageInfo(file, format);
+  raster::Pixels pixels = raster::DecodeImage(file);
+  Bitmap bitmap;
+  bitmap.isFallback_ = pixels.IsEmpty();
+  if (bitmap.isFallback_) {
+    if (format == ImageFormat::Tiff) throw ArgumentException("The TIFF image cannot be decoded.");
+    pixels = raster::DecodeImage(ImageFormatSniffer::GetFallbackImageBytes());
+  }
+  bitmap.Initialize(std::move(pixels), format, info);
+  return bitmap;
+}
+
+Bitmap Bitmap::FromPixelData(int width, int height, int stride, int32_t pixelFormat,
+                             std::span<const uint8_t> data) {
+  const int bytes = (pixelFormat >> 8 & 0xFF) / 8;
+  if (bytes != 3 && bytes != 4) {
+    throw ArgumentException("Pixels of the format " + std::to_string(pixelFormat) +
+                            " are not of 24 or 32 bits.");
+  }
+  raster::Pixels pixels(width, height);
+  const int64_t rowBytes = int64_t{width} * bytes;
+  const int64_t needed = int64_t{height - 1} * stride + rowBytes;
+  if (stride < rowBytes || needed > static_cast<int64_t>(data.size())) {
+    throw ArgumentException("The data of " + std::to_string(data.size()) +
+                            " bytes is too short for its rows.");
+  }
+  for (int y = 0; y < height; ++y) {
+    const uint8_t* source = data.data() + int64_t{y} * stride;
+    uint8_t* target = pixels.Row(y);
+    for (int x = 0; x < width; ++x, source += bytes, target += 4) {
+      target[0] = source[2];
+      target[1] = source[1];
+      target[2] = source[0];
+      target[3] = bytes == 4 ? source[3] : 255;
+    }
+    raster::Premultiply(pixels.Row(y), width);
+  }
   return Bitmap(std::move(pixels));
 }
 
-std::unique_ptr<Image> Image::FromStream(Stream& stream) {
-  return std::make_unique<Bitmap>(Bitmap::FromStream(stream));
-}
-
-std::unique_ptr<Image> Image::FromFile(const std::string& path) {
-  FileStream stream(path);
-  return FromStream(stream);
-}
-
 void Bitmap::Save(Stream& stream, ImageFormat format) const {
-  const float dpiX = GetHorizontalResolution(), dpiY = GetVerticalResolution();
-  switch (format) {
-    case ImageFormat::Jpeg:
-      return stream.Write(raster::EncodeJpeg(pixels_, 100, dpiX, dpiY));
-    case ImageFormat::Png:
-    case ImageFormat::Bmp:
-    case ImageFormat::Tiff:
-      return stream.Write(raster::EncodePng(pixels_, dpiX, dpiY));
-    default:
-      throw InvalidOperationException("A bitmap cannot be saved in the format " +
-                                      std::to_string(static_cast<int>(format)) + ".");
+  const bool isJpeg = format == ImageFormat::Jpeg;
+  if (!isJpeg && format != ImageFormat::Png && format != ImageFormat::Bmp &&
+      format != ImageFormat::Tiff) {
+    throw InvalidOperationException(std::string("A bitmap cannot be saved as ") +
+                                    ImageFormatSniffer::FormatName(format) + ".");
   }
+  if (pixels_.IsEmpty()) return stream.Write(ImageFormatSniffer::GetFallbackImageBytes());
+  const double dpiX = info_.defaultResolution ? 0 : info_.horizontalResolution;
+  const double dpiY = info_.defaultResolution ? 0 : info_.verticalResolution;
+  stream.Write(isJpeg ? raster::EncodeJpeg(pixels_, 100, dpiX, dpiY)
+                      : raster::EncodePng(pixels_, dpiX, dpiY));
 }
 
 uint32_t Bitmap::GetPixel(int x, int y) const {
@@ -87,14 +131,11 @@ uint32_t Bitmap::GetPixel(int x, int y) const {
     throw ArgumentOutOfRangeException("The pixel " + std::to_string(x) + ", " + std::to_string(y) +
                                       " lies outside the picture.");
   }
-  const uint8_t* pixel = pixels_.Row(y) + 4 * x;
-  const uint32_t alpha = pixel[3];
-  if (alpha == 0) return 0;
-  uint32_t color = alpha;
-  for (int c = 0; c < 3; ++c) {
-    color = color << 8 | std::min((pixel[c] * 255 + alpha / 2) / alpha, uint32_t{255});
-  }
-  return color;
+  return raster::ToArgb(pixels_.Row(y) + 4 * x);
+}
+
+std::vector<uint8_t> ImageLoader::ToPngBytes(Stream& stream) {
+  return raster::EncodePng(Bitmap::FromStream(stream).Pixels());
 }
 
 }  // namespace korvo::drawing

@@ -17,8 +17,9 @@ class Image {
  public:
   virtual ~Image() = default;
 
-  // Throws ArgumentException where the file holds no image that is read here. An image that is
-  // recognised but damaged beyond reading becomes the fallback picture: see IsFallback().
+  // Throws ArgumentException where the file holds no image that is read here, and IOException where
+  // it ends before its size is told. An image that is recognised but cannot be decoded becomes the
+  // fallback picture: see IsFallback(). A regular file of at most 1 GB is read.
   static std::unique_ptr<Image> FromFile(const std::string& path);
   // Reads the whole stream, from its start, and leaves it open.
   static std::unique_ptr<Image> FromStream(Stream& stream);
@@ -29,9 +30,9 @@ class Image {
   Size GetSize() const { return pixels_.Size(); }
   int Width() const { return pixels_.Width(); }
   int Height() const { return pixels_.Height(); }
-  // In dots per inch; 96 where the file does not tell, and for metafiles.
-  float GetHorizontalResolution() const;
-  float GetVerticalResolution() const;
+  // In dots per inch; 96 where the file does not tell.
+  float GetHorizontalResolution() const { return static_cast<float>(info_.horizontalResolution); }
+  float GetVerticalResolution() const { return static_cast<float>(info_.verticalResolution); }
 
   raster::Pixels& Pixels() { return pixels_; }
   const raster::Pixels& Pixels() const { return pixels_; }
@@ -43,17 +44,16 @@ class Image {
  protected:
   Image() = default;
   Image(const Image& other);
+  Image& operator=(const Image&) = delete;
   Image(Image&&) = default;
   Image& operator=(Image&&) = default;
 
   // Pixels smaller than `info` says are centred in a transparent picture of that size.
   void Initialize(raster::Pixels pixels, ImageFormat format, const ImageInfo& info);
-  static raster::Pixels ExpandToSize(const raster::Pixels& source, const ImageInfo& info);
 
   raster::Pixels pixels_;
   ImageInfo info_;
   ImageFormat format_ = ImageFormat::Bmp;
-  bool nominalResolution_ = false;
   bool isFallback_ = false;
 };
 
@@ -68,10 +68,15 @@ class Bitmap : public Image {
 
   // As Image::FromStream(), metafiles drawn into pixels.
   static Bitmap FromStream(Stream& stream);
+  static Bitmap FromBytes(std::span<const uint8_t> file);
+  // Rows of blue, green, red and, in four bytes, alpha, which is not multiplied in; `stride` bytes
+  // from one to the next. Bits 8 to 15 of the pixel format tell the bits of a pixel.
+  static Bitmap FromPixelData(int width, int height, int stride, int32_t pixelFormat,
+                              std::span<const uint8_t> data);
 
   std::unique_ptr<Image> Clone() const override { return std::make_unique<Bitmap>(*this); }
-  // JPEG where the format is Jpeg; PNG for Png, Bmp and Tiff. Any other throws
-  // InvalidOperationException.
+  // Writes a JPEG for Jpeg, and a PNG for Png, Bmp and Tiff. Other formats throw
+  // InvalidOperationException. Where the pixels were taken away, the fallback picture is written.
   void Save(Stream& stream, ImageFormat format) const override;
 
   // The colour without its alpha multiplied in, as 0xAARRGGBB.
@@ -79,6 +84,11 @@ class Bitmap : public Image {
 
  private:
   Bitmap() = default;
+};
+
+// Any image that Bitmap::FromStream() reads, as a PNG.
+struct ImageLoader {
+  static std::vector<uint8_t> ToPngBytes(Stream& stream);
 };
 
 }  // namespace korvo::drawing

@@ -1,14 +1,110 @@
 #include "drawing/image_format.h"
 
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "drawing/image_info_readers.h"
+
 namespace korvo::drawing {
+namespace {
+
+using Bytes = std::span<const uint8_t>;
+
+constexpr uint32_t kEmfSignature = 0x464D4520;      // " EMF"
+constexpr uint32_t kEmfPlusSignature = 0x2B464D45;  // "EMF+"
+
+bool StartsWith(Bytes file, std::string_view text) {
+  return file.size() >= text.size() && std::memcmp(file.data(), text.data(), text.size()) == 0;
+}
+
+bool IsWmf(Bytes file) {
+  if (file.size() < 18) return false;
+  BinaryReaderHelper reader(file);
+  const int type = reader.ReadUInt16(), headerSize = reader.ReadUInt16();
+  reader.SetPosition(16);
+  return type <= 1 && headerSize == 9 && reader.ReadUInt16() == 0;
+}
+
+bool IsPlaceableWmf(Bytes file) {
+  BinaryReaderHelper reader(file);
+  return file.size() > 5 && reader.ReadUInt32() == 0x9AC6CDD7 && reader.ReadUInt16() == 0;
+}
+
+bool IsEmf(Bytes file) {
+  BinaryReaderHelper reader(file);
+  if (file.size() <= 43 || reader.ReadUInt32() != 1) return false;
+  reader.SetPosition(40);
+  return reader.ReadUInt32() == kEmfSignature;
+}
+
+bool IsPng(Bytes file) {
+  BinaryReaderHelper reader(file, ByteOrder::BigEndian);
+  return reader.ReadUInt32() == 0x89504E47 && reader.ReadUInt32() == 0x0D0A1A0A;
+}
+
+bool IsBmp(Bytes file) {
+  if (!StartsWith(file, "BM")) return false;
+  BinaryReaderHelper reader(file);
+  reader.SetPosition(2);
+  const uint32_t fileSize = reader.ReadUInt32();
+  reader.Skip(4);
+  const uint32_t pixelOffset = reader.ReadUInt32();
+  if (fileSize != 0 && pixelOffset > fileSize) return false;
+  const uint32_t headerSize = reader.ReadUInt32();
+  if (headerSize != 12 && headerSize < 16) return false;
+  reader.Skip(headerSize == 12 ? 4 : 8);
+  if (reader.ReadUInt16() != 1) return false;
+  const int bitCount = reader.ReadUInt16();
+  return bitCount == 1 || bitCount == 4 || bitCount == 8 || bitCount == 16 || bitCount == 24 ||
+         bitCount == 32;
+}
+
+// QuickDraw pictures, version 1 and 2, without the 512 bytes that stand before them in files.
+bool IsPict(Bytes file) {
+  if (file.size() <= 12) return false;
+  BinaryReaderHelper reader(file, ByteOrder::BigEndian);
+  reader.SetPosition(10);
+  const int opcode = reader.ReadUInt16();
+  if (opcode == 0x0011) return reader.ReadUInt16() == 0x02FF;
+  if (opcode != 0x0111) return false;
+  reader.SetPosition(22);
+  return reader.ReadByte() == 11 && reader.ReadByte() == 1;
+}
+
+bool IsTextImage(Bytes file) {
+  TextEncodingSniffer text(file);
+  if (text.Contains("<svg")) return true;
+  if (!text.Contains("<?xml")) return false;
+  text.ReadMore();
+  return text.Contains("<svg");
+}
+
+bool IsBrandedContainer(Bytes file) {
+  return file.size() >= 16 && StartsWith(file.subspan(4), "ftyphe");
+}
+
+bool IsIcon(Bytes file) {
+  BinaryReaderHelper reader(file);
+  if (reader.ReadUInt16() != 0 || reader.ReadUInt16() != 1) return false;
+  const int count = reader.ReadUInt16();
+  for (int i = 0; i < count; ++i) {
+    reader.Skip(3);
+    if (reader.ReadByte() != 0 || reader.ReadUInt16() > 1) return false;
+    reader.Skip(10);
+  }
+  return count != 0;
+}
+
+}  // namespace
 
 ImageInfo ImageInfo::FromBounds(int32_t left, int32_t top, int32_t right, int32_t bottom,
                                 double horizontalDpi, double verticalDpi) {
   ImageInfo info;
   info.left = left;
   info.top = top;
-  info.width = right - left;
-  info.height = bottom - top;
+  info.width = static_cast<int32_t>(static_cast<uint32_t>(right) - static_cast<uint32_t>(left));
+  info.height = static_cast<int32_t>(static_cast<uint32_t>(bottom) - static_cast<uint32_t>(top));
   info.defaultResolution = horizontalDpi == 0 || verticalDpi == 0;
   if (info.defaultResolution) return info;
   info.horizontalResolution = horizontalDpi;
@@ -24,6 +120,87 @@ ImageInfo ImageInfo::FromExtent(int32_t left, int32_t top, int32_t right, int32_
   return FromBounds(left, top, right, bottom,
                     resolution(static_cast<double>(right) - left, horizontalExtent),
                     resolution(static_cast<double>(bottom) - top, verticalExtent));
+}
+
+ImageFormat ImageFormatSniffer::DetectFormat(Bytes file) {
+  if (file.empty()) return ImageFormat::None;
+  if (IsWmf(file) || IsPlaceableWmf(file)) return ImageFormat::Wmf;
+  if (IsEmf(file)) return ImageFormat::Emf;
+  if (StartsWith(file, "\xFF\xD8")) return ImageFormat::Jpeg;
+  if (IsPng(file)) return ImageFormat::Png;
+  if (IsBmp(file)) return ImageFormat::Bmp;
+  if (IsPict(file)) return ImageFormat::Pict;
+  if (StartsWith(file, "GIF")) return ImageFormat::Gif;
+  if (StartsWith(file, "II") || StartsWith(file, "MM")) return ImageFormat::Tiff;
+  if (StartsWith(file, "%PDF")) return ImageFormat::Pdf;
+  if (IsTextImage(file)) return ImageFormat::TextImage;
+  if (IsBrandedContainer(file)) return ImageFormat::BrandedContainer;
+  if (IsIcon(file)) return ImageFormat::Icon;
+  return ImageFormat::None;
+}
+
+ImageFormat ImageFormatSniffer::DetectFormat(Stream& stream) {
+  // An icon's directory may hold 65535 entries of 16 bytes.
+  constexpr int64_t kEnough = 6 + 65535 * 16;
+  const int64_t position = stream.Position();
+  std::vector<uint8_t> start(
+      static_cast<size_t>(std::clamp(stream.Length() - position, int64_t{0}, kEnough)));
+  start.resize(stream.ReadFully(start));
+  stream.SetPosition(position);
+  return DetectFormat(start);
+}
+
+bool ImageFormatSniffer::IsLoadableFormat(ImageFormat format) {
+  return (format >= ImageFormat::Emf && format <= ImageFormat::Gif) ||
+         format == ImageFormat::TextImage || format == ImageFormat::Icon;
+}
+
+const char* ImageFormatSniffer::FormatName(ImageFormat format) {
+  switch (format) {
+    case ImageFormat::Emf:
+      return "EMF";
+    case ImageFormat::Wmf:
+      return "WMF";
+    case ImageFormat::Pict:
+      return "PICT";
+    case ImageFormat::Jpeg:
+      return "JPEG";
+    case ImageFormat::Png:
+      return "PNG";
+    case ImageFormat::Bmp:
+      return "BMP";
+    case ImageFormat::Tiff:
+      return "TIFF";
+    case ImageFormat::Gif:
+      return "GIF";
+    case ImageFormat::Pdf:
+      return "PDF";
+    case ImageFormat::TextImage:
+      return "SVG";
+    case ImageFormat::BrandedContainer:
+      return "HEIF";
+    case ImageFormat::Icon:
+      return "ICO";
+    default:
+      return "unknown";
+  }
+}
+
+MetafileKind ImageFormatSniffer::DetectMetafileKind(Bytes file) {
+  if (IsWmf(file)) return MetafileKind::Wmf;
+  if (IsPlaceableWmf(file)) return MetafileKind::PlaceableWmf;
+  if (!IsEmf(file)) return MetafileKind::None;
+
+  // An EMF+ file says so in a comment record right behind the header record.
+  constexpr uint32_t kCommentRecord = 70, kEmfPlusHeader = 0x4001;
+  BinaryReaderHelper reader(file);
+  reader.SetPosition(4);
+  reader.SetPosition(reader.ReadUInt32());
+  if (reader.ReadUInt32() != kCommentRecord) return MetafileKind::Emf;
+  reader.Skip(8);
+  if (reader.ReadUInt32() != kEmfPlusSignature) return MetafileKind::Emf;
+  if (reader.ReadUInt16() != kEmfPlusHeader) return MetafileKind::Emf;
+  return reader.ReadUInt16() & 1 ? MetafileKind::EmfPlusDual : MetafileKind::EmfPlusOnly;
 }
 
 }  // namespace korvo::drawing

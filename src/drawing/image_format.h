@@ -2,8 +2,11 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
+#include "common/binary_reader.h"
 #include "common/stream.h"
+#include "raster/dib.h"
 
 namespace korvo::drawing {
 
@@ -23,6 +26,15 @@ enum class ImageFormat : int32_t {
   Icon = 43,
 };
 
+enum class MetafileKind : int32_t {
+  None = 0,
+  Wmf = 1,
+  PlaceableWmf = 2,
+  Emf = 3,
+  EmfPlusOnly = 4,
+  EmfPlusDual = 5,
+};
+
 // The size and resolution that an image file declares.
 struct ImageInfo {
   int32_t left = 0, top = 0, width = 0, height = 0;
@@ -30,14 +42,48 @@ struct ImageInfo {
   // The resolution was not known, and 96 x 96 was put in its place.
   bool defaultResolution = true;
 
-  ImageInfo() = default;
-
   // A resolution of 0 in either direction becomes 96 x 96.
   static ImageInfo FromBounds(int32_t left, int32_t top, int32_t right, int32_t bottom,
                               double horizontalDpi, double verticalDpi);
   // The extents are the size on paper in English Metric Units, 914400 to the inch.
   static ImageInfo FromExtent(int32_t left, int32_t top, int32_t right, int32_t bottom,
                               int64_t horizontalExtent, int64_t verticalExtent);
+};
+
+// Tells image files apart by their first bytes and reads what they declare, without decoding them.
+// Data that ends inside a header throws IOException.
+struct ImageFormatSniffer {
+  using Bytes = std::span<const uint8_t>;
+
+  static ImageFormat DetectFormat(Bytes file);
+  // From the position on, which it leaves as it was.
+  static ImageFormat DetectFormat(Stream& stream);
+  // Whether Image::FromStream() takes the format.
+  static bool IsLoadableFormat(ImageFormat format);
+  static const char* FormatName(ImageFormat format);
+  static MetafileKind DetectMetafileKind(Bytes file);
+  static ImageInfo ReadImageInfo(Bytes file, ImageFormat format);
+
+  // The small picture of a broken image, as a PNG. It stands in for what cannot be decoded.
+  static const std::vector<uint8_t>& GetFallbackImageBytes();
+
+  // Device-independent bitmaps come without the file header that makes a BMP file of them. These
+  // take one from where the reader stands and return the file. Pixels that are missing at the end
+  // of the data are missing in the file.
+  static bool StartsWithDibHeader(Bytes file);
+  // Header, colour table and pixels in one piece of `size` bytes.
+  static std::vector<uint8_t> ReadDibPacked(BinaryReaderHelper& reader, int64_t size);
+  // The pixels begin `offset` bytes behind the start of the header.
+  static std::vector<uint8_t> ReadDibAsBmp(BinaryReaderHelper& reader, int64_t offset,
+                                           int64_t pixelBytes);
+  // The same, where the fourth byte of 32-bit pixels is alpha.
+  static std::vector<uint8_t> ReadDibWithHeader(BinaryReaderHelper& reader, int64_t offset,
+                                                int64_t pixelBytes);
+  static std::vector<uint8_t> WriteBmpFile(const raster::BmpInfoHeader& header, Bytes palette,
+                                           BinaryReaderHelper& reader, int64_t pixelBytes);
+  static raster::BmpInfoHeader ToV4Header(const raster::BmpInfoHeader& header);
+  // Colours are 0xAARRGGBB; their alpha is dropped.
+  static std::vector<uint8_t> BuildPalette(std::span<const uint32_t> colors);
 };
 
 }  // namespace korvo::drawing

@@ -231,6 +231,13 @@ BmpInfoHeader DibHeaderReader::Read(BinaryReaderHelper& reader) {
 
 std::vector<uint8_t> ReadPalette(const BmpInfoHeader& header, BinaryReaderHelper& reader) {
   const auto stored = reader.ReadBytes(header.PaletteSize());
+  if (header.HasMasks() && stored.empty()) {
+    std::vector<uint8_t> masks;
+    for (int i = 0; i < 12; ++i) {
+      masks.push_back(static_cast<uint8_t>(header.masks[i / 4] >> (i % 4 * 8)));
+    }
+    return masks;
+  }
   if (header.sourceSize != 12) return {stored.begin(), stored.end()};
   std::vector<uint8_t> palette(stored.size() / 3 * 4);
   for (size_t i = 0; 3 * i < stored.size(); ++i) {

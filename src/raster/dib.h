@@ -14,8 +14,10 @@ namespace korvo::raster {
 // file header of 14 bytes, in Windows icons and in metafiles.
 struct BmpInfoHeader {
   static constexpr uint32_t kRle8 = 1, kRle4 = 2, kBitFields = 3;
+  static constexpr uint32_t kPlainSize = 40, kV4Size = 108;
 
-  uint32_t sourceSize = 40;  // bytes of the header as it was read
+  uint32_t sourceSize = kPlainSize;  // bytes of the header as it was read
+  uint32_t headerSize = kPlainSize;  // and as it is written
   int32_t width = 0;
   int32_t height = 0;  // negative: rows from the top
   uint16_t planes = 1;
@@ -38,8 +40,8 @@ struct DibHeaderReader {
   static BmpInfoHeader Read(BinaryReaderHelper& reader);
 };
 
-// Takes the colour table of a header in its later form: 4 bytes each, blue, green, red and 0; or
-// the 12 bytes of masks.
+// What stands behind a header of 40 bytes: the colours, 4 bytes each, blue, green, red and 0; or
+// the masks, 12 bytes. Other headers have it in other forms and places.
 std::vector<uint8_t> ReadPalette(const BmpInfoHeader& header, BinaryReaderHelper& reader);
 
 enum class FourthByte { Unused, Alpha };

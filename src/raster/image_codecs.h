@@ -15,7 +15,4 @@ Pixels DecodeBmp(std::span<const uint8_t> file);
 Pixels DecodeIcon(std::span<const uint8_t> file);
 Pixels DecodeTiff(std::span<const uint8_t> file);
 
-// Multiplies the colours of `count` pixels by their alpha.
-void Premultiply(uint8_t* rgba, int count);
-
 }  // namespace korvo::raster

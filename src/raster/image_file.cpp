@@ -24,12 +24,4 @@ Pixels DecodeImage(std::span<const uint8_t> file) {
   return {};
 }
 
-void Premultiply(uint8_t* rgba, int count) {
-  for (int i = 0; i < count; ++i, rgba += 4) {
-    const unsigned alpha = rgba[3];
-    if (alpha == 255) continue;
-    for (int c = 0; c < 3; ++c) rgba[c] = static_cast<uint8_t>((rgba[c] * alpha + 127) / 255);
-  }
-}
-
 }  // namespace korvo::raster

@@ -1,5 +1,6 @@
 #include "raster/pixels.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -32,6 +33,32 @@ Pixels Pixels::Clone() const {
   Pixels copy(width_, height_);
   std::memcpy(copy.Row(0), Row(0), static_cast<size_t>(height_) * Stride());
   return copy;
+}
+
+uint32_t ToArgb(const uint8_t* pixel) {
+  const uint32_t alpha = pixel[3];
+  if (alpha == 0) return 0;
+  uint32_t argb = alpha;
+  for (int c = 0; c < 3; ++c) {
+    const uint32_t channel =
+        alpha == 255 ? pixel[c] : std::min((pixel[c] * 255 + alpha / 2) / alpha, uint32_t{255});
+    argb = argb << 8 | channel;
+  }
+  return argb;
+}
+
+void SetArgb(uint8_t* pixel, uint32_t argb) {
+  for (int c = 0; c < 3; ++c) pixel[c] = static_cast<uint8_t>(argb >> (16 - 8 * c));
+  pixel[3] = static_cast<uint8_t>(argb >> 24);
+  Premultiply(pixel, 1);
+}
+
+void Premultiply(uint8_t* pixels, int count) {
+  for (int i = 0; i < count; ++i, pixels += 4) {
+    const unsigned alpha = pixels[3];
+    if (alpha == 255) continue;
+    for (int c = 0; c < 3; ++c) pixels[c] = static_cast<uint8_t>((pixels[c] * alpha + 127) / 255);
+  }
 }
 
 void Pixels::Free::operator()(uint8_t* data) const { std::free(data); }

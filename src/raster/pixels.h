@@ -35,6 +35,12 @@ class Pixels {
   std::unique_ptr<uint8_t[], Free> data_;
 };
 
+// Between a pixel in memory and 0xAARRGGBB, which is not premultiplied.
+uint32_t ToArgb(const uint8_t* pixel);
+void SetArgb(uint8_t* pixel, uint32_t argb);
+// Multiplies the colours of `count` pixels by their alpha.
+void Premultiply(uint8_t* pixels, int count);
+
 // The one test of every picture's size, before anything is allocated for it.
 void CheckImageSize(int64_t width, int64_t height);
 

@@ -24,22 +24,6 @@ uint32_t Load(const uint8_t* pixel) {
   return value;
 }
 
-struct Color {
-  uint8_t r, g, b, a;
-};
-
-// The colour of a premultiplied pixel as files store it.
-Color Unpremultiply(uint32_t pixel) {
-  const auto r = static_cast<uint8_t>(pixel), g = static_cast<uint8_t>(pixel >> 8),
-             b = static_cast<uint8_t>(pixel >> 16), a = static_cast<uint8_t>(pixel >> 24);
-  if (a == 255) return {r, g, b, a};
-  if (a == 0) return {0, 0, 0, 0};
-  const auto divide = [a](int c) {
-    return static_cast<uint8_t>(std::min((c * 255 + a / 2) / a, 255));
-  };
-  return {divide(r), divide(g), divide(b), a};
-}
-
 // A picture of at most 256 colours: their list, and one index a pixel for each row that differs
 // from the one above it. Most rows of a barcode do not.
 class IndexedPicture {
@@ -116,10 +100,10 @@ SampleForm ChooseForm(const std::vector<uint32_t>& colors) {
 
   int grayBits = 1;
   for (const uint32_t color : colors) {
-    const Color c = Unpremultiply(color);
-    if (c.a != 255 || c.r != c.g || c.g != c.b) return form;
+    const uint32_t level = color & 0xFF;
+    if (color != (0xFF000000 | level * 0x010101)) return form;
     // Greys of n bits are the multiples of 255 / (2^n - 1).
-    while (c.r % (255 / ((1 << grayBits) - 1)) != 0) grayBits *= 2;
+    while (level % (255 / ((1 << grayBits) - 1)) != 0) grayBits *= 2;
   }
   if (grayBits > form.bits) return form;
   form.type = ColorType::Gray;
@@ -171,8 +155,8 @@ class PngFile {
   void AddPalette(const std::vector<uint32_t>& colors) {
     BeginChunk("PLTE");
     for (const uint32_t color : colors) {
-      const Color c = Unpremultiply(color);
-      for (const int byte : {c.r, c.g, c.b}) Add8(byte);
+      const uint32_t argb = ToArgb(reinterpret_cast<const uint8_t*>(&color));
+      for (const int shift : {16, 8, 0}) Add8(argb >> shift);
     }
     EndChunk();
     const auto isOpaque = [](uint32_t color) { return color >> 24 == 255; };
@@ -292,8 +276,10 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
   file.BeginRows(6, Z_FILTERED, static_cast<int64_t>(filtered.size()) * pixels.Height());
   for (int y = 0; y < pixels.Height(); ++y) {
     for (int x = 0; x < width; ++x) {
-      const Color color = Unpremultiply(Load(pixels.Row(y) + 4 * x));
-      std::memcpy(current.data() + (x + 1) * static_cast<size_t>(channels), &color, channels);
+      const uint32_t argb = ToArgb(pixels.Row(y) + 4 * x);
+      uint8_t* target = current.data() + (x + 1) * static_cast<size_t>(channels);
+      for (int c = 0; c < 3; ++c) target[c] = static_cast<uint8_t>(argb >> (16 - 8 * c));
+      if (!opaque) target[3] = static_cast<uint8_t>(argb >> 24);
     }
     for (size_t i = 0; i < rowBytes; ++i) {
       filtered[i + 1] = static_cast<uint8_t>(

@@ -3,10 +3,14 @@
 #include <gtest/gtest.h>
 #include <png.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <random>
+#include <string>
 
 #include "common/errors.h"
+#include "common/stream_bytes.h"
 
 namespace korvo::raster {
 namespace {
@@ -84,6 +88,112 @@ TEST(EncodePng, WritesTheSmallestExactForm) {
     ASSERT_EQ(ours.Size(), pixels.Size());
     EXPECT_EQ(std::memcmp(ours.Row(0), pixels.Row(0), judged.size()), 0);
   }
+}
+
+std::vector<uint8_t> ReadFile(const std::string& name) {
+  FileStream stream("tests/raster/data/" + name, FileAccess::Read);
+  return StreamBytes::ReadAll(stream);
+}
+
+// The files and the pixels beside them come from ImageMagick: see tests/raster/data/make.sh.
+struct Sample {
+  const char* file;
+  const char* pixels;
+  int tolerance = 0;
+};
+
+constexpr Sample kSamples[] = {
+    {"mono.png", "mono.rgba"},
+    {"mono.bmp", "mono.rgba"},
+    {"mono.tif", "mono.rgba"},
+    {"colors.png", "colors.rgba"},
+    {"colors.gif", "colors.rgba"},
+    {"colors.ico", "colors.rgba"},
+    {"colors4.bmp", "colors.rgba"},
+    {"colors8rle.bmp", "colors.rgba"},
+    {"colors-os2.bmp", "colors.rgba"},
+    {"colors24.bmp", "colors.rgba"},
+    {"colors-tiled.tif", "colors.rgba"},
+    {"colors-strips.tif", "colors.rgba"},
+    {"clear.png", "clear.rgba"},
+    {"clear.ico", "clear.rgba"},
+    {"clear.tif", "clear.rgba"},
+    {"clear32.bmp", "clear.rgba"},
+    {"rgb565.bmp", "rgb565.rgba"},
+    {"deep.png", "deep.rgba", 1},
+    {"photo.jpg", "photo.rgba"},
+    {"photo-progressive.jpg", "photo-progressive.rgba"},
+    {"photo-gray.jpg", "photo-gray.rgba"},
+    {"photo-cmyk.jpg", "photo-cmyk.rgba", 1},
+};
+
+TEST(DecodeImage, GivesThePixelsThatImageMagickReads) {
+  for (const Sample& sample : kSamples) {
+    SCOPED_TRACE(sample.file);
+    std::vector<uint8_t> expected = ReadFile(sample.pixels);
+    Premultiply(expected.data(), static_cast<int>(expected.size() / 4));
+    const Pixels pixels = DecodeImage(ReadFile(sample.file));
+    ASSERT_EQ(pixels.Size(), (Size{19, 13}));
+    int worst = 0;
+    for (size_t i = 0; i < expected.size(); ++i) {
+      worst = std::max(worst, std::abs(expected[i] - pixels.Row(0)[i]));
+    }
+    EXPECT_LE(worst, sample.tolerance);
+  }
+}
+
+// Whatever is missing or wrong in a file, it gives a picture, nothing, or an exception.
+TEST(DecodeImage, SurvivesDamagedFiles) {
+  std::mt19937 random(7);
+  for (const Sample& sample : kSamples) {
+    SCOPED_TRACE(sample.file);
+    const std::vector<uint8_t> whole = ReadFile(sample.file);
+    const auto decode = [](std::span<const uint8_t> file) {
+      try {
+        DecodeImage(file);
+      } catch (const Exception&) {
+      }
+    };
+    for (size_t size = 0; size < whole.size(); size += 1 + size / 16) {
+      // A copy of its own size, so that the sanitizers see a read behind its end.
+      decode(std::vector<uint8_t>(whole.begin(), whole.begin() + size));
+    }
+    for (int i = 0; i < 100; ++i) {
+      std::vector<uint8_t> damaged = whole;
+      const size_t reach = i % 2 ? damaged.size() : std::min<size_t>(damaged.size(), 64);
+      for (int k = 0; k < 3; ++k) damaged[random() % reach] = static_cast<uint8_t>(random());
+      decode(damaged);
+    }
+  }
+}
+
+TEST(DecodeImage, KeepsWhatACutFileStillHolds) {
+  for (const char* file : {"photo.jpg", "colors24.bmp", "colors.gif", "mono.png"}) {
+    SCOPED_TRACE(file);
+    const std::vector<uint8_t> whole = ReadFile(file);
+    const Pixels expected = DecodeImage(whole);
+    const size_t cut = whole.size() - whole.size() / 10;
+    const Pixels pixels = DecodeImage(std::span(whole).first(cut));
+    ASSERT_EQ(pixels.Size(), expected.Size());
+    const bool isBottomUp = std::string(file).ends_with(".bmp");
+    const int firstRow = isBottomUp ? expected.Height() - 1 : 0;
+    EXPECT_EQ(std::memcmp(pixels.Row(firstRow), expected.Row(firstRow), expected.Stride()), 0);
+  }
+}
+
+TEST(DecodeImage, RefusesPicturesThatAreTooLarge) {
+  std::vector<uint8_t> file = ReadFile("colors24.bmp");
+  file[18] = file[19] = file[22] = file[23] = 0x70;  // width and height
+  EXPECT_THROW(DecodeImage(file), ArgumentException);
+}
+
+TEST(EncodeJpeg, LaysTransparencyOnWhite) {
+  Pixels pixels(16, 16);
+  for (int i = 0; i < 16 * 8; ++i) At(pixels, i % 16, i / 16) = 0xFF000000;
+  const Pixels read = DecodeImage(EncodeJpeg(pixels, 100));
+  ASSERT_EQ(read.Size(), pixels.Size());
+  EXPECT_LT(read.Row(3)[20], 5);
+  EXPECT_GT(read.Row(12)[20], 250);
 }
 
 TEST(EncodePng, RefusesNoPicture) { EXPECT_THROW(EncodePng({}), InvalidOperationException); }

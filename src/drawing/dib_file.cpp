@@ -1,0 +1,114 @@
+#include <algorithm>
+
+#include "drawing/image_format.h"
+
+namespace korvo::drawing {
+namespace {
+
+constexpr int kFileHeaderSize = 14;
+
+class Writer {
+ public:
+  void Add16(uint16_t value) { Add(value, 2); }
+  void Add32(uint32_t value) { Add(value, 4); }
+  void AddBytes(std::span<const uint8_t> bytes) {
+    bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+  }
+  std::vector<uint8_t> Take() { return std::move(bytes_); }
+
+ private:
+  void Add(uint32_t value, int size) {
+    for (int i = 0; i < size; ++i) bytes_.push_back(static_cast<uint8_t>(value >> (8 * i)));
+  }
+
+  std::vector<uint8_t> bytes_;
+};
+
+void AddHeader(const raster::BmpInfoHeader& header, Writer& writer) {
+  writer.Add32(header.headerSize);
+  writer.Add32(header.width);
+  writer.Add32(header.height);
+  writer.Add16(header.planes);
+  writer.Add16(header.bitCount);
+  for (const uint32_t value : {header.compression, header.imageSize}) writer.Add32(value);
+  for (const int32_t value : {header.horizontalPixelsPerMetre, header.verticalPixelsPerMetre}) {
+    writer.Add32(value);
+  }
+  for (const uint32_t value : {header.colorsUsed, header.colorsImportant}) writer.Add32(value);
+  if (header.headerSize != raster::BmpInfoHeader::kV4Size) return;
+
+  constexpr uint32_t kWindowsColorSpace = 0x57696E20;  // "Win "
+  constexpr int kEndpointsAndGammas = 36 + 12;
+  for (const uint32_t mask : header.masks) writer.Add32(mask);
+  writer.Add32(kWindowsColorSpace);
+  writer.AddBytes(std::vector<uint8_t>(kEndpointsAndGammas));
+}
+
+}  // namespace
+
+bool ImageFormatSniffer::StartsWithDibHeader(Bytes file) {
+  return file.size() >= 2 && file[0] == 40 && file[1] == 0;
+}
+
+raster::BmpInfoHeader ImageFormatSniffer::ToV4Header(const raster::BmpInfoHeader& header) {
+  raster::BmpInfoHeader v4 = header;
+  v4.headerSize = raster::BmpInfoHeader::kV4Size;
+  v4.bitCount = 32;
+  v4.compression = raster::BmpInfoHeader::kBitFields;
+  v4.masks = {0x00FF0000, 0x0000FF00, 0x000000FF, 0xFF000000};
+  return v4;
+}
+
+std::vector<uint8_t> ImageFormatSniffer::WriteBmpFile(const raster::BmpInfoHeader& header,
+                                                      Bytes palette, BinaryReaderHelper& reader,
+                                                      int64_t pixelBytes) {
+  const Bytes pixels = reader.ReadUpTo(pixelBytes);
+  const auto offset = static_cast<uint32_t>(kFileHeaderSize + header.headerSize + palette.size());
+  Writer writer;
+  writer.Add16(0x4D42);  // "BM"
+  writer.Add32(static_cast<uint32_t>(offset + pixels.size()));
+  writer.Add32(0);
+  writer.Add32(offset);
+  AddHeader(header, writer);
+  writer.AddBytes(palette);
+  writer.AddBytes(pixels);
+  return writer.Take();
+}
+
+std::vector<uint8_t> ImageFormatSniffer::ReadDibAsBmp(BinaryReaderHelper& reader, int64_t offset,
+                                                      int64_t pixelBytes) {
+  const int64_t start = reader.Position();
+  const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
+  const std::vector<uint8_t> palette = raster::ReadPalette(header, reader);
+  reader.SetPosition(start + offset);
+  return WriteBmpFile(header, palette, reader, pixelBytes);
+}
+
+std::vector<uint8_t> ImageFormatSniffer::ReadDibWithHeader(BinaryReaderHelper& reader,
+                                                           int64_t offset, int64_t pixelBytes) {
+  const int64_t start = reader.Position();
+  const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
+  if (header.bitCount != 32) {
+    reader.SetPosition(start);
+    return ReadDibAsBmp(reader, offset, pixelBytes);
+  }
+  const std::vector<uint8_t> palette = raster::ReadPalette(header, reader);
+  reader.SetPosition(start + offset);
+  return WriteBmpFile(ToV4Header(header), palette, reader, pixelBytes);
+}
+
+std::vector<uint8_t> ImageFormatSniffer::ReadDibPacked(BinaryReaderHelper& reader, int64_t size) {
+  const int64_t end = reader.Position() + size;
+  const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
+  std::vector<uint8_t> palette;
+  if (reader.Position() + header.PaletteSize() < end) palette = ReadPalette(header, reader);
+  return WriteBmpFile(header, palette, reader, std::max<int64_t>(end - reader.Position(), 0));
+}
+
+std::vector<uint8_t> ImageFormatSniffer::BuildPalette(std::span<const uint32_t> colors) {
+  Writer writer;
+  for (const uint32_t color : colors) writer.Add32(color & 0xFFFFFF);
+  return writer.Take();
+}
+
+}  // namespace korvo::drawing
