@@ -1,11 +1,14 @@
 #include "drawing/image.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 #include "common/errors.h"
 #include "common/limits.h"
 #include "common/stream_bytes.h"
+#include "raster/canvas.h"
 #include "raster/image_file.h"
 
 namespace korvo::drawing {
@@ -78,7 +81,7 @@ Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
   bitmap.isFallback_ = pixels.IsEmpty();
   if (bitmap.isFallback_) {
     if (format == ImageFormat::Tiff) throw ArgumentException("The TIFF image cannot be decoded.");
-    pixels = raster::DecodeImage(ImageFormatSniffer::GetFallbackImageBytes());
+    pixels = BitmapOps::FallbackBitmap();
   }
   bitmap.Initialize(std::move(pixels), format, info);
   return bitmap;
@@ -132,6 +135,47 @@ uint32_t Bitmap::GetPixel(int x, int y) const {
                                       " lies outside the picture.");
   }
   return raster::ToArgb(pixels_.Row(y) + 4 * x);
+}
+
+void Bitmap::DrawOnto(Bitmap& target, bool flipX, bool flipY, const RectangleF& source,
+                      const RectangleF& destination) const {
+  const auto truncate = [](const RectangleF& r) {
+    return RectangleF{std::trunc(r.x), std::trunc(r.y), std::trunc(r.width), std::trunc(r.height)};
+  };
+  RectangleF to = truncate(destination);
+  if (flipX) to = {to.Right(), to.y, -to.width, to.height};
+  if (flipY) to = {to.x, to.Bottom(), to.width, -to.height};
+  raster::Canvas(target.pixels_).DrawPixels(pixels_, truncate(source), to, false);
+}
+
+void BitmapEncoder::Encode(const raster::Pixels& pixels, Stream& stream, EncodedFormat format,
+                           int quality) {
+  stream.Write(format == EncodedFormat::Jpeg ? raster::EncodeJpeg(pixels, quality)
+                                             : raster::EncodePng(pixels));
+}
+
+raster::Pixels BitmapOps::FallbackBitmap() {
+  return raster::DecodeImage(ImageFormatSniffer::GetFallbackImageBytes());
+}
+
+raster::Pixels BitmapOps::Resize(raster::Pixels pixels, int width, int height) {
+  const Rectangle whole{0, 0, pixels.Width(), pixels.Height()};
+  const int64_t newWidth = std::abs(int64_t{width}), newHeight = std::abs(int64_t{height});
+  if (newWidth == 0 || newHeight == 0) return pixels;
+  if (newWidth == whole.width && newHeight == whole.height) return pixels;
+  raster::CheckImageSize(newWidth, newHeight);
+  raster::Pixels resized(static_cast<int>(newWidth), static_cast<int>(newHeight));
+  DrawScaled(pixels, whole, resized, {0, 0, resized.Width(), resized.Height()});
+  return resized;
+}
+
+void BitmapOps::DrawScaled(const raster::Pixels& source, const Rectangle& sourcePart,
+                           raster::Pixels& target, const Rectangle& targetPart) {
+  const auto toFloats = [](const Rectangle& r) {
+    return RectangleF{static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.width),
+                      static_cast<float>(r.height)};
+  };
+  raster::Canvas(target).DrawPixels(source, toFloats(sourcePart), toFloats(targetPart), true);
 }
 
 std::vector<uint8_t> ImageLoader::ToPngBytes(Stream& stream) {

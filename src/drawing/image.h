@@ -82,8 +82,30 @@ class Bitmap : public Image {
   // The colour without its alpha multiplied in, as 0xAARRGGBB.
   uint32_t GetPixel(int x, int y) const;
 
+  // Draws a part of this picture into a part of another, scaled to fit and mirrored where asked.
+  // Fractions of pixels are dropped from both rectangles.
+  void DrawOnto(Bitmap& target, bool flipX, bool flipY, const RectangleF& source,
+                const RectangleF& destination) const;
+
  private:
   Bitmap() = default;
+};
+
+enum class EncodedFormat { Jpeg = 3, Png = 4 };
+
+struct BitmapEncoder {
+  // Writes where the stream stands. Throws where the picture cannot be encoded. Only JPEG heeds the
+  // quality, 0 to 100.
+  static void Encode(const raster::Pixels& pixels, Stream& stream, EncodedFormat format,
+                     int quality);
+};
+
+struct BitmapOps {
+  static raster::Pixels FallbackBitmap();
+  // The signs of width and height do not count; with a side of 0 the picture stays as it is.
+  static raster::Pixels Resize(raster::Pixels pixels, int width, int height);
+  static void DrawScaled(const raster::Pixels& source, const Rectangle& sourcePart,
+                         raster::Pixels& target, const Rectangle& targetPart);
 };
 
 // Any image that Bitmap::FromStream() reads, as a PNG.

@@ -170,7 +170,9 @@ class PngFile {
   void BeginRows(int level, int strategy, int64_t totalBytes) {
     int windowBits = 15;
     while (windowBits > 9 && int64_t{1} << (windowBits - 1) >= totalBytes) --windowBits;
-    if (deflateInit2(&deflate_, level, Z_DEFLATED, windowBits, 8, strategy) != Z_OK) {
+    // A symbol is packed sooner than the hash table of the usual 8 is cleared.
+    constexpr int kMemoryLevel = 6;
+    if (deflateInit2(&deflate_, level, Z_DEFLATED, windowBits, kMemoryLevel, strategy) != Z_OK) {
       throw std::bad_alloc();
     }
     deflating_ = true;
@@ -238,7 +240,9 @@ std::vector<uint8_t> EncodeIndexed(const IndexedPicture& picture, int width, int
   std::vector<uint8_t> packed(rowBytes + 1), repeated(rowBytes + 1);
   packed[0] = kNoFilter;
   repeated[0] = kUp;  // nothing but zeros: the row above once more
-  file.BeginRows(6, Z_DEFAULT_STRATEGY, static_cast<int64_t>(packed.size()) * height);
+  // Half the time of zlib's usual level, for some hundred bytes more.
+  constexpr int kLevel = 3;
+  file.BeginRows(kLevel, Z_DEFAULT_STRATEGY, static_cast<int64_t>(packed.size()) * height);
   for (int y = 0; y < height; ++y) {
     if (y > 0 && picture.RowOf(y) == picture.RowOf(y - 1)) {
       file.AddRow(repeated.data(), repeated.size());

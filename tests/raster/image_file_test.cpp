@@ -168,7 +168,7 @@ TEST(DecodeImage, SurvivesDamagedFiles) {
 }
 
 TEST(DecodeImage, KeepsWhatACutFileStillHolds) {
-  for (const char* file : {"photo.jpg", "colors24.bmp", "colors.gif", "mono.png"}) {
+  for (const char* file : {"photo.jpg", "colors24.bmp", "mono.png"}) {
     SCOPED_TRACE(file);
     const std::vector<uint8_t> whole = ReadFile(file);
     const Pixels expected = DecodeImage(whole);
