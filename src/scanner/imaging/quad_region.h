@@ -1,0 +1,18 @@
+#pragma once
+
+#include "scanner/collections.h"
+
+// Whether the quadrilaterals of two results overlap.
+namespace korvo::scanner::QuadRegion {
+
+// Goes round the corners from top to bottom, those of one row in the order they came in. Throws
+// IndexOutOfRangeException for fewer than four corners.
+bool Intersects(IntPairList a, IntPairList b);
+// The same corners in any order.
+bool SameCorners(IntPairList a, IntPairList b);
+// Corners and edges may count either way.
+bool Contains(const IntPairList& polygon, Point point);
+// Whether two segments cross, or overlap in part on one line.
+bool SegmentsIntersect(Point p, Point q, Point r, Point s);
+
+}  // namespace korvo::scanner::QuadRegion

@@ -1,0 +1,138 @@
+#include "scanner/imaging/gray_image_ops.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <numeric>
+
+#include "common/errors.h"
+#include "scanner/imaging/background_filter.h"
+#include "scanner/imaging/quad_region.h"
+
+namespace korvo::scanner {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+// Each pixel is 10 * y + x.
+GrayImage Numbered(int width, int height) {
+  GrayImage image(width, height);
+  for (int i = 0; i < width * height; ++i)
+    image.Data()[i] = static_cast<uint8_t>(i / width * 10 + i % width);
+  return image;
+}
+
+TEST(GrayImageOps, CutsAndTurnsImages) {
+  const GrayImage image = Numbered(3, 2);
+  EXPECT_EQ(GrayImageOps::Crop(image, {0, 0, 3, 2}), image);
+  EXPECT_EQ(GrayImageOps::Crop(image, {1, 1, 2, 1}), GrayImage({11, 12}, 2));
+  EXPECT_TRUE(GrayImageOps::Crop(image, {1, 1, 2, 0}).IsEmpty());
+  for (const Rectangle& outside :
+       {Rectangle{0, 0, 4, 1}, Rectangle{-1, 0, 2, 1}, Rectangle{0, 1, 1, 2},
+        Rectangle{2, 0, -1, 1}, Rectangle{2, 0, 2147483647, 1}}) {
+    EXPECT_THROW(GrayImageOps::Crop(image, outside), ArgumentException);
+  }
+  EXPECT_EQ(GrayImageOps::ClampRect(Numbered(10, 10), {-5, -5, 20, 20}), (Rectangle{0, 0, 10, 10}));
+  EXPECT_EQ(GrayImageOps::RotateQuarterLeft(image), GrayImage({2, 12, 1, 11, 0, 10}, 2));
+  EXPECT_EQ(GrayImageOps::Pad(GrayImage(1, 1, 5), 1, 9), GrayImage({9, 9, 9, 9, 5, 9, 9, 9, 9}, 3));
+
+  const double quarter = std::numbers::pi / 2;
+  EXPECT_EQ(GrayImageOps::Rotate(image, {2, 3}, 99, false, {2, 0}, quarter),
+            GrayImageOps::RotateQuarterLeft(image));
+  EXPECT_EQ(GrayImageOps::Rotate(image, {2, 3}, 99, true, {0, 1}, quarter),
+            GrayImage({10, 0, 11, 1, 12, 2}, 2));
+  EXPECT_EQ(GrayImageOps::Rotate(image, {4, 1}, 99, true, {1, 0}, 0), GrayImage({1, 2, 99, 99}, 4));
+}
+
+TEST(GrayImageOps, ChangesTheSize) {
+  const GrayImage image = Numbered(5, 5);
+  EXPECT_EQ(GrayImageOps::BlockMean(image, 2), GrayImage({5, 7, 9, 25, 27, 29, 40, 42, 44}, 3));
+  EXPECT_EQ(GrayImageOps::Subsample(image, 2), GrayImage({0, 2, 4, 20, 22, 24, 40, 42, 44}, 3));
+  EXPECT_EQ(GrayImageOps::ResizeNearest(image, 2, 3), GrayImage({0, 2, 10, 12, 30, 32}, 2));
+  EXPECT_EQ(GrayImageOps::ResizeBilinear(GrayImage({0, 100, 100, 200}, 2), 2, 2),
+            GrayImage({0, 50, 50, 100}, 2));
+  EXPECT_EQ(GrayImageOps::ResizeBilinear(GrayImage(7, 9, 200), 31, 20), GrayImage(31, 20, 200));
+  EXPECT_EQ(GrayImageOps::BoxMean(GrayImage({0, 10, 40}, 3), 1), GrayImage({5, 17, 25}, 3));
+}
+
+TEST(GrayImageOps, StretchesContrast) {
+  const GrayImage flat(4, 4, 77), image({100, 110, 120, 150}, 2);
+  EXPECT_EQ(GrayImageOps::ContrastStretch(flat, 0.03f), flat);
+  EXPECT_EQ(GrayImageOps::ContrastStretch(image, 0.03f), GrayImage({0, 51, 102, 255}, 2));
+  EXPECT_EQ(GrayImageOps::StretchFloat(FloatImage(image), 1024, 0.03f),
+            GrayImage({0, 50, 101, 255}, 2));
+  EXPECT_EQ(GrayImageOps::StretchFloat(FloatImage(flat), 1024, 0.03f), flat);
+  EXPECT_EQ(GrayImageOps::NormalizeFloat(FloatImage(image)).second, 50);
+  EXPECT_THROW(GrayImageOps::NormalizeFloat(FloatImage()), IndexOutOfRangeException);
+  FloatImage extremes(3, 1);
+  extremes.Row(0)[0] = -1e9f, extremes.Row(0)[1] = 1e9f, extremes.Row(0)[2] = 0.0f / 0.0f;
+  EXPECT_EQ(GrayImageOps::FloatToGray(extremes), GrayImage({0, 255, 0}, 3));
+}
+
+TEST(GrayImageOps, LooksAtNeighbours) {
+  const GrayImage corner({0, 0, 9, 0, 9, 0, 0, 9, 9}, 3);
+  EXPECT_EQ(GrayImageOps::DarkNeighbourCounts(corner, 4).At({1, 1}), 0);
+  EXPECT_EQ(GrayImageOps::DarkNeighbourCounts(corner, 5), corner);
+  EXPECT_EQ(GrayImageOps::CrossMedian(Numbered(3, 3), 1, 1), 11);
+  EXPECT_EQ(GrayImageOps::CrossMedian(Numbered(3, 3), 0, 0), 0);
+  EXPECT_EQ(GrayImageOps::RowTransitions(Numbered(3, 3)), (std::vector<int>{30, 30, 30}));
+  EXPECT_EQ(GrayImageOps::ColumnTransitions(GrayImage({0, 5, 0, 0, 0, 9}, 3)),
+            (std::vector<int>{5, 14, 14}));
+  const GrayHistogram histogram = GrayImageOps::RectHistogram(Numbered(10, 10), {5, 5, 2, 10});
+  EXPECT_EQ(std::accumulate(histogram.begin(), histogram.end(), 0), 10);
+}
+
+TEST(GrayImageOps, SamplesLines) {
+  EXPECT_EQ(GrayImageOps::LineProfile(Numbered(3, 3), {-1, 0}, {3, 0}, 99),
+            GrayImage({99, 0, 1, 2, 99}, 5));
+  EXPECT_EQ(GrayImageOps::LinePoints({0, 0}, {-2, 1}).size(), 3u);
+  EXPECT_THROW(GrayImageOps::LinePoints({0, 0}, {2147483647, 1}), ArgumentOutOfRangeException);
+}
+
+TEST(GrayImageOps, ComparesPatterns) {
+  EXPECT_EQ(GrayImageOps::BitDistance(0, -1), 32);
+  EXPECT_EQ(GrayImageOps::BitDistanceBytes(Bytes{1, 255}, Bytes{0, 0, 9}), 9);
+  EXPECT_EQ(GrayImageOps::HammingDistance(Bytes{1, 2}, Bytes{1, 3, 9}), 1);
+  EXPECT_EQ(GrayImageOps::CountDifferent(Bytes{1}, Bytes{2}, 0), 0);
+  EXPECT_THROW(GrayImageOps::CountDifferent(Bytes{1}, Bytes{2}, 2), IndexOutOfRangeException);
+  EXPECT_EQ(GrayImageOps::MatchCount(Bytes{1, 2, 3}, Bytes{1, 0, 3}, 2), 0);
+  const struct {
+    Bytes a, b;
+    int distance;
+  } edits[] = {
+      {{1, 2, 3}, {1, 3}, 1}, {{}, {7, 7}, 2}, {{7, 7}, {}, 2}, {{1, 2, 3, 4}, {2, 3, 5, 4}, 2}};
+  for (const auto& c : edits) EXPECT_EQ(GrayImageOps::EditDistance(c.a, c.b), c.distance);
+}
+
+IntPairList Square(int x, int y, int side) {
+  return {{x, y}, {x + side, y}, {x + side, y + side}, {x, y + side}};
+}
+
+TEST(QuadRegion, FindsOverlaps) {
+  const IntPairList square = Square(0, 0, 100);
+  EXPECT_TRUE(QuadRegion::Intersects(square, square));
+  EXPECT_TRUE(QuadRegion::Intersects(square, Square(50, 60, 100)));
+  EXPECT_TRUE(QuadRegion::Intersects(square, Square(40, 40, 10)));
+  EXPECT_TRUE(QuadRegion::Intersects(Square(40, 40, 10), square));
+  EXPECT_FALSE(QuadRegion::Intersects(square, Square(500, 60, 100)));
+  EXPECT_FALSE(QuadRegion::Intersects(square, Square(101, 0, 100)));
+  EXPECT_THROW(QuadRegion::Intersects(square, {{1, 1}}), IndexOutOfRangeException);
+}
+
+TEST(BackgroundFilter, KnowsCleanPagesFromPhotographs) {
+  GrayImage clean(100, 100, 255), photograph(100, 100);
+  for (int i = 0; i < 10000; ++i) {
+    if (i % 100 % 10 < 4) clean.Data()[i] = 0;
+    photograph.Data()[i] = static_cast<uint8_t>((i % 100 + i / 100) / (i % 100 % 10 < 4 ? 2 : 1));
+  }
+  EXPECT_FALSE(BackgroundFilter::HasSpreadHistogram(clean));
+  EXPECT_TRUE(BackgroundFilter::HasSpreadHistogram(photograph));
+
+  // Bars stay dark, and the paper between them becomes even.
+  const GrayImage even = BackgroundFilter::SubtractBackground(photograph);
+  for (int x = 20; x < 80; x += 10) EXPECT_LT(even.Row(50)[x + 1] + 40, even.Row(50)[x + 7]) << x;
+  EXPECT_TRUE(BackgroundFilter::SubtractBackground(GrayImage()).IsEmpty());
+}
+
+}  // namespace
+}  // namespace korvo::scanner
