@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 // What the library refuses, so that no file or caller can make it run for ever or eat all memory.
@@ -9,6 +10,7 @@ inline constexpr int kMaxImageSide = 32767;
 inline constexpr int64_t kMaxImagePixels = 150'000'000;
 // Drawing coordinates and regions end here, on both sides of 0.
 inline constexpr int kMaxCoordinate = 4'194'304;
+inline constexpr size_t kMaxRegionCorners = 1'000'000;
 inline constexpr int64_t kMaxFileBytes = 1'000'000'000;
 inline constexpr int64_t kMaxMemoryStreamBytes = 2'147'483'647;
 

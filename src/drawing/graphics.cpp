@@ -33,6 +33,19 @@ Graphics::Graphics(Image& image, bool scaleByResolution) : canvas_(image.Pixels(
 
 void Graphics::TranslateTransform(float dx, float dy) { canvas_.SetMatrix({1, 0, 0, 1, dx, dy}); }
 
+void Graphics::SetClipPath(const VectorPath& path, CombineMode mode) {
+  SetClipRegion(PolygonRegion(path), mode);
+}
+
+void Graphics::SetClipRegion(const PolygonRegion& region, CombineMode mode) {
+  clip_.Combine(region, mode);
+  const AffineMatrix standing = canvas_.Matrix();
+  canvas_.SetMatrix({});
+  canvas_.ResetClip();
+  canvas_.Clip(clip_.ToPath());
+  canvas_.SetMatrix(standing);
+}
+
 void Graphics::FillRectangle(ArgbColor color, const RectangleF& rectangle) {
   if (rectangle.width < 0 || rectangle.height < 0) return;
   raster::Paint paint;

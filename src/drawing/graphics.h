@@ -6,6 +6,7 @@
 #include "common/geometry.h"
 #include "drawing/colors.h"
 #include "drawing/image.h"
+#include "drawing/region.h"
 #include "drawing/text_layout.h"
 #include "raster/canvas.h"
 
@@ -25,6 +26,11 @@ class Graphics {
   // Replaces the transform that stands, also the scaling by resolution.
   void TranslateTransform(float dx, float dy);
   raster::Canvas& Canvas() { return canvas_; }
+
+  // Combines the area that is drawn in, at first everything, with another one. Both are in pixels
+  // of the picture, whatever the transform.
+  void SetClipPath(const VectorPath& path, CombineMode mode);
+  void SetClipRegion(const PolygonRegion& region, CombineMode mode);
 
   // Gives every pixel this colour, whatever was there.
   void Clear(ArgbColor color) { canvas_.Clear(color.argb); }
@@ -52,6 +58,7 @@ class Graphics {
   void DrawGlyphs(const PlacedLine& line, const text::Font& font, ArgbColor color, PointF pen);
 
   raster::Canvas canvas_;
+  PolygonRegion clip_;
 };
 
 }  // namespace korvo::drawing

@@ -59,5 +59,24 @@ TEST(Graphics, DrawsPicturesIntoPoints) {
   EXPECT_THROW(box.DrawImagePoints(picture, std::vector<PointF>(2)), ArgumentException);
 }
 
+TEST(Graphics, CombinesItsClips) {
+  const struct {
+    CombineMode mode;
+    const char* expected;
+  } cases[] = {{CombineMode::kReplace, "..##"}, {CombineMode::kIntersect, "..#."},
+               {CombineMode::kUnion, ".###"},   {CombineMode::kXor, ".#.#"},
+               {CombineMode::kExclude, ".#.."}, {CombineMode::kComplement, "...#"}};
+  for (const auto& c : cases) {
+    Bitmap image(4, 1);
+    Graphics graphics(image);
+    graphics.Clear(kWhite);
+    graphics.TranslateTransform(-10, 0);
+    graphics.SetClipPath(VectorPath::FromRectangle({1, 0, 2, 1}), CombineMode::kIntersect);
+    graphics.SetClipRegion(PolygonRegion(RectangleF{2, 0, 9, 1}), c.mode);
+    graphics.FillRectangle(kBlack, Rectangle{0, 0, 99, 99});
+    EXPECT_EQ(Show(image), std::string(c.expected) + ' ');
+  }
+}
+
 }  // namespace
 }  // namespace korvo::drawing
