@@ -5,6 +5,8 @@
 #include <numbers>
 
 #include "scanner/collections.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/gray_image_ops.h"
 
 namespace korvo::scanner {
 namespace {
@@ -84,7 +86,7 @@ bool Collector::AreNeighbours(const Component& a, const Component& b, double ang
   const auto [small, big] = std::minmax({lengthA, lengthB});
   if (std::hypot(a.centre.x - b.centre.x, a.centre.y - b.centre.y) > 2 * big) return false;
   if (big > 4.5 * small) return false;
-  if (AngleBetweenLines(angle, b.box.angle) > kPi / 8) {
+  if (Geometry::AngleDifference(angle, b.box.angle) > kPi / 8) {
     // A solid near-square may be a short bar of any direction.
     const auto [shorter, longer] = std::minmax({b.box.Length(), b.box.Width()});
     if (longer > 1.2 * shorter || b.dominance < 0.4 || b.density < 0.8) return false;
@@ -275,16 +277,15 @@ std::vector<BarGroup> BarGrouping::Run(const std::vector<Component>& components,
 }
 
 bool BarTexture::IsBarTexture(const GrayImage& crop) {
-  const auto isDark = [&](int x, int y) { return crop.GetPixel(x, y) == 0; };
+  // Small holes would add edges of their own.
+  const GrayImage filled = GrayImageOps::DarkNeighbourCounts(crop, 5);
+  const auto isDark = [&](int x, int y) { return filled.GetPixel(x, y) == 0; };
   Raster<uint8_t> edges(crop.Width() + 2, crop.Height() + 2);  // dark pixels beside light ones
-  int64_t dark = 0;
   for (int y = 0; y < crop.Height(); ++y) {
     for (int x = 0; x < crop.Width(); ++x) {
-      if (!isDark(x, y)) continue;
-      ++dark;
       bool inside = true;
       for (int i = 0; i < 9; ++i) inside = inside && isDark(x + i % 3 - 1, y + i / 3 - 1);
-      edges.Row(y + 1)[x + 1] = !inside;
+      edges.Row(y + 1)[x + 1] = isDark(x, y) && !inside;
     }
   }
 
@@ -302,7 +303,8 @@ bool BarTexture::IsBarTexture(const GrayImage& crop) {
     }
   }
   const double share = static_cast<double>(upright) / all;
-  const double fill = static_cast<double>(dark) / (1 + crop.Data().size());
+  const auto dark = static_cast<double>(std::ranges::count(crop.Data(), 0));
+  const double fill = dark / static_cast<double>(crop.Data().size());
   if (share > 0.7 && fill > 0.15) return true;
   if (share > 0.5 && fill > 0.15 && crop.Height() > 60) return true;
   if (share + fill > 1.05 && crop.Height() > 12) return true;

@@ -202,7 +202,8 @@ bool Classify(Component& component, const GrayImage& image) {
 
   // Wider than long: the outline followed the ends of the bars.
   if (component.box.Width() > component.box.Length() && component.gapRuns < 5) {
-    component.box = component.BoxAt(FoldAngle(component.box.angle + std::numbers::pi / 2));
+    component.box = component.BoxAt(
+        std::remainder(component.box.angle + std::numbers::pi / 2, std::numbers::pi));
   }
   if (component.density >= 0.5) return true;
   if (component.dominance > 0.75) {

@@ -71,10 +71,7 @@ double SignedDistance(AnyPoint p, const LineRecord& line) {
   return (p.y - line.intercept) * std::cos(line.angle) - p.x * std::sin(line.angle);
 }
 
-double AngleDifference(double a, double b) {
-  const double difference = std::abs(a - b);
-  return difference > kPi / 2 ? kPi - difference : difference;
-}
+double AngleDifference(double a, double b) { return std::abs(std::remainder(a - b, kPi)); }
 
 double AcuteAngleBetween(const LineRecord& a, const LineRecord& b) {
   return AngleDifference(a.angle, b.angle);

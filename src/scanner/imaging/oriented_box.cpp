@@ -28,10 +28,6 @@ int CountLightColumns(const GrayImage& strip, bool fromRight, int start) {
 
 }  // namespace
 
-double FoldAngle(double angle) { return std::remainder(angle, kPi); }
-
-double AngleBetweenLines(double a, double b) { return std::abs(FoldAngle(a - b)); }
-
 OrientedBox OrientedBox::Fit(std::span<const Point> points, double angle) {
   constexpr double kFar = std::numeric_limits<double>::max();
   const double c = std::cos(angle), s = std::sin(angle);

@@ -36,11 +36,6 @@ struct OrientedBox {
   PlacedGrayImage Crop(const GrayImage& image, int margin, uint8_t fill) const;
 };
 
-// The angle of the same line between -pi/2 and pi/2.
-double FoldAngle(double angle);
-// Between two lines, 0 to pi/2.
-double AngleBetweenLines(double a, double b);
-
 // Columns free of dark pixels on both sides of a crop.
 struct QuietZonePadding {
   int before = 0, after = 0;

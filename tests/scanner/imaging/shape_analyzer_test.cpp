@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <random>
 
+#include "scanner/imaging/bar_grouping.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 
@@ -36,30 +39,15 @@ TEST(ShapeAnalyzer, StraightensSymbolsAtAnyAngle) {
     ASSERT_EQ(analyzer.Shapes().size(), 1u) << degrees;
     const Shape& shape = analyzer.Shapes()[0];
     // Upright bars stand at 90 degrees.
-    const double off = AngleBetweenLines(shape.box.angle, (degrees + 90) * M_PI / 180);
+    const double off = Geometry::AngleDifference(shape.box.angle, (degrees + 90) * M_PI / 180);
     EXPECT_LT(off * 180 / M_PI, 1) << degrees;
     EXPECT_GE(CleanColumns(shape.crop), 0.8) << degrees;
     EXPECT_NEAR(shape.crop.Width(), symbol.width - 2 * 40, 6) << degrees;
   }
 }
 
-// Lines of small strokes, as print looks from afar.
-peers::GrayPicture TextPage(int width, int height) {
-  std::mt19937 random(4);
-  peers::GrayPicture page(width, height);
-  for (int y = 20; y + 30 < height; y += 30) {
-    for (int x = 20; x + 20 < width; x += random() % 6 == 0 ? 24 : 12) {
-      if (random() % 2) peers::Paste(page, peers::GrayPicture(3, 14, 0), x, y);
-      if (random() % 2) peers::Paste(page, peers::GrayPicture(8, 3, 0), x, y + 14);
-      if (random() % 2) peers::Paste(page, peers::GrayPicture(8, 3, 0), x, y + 5);
-      if (random() % 2) peers::Paste(page, peers::GrayPicture(3, 9, 0), x + 6, y + 6);
-    }
-  }
-  return page;
-}
-
 TEST(ShapeAnalyzer, TellsSymbolsFromTextAndFromEachOther) {
-  auto page = TextPage(1500, 1200);
+  auto page = peers::TextPage(1500, 1200);
   const auto first = peers::DrawZint({.height = 40}, "FIRST-1", 2);
   const auto second = peers::DrawZint({.height = 40}, "SECOND-22", 2);
   const auto framed =
@@ -73,7 +61,7 @@ TEST(ShapeAnalyzer, TellsSymbolsFromTextAndFromEachOther) {
 
   const auto found = [&](double degrees, int width, int height) {
     for (const Shape& shape : analyzer.Shapes()) {
-      if (AngleBetweenLines(shape.box.angle, degrees * M_PI / 180) < 0.02 &&
+      if (Geometry::AngleDifference(shape.box.angle, degrees * M_PI / 180) < 0.02 &&
           std::abs(shape.crop.Width() - width) < 8 && std::abs(shape.crop.Height() - height) < 8) {
         return true;
       }
@@ -95,6 +83,14 @@ TEST(ShapeAnalyzer, FindsNothingWhereNothingIs) {
     for (int x = y % 2; x < 400; x += 2) chequered.Row(y)[x] = 0;
   }
   EXPECT_TRUE(ShapeAnalyzer(chequered).Shapes().empty());
+}
+
+TEST(BarTexture, TellsBarsFromWhatIsNot) {
+  const GrayImage bars = Binarize(peers::DrawZint({.height = 30}, "TEXTURE", 3, 0));
+  EXPECT_TRUE(BarTexture::IsBarTexture(bars));
+  EXPECT_FALSE(BarTexture::IsBarTexture(GrayImageOps::RotateQuarterLeft(bars)));
+  EXPECT_FALSE(BarTexture::IsBarTexture(Binarize(peers::TextPage(400, 120))));
+  EXPECT_FALSE(BarTexture::IsBarTexture(Binarize(peers::HatchingPage(400, 120))));
 }
 
 TEST(OrientedBox, CropsUprightAndRoundsOutsideToFill) {
