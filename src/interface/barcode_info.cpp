@@ -7,6 +7,13 @@
 
 namespace korvo::interface {
 
+BarcodeInfo BarcodeInfo::FromResult(const scanner::ScanResultRecord& record) {
+  BarcodeInfo info{record.readType, record.text,      record.checkText, {},
+                   record.bytes,    record.confidence};
+  if (!record.corners.empty()) info.cornerPoints = record.corners;
+  return info;
+}
+
 std::optional<std::vector<Point>> BarcodeInfo::Vertexes() const {
   if (!cornerPoints) return std::nullopt;
   std::vector<Point> vertexes(cornerPoints->size());

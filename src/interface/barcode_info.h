@@ -6,12 +6,15 @@
 
 #include "common/geometry.h"
 #include "interface/object.h"
+#include "scanner/scanner_engine.h"
 #include "symbology/types.h"
 
 namespace korvo::interface {
 
 // One symbol that a scan found, as callers see it.
 struct BarcodeInfo {
+  static BarcodeInfo FromResult(const scanner::ScanResultRecord& record);
+
   BarCodeReadType readType{};
   Text dataString;
   Text checkSum;  // the check characters

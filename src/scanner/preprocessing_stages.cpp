@@ -4,21 +4,37 @@
 #include <array>
 #include <vector>
 
+#include "common/vectorized.h"
+#include "scanner/imaging/color_quantizer.h"
+#include "scanner/imaging/gray_filters.h"
 #include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 
+namespace {
+
+KORVO_VECTORIZED void ReadRow(const uint8_t* __restrict source, uint8_t* __restrict target,
+                              int width, uint8_t flip) {
+  for (int x = 0; x < width; ++x) {
+    const uint8_t* pixel = source + 4 * x;
+    // Premultiplied: what the pixel takes away from the white paper. The factor divides by 3.
+    const uint32_t sum = pixel[0] + pixel[1] + pixel[2];
+    const uint32_t ink = pixel[3] - (sum * 21846 >> 16);
+    target[x] = static_cast<uint8_t>(255 - ink) ^ flip;
+  }
+}
+
+}  // namespace
+
+void ColorReduceStage::Process(ScanContext& context) {
+  raster::Pixels& pixels = context.Image().pixels;
+  pixels = ColorQuantizer::ReduceToDark(std::move(pixels), 5);
+}
+
 GrayImage PixelReaderStage::Read(const raster::Pixels& pixels, bool invert) {
   GrayImage gray(pixels.Width(), pixels.Height());
-  const uint8_t flip = invert ? 255 : 0;
   for (int y = 0; y < gray.Height(); ++y) {
-    const uint8_t* source = pixels.Row(y);
-    uint8_t* target = gray.Row(y);
-    for (int x = 0; x < gray.Width(); ++x, source += 4) {
-      // Premultiplied: what the pixel takes away from the white paper.
-      const int ink = source[3] - (source[0] + source[1] + source[2]) / 3;
-      target[x] = static_cast<uint8_t>(255 - ink) ^ flip;
-    }
+    ReadRow(pixels.Row(y), gray.Row(y), gray.Width(), invert ? 255 : 0);
   }
   return gray;
 }
@@ -53,12 +69,20 @@ GrayImage MedianFilterStage::Filter(const GrayImage& image, int window) {
 }
 
 void PixelReaderStage::Process(ScanContext& context) {
-  const raster::Pixels& pixels = context.Image().pixels;
-  if (!pixels.IsEmpty()) context.SetGray(Read(pixels, context.Settings().invert));
+  raster::Pixels& pixels = context.Image().pixels;
+  if (pixels.IsEmpty()) return;
+  context.SetGray(Read(pixels, context.Settings().invert));
+  pixels = {};
 }
 
 void MedianFilterStage::Process(ScanContext& context) {
   context.SetGray(Filter(context.Gray(), context.Settings().medianWindow));
+}
+
+GrayImage OtsuBinarizer(const GrayImage& image) { return GrayFilters::BinarizeOtsu(image); }
+
+GrayImage LocalMeanBinarizer(const GrayImage& image) {
+  return GrayFilters::LocalMeanThreshold(image, 22, 0.05f);
 }
 
 }  // namespace korvo::scanner

@@ -8,8 +8,13 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-// Makes the context's grey image from its colour image: the mean of red, green and blue on white
-// paper, or its opposite.
+// Makes the colour image black and white, by its five main colours.
+struct ColorReduceStage {
+  static void Process(ScanContext& context);
+};
+
+// Makes the context's grey image from its colour image, which it drops: the mean of red, green and
+// blue on white paper, or its opposite.
 struct PixelReaderStage {
   static void Process(ScanContext& context);
   static GrayImage Read(const raster::Pixels& pixels, bool invert = false);
@@ -20,5 +25,10 @@ struct MedianFilterStage {
   static void Process(ScanContext& context);
   static GrayImage Filter(const GrayImage& image, int window);
 };
+
+// A way to tell dark from light that readers can choose.
+using Binarizer = GrayImage (*)(const GrayImage& image);
+GrayImage OtsuBinarizer(const GrayImage& image);
+GrayImage LocalMeanBinarizer(const GrayImage& image);
 
 }  // namespace korvo::scanner

@@ -8,9 +8,10 @@
 
 namespace korvo::scanner {
 
-ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recognizer> recognizers)
-    : preparation_{PixelReaderStage::Process} {
+ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recognizer> recognizers) {
   const bool full = settings.pipelineKind == PipelineKind::Full;
+  if (full && settings.reduceColors) preparation_.push_back(ColorReduceStage::Process);
+  preparation_.push_back(PixelReaderStage::Process);
   if (full && settings.medianFilter) preparation_.push_back(MedianFilterStage::Process);
 
   for (const Recognizer& recognizer : recognizers) {

@@ -1,0 +1,50 @@
+#include "scanner/scanner_engine.h"
+
+#include <gtest/gtest.h>
+
+#include "common/errors.h"
+#include "scanner/barcode_scanner.h"
+
+namespace korvo::scanner {
+namespace {
+
+Text Reported(const Text& text, BarCodeReadType type) {
+  return ScanResultRecord(DecodeResult(text, type)).text;
+}
+
+TEST(ScanResultRecord, FindsUtf8InQrCodes) {
+  const Text utf8 = u"Gr\u00C3\u00BC\u00C3\u009Fe";
+  EXPECT_EQ(Reported(utf8, BarCodeReadType::QR), u"Grüße");
+  EXPECT_EQ(Reported(utf8, BarCodeReadType::DataMatrix), utf8);
+  for (const Text& text :
+       {Text(u"Привет"), Text(u"Grüße"), Text(u"plain"), Text(u"中\u00C3\u00BC")}) {
+    EXPECT_EQ(Reported(text, BarCodeReadType::QR), text);
+  }
+}
+
+TEST(ScanResultRecord, TellsTheBytesOfTheSymbolOrItsText) {
+  DecodeResult result(u"A\u0141", BarCodeReadType::Pdf417);
+  EXPECT_EQ(ScanResultRecord(result).bytes, (std::vector<uint8_t>{'A', 0x41}));
+  result.rawData = {1, 0x1FF, -1};
+  EXPECT_EQ(ScanResultRecord(result).bytes, (std::vector<uint8_t>{1, 255, 255}));
+}
+
+TEST(ScannerEngine, RefusesWhatIsNoImage) {
+  EXPECT_THROW(BarcodeScanner::Scan(std::string()), ArgumentException);
+  EXPECT_THROW(BarcodeScanner::Scan(std::string("/no/such/file.png")), ArgumentException);
+  EXPECT_THROW(BarcodeScanner::Scan(std::string("/tmp")), IOException);
+  MemoryStream text(std::vector<uint8_t>(100, 'x'));
+  EXPECT_THROW(BarcodeScanner::Scan(text), ArgumentException);
+
+  MemoryStream png;
+  drawing::Bitmap(40, 40).Save(png, drawing::ImageFormat::Png);
+  std::string damaged(png.Length(), 0);
+  png.SetPosition(0);
+  png.ReadFully({reinterpret_cast<uint8_t*>(damaged.data()), damaged.size()});
+  damaged[25] = 7;  // no such colour type
+  MemoryStream stream(std::vector<uint8_t>(damaged.begin(), damaged.end()));
+  EXPECT_THROW(BarcodeScanner::Scan(stream), ArgumentException);
+}
+
+}  // namespace
+}  // namespace korvo::scanner
