@@ -30,7 +30,7 @@ struct BasicTables {
   FontNameStore names;
   Os2Table os2;
 
-  explicit BasicTables(const SfntTableDirectory& directory)
+  explicit BasicTables(SfntTableDirectory& directory)
       : head(HeadTable::Read(Reader(directory.ReadTableBytes("head", 54)))),
         // 65,535 records and as many bytes of strings behind them.
         names(FontNameStore::Read(Reader(directory.ReadTableBytes("name", size_t{1} << 20)))),
@@ -79,7 +79,7 @@ std::vector<CodePointAlternates> MakeAlternatesList(const FontFace& face) {
   return list;
 }
 
-std::unique_ptr<const CharToGlyphMap> BuildGlyphMap(const SfntTableDirectory& directory,
+std::unique_ptr<const CharToGlyphMap> BuildGlyphMap(SfntTableDirectory& directory,
                                                     const HheaTable& hhea, FontFace& face) {
   const auto read = [&](const char* tag) { return directory.ReadTableBytes(tag); };
   const int numGlyphs = MaxpTable::Read(BigEndianBinaryReader(read("maxp"))).numGlyphs;
@@ -101,7 +101,7 @@ std::unique_ptr<const CharToGlyphMap> BuildGlyphMap(const SfntTableDirectory& di
                                                 MakeAlternatesList(face));
 }
 
-std::shared_ptr<FontFace> BuildFace(const SfntTableDirectory& directory) {
+std::shared_ptr<FontFace> BuildFace(SfntTableDirectory& directory) {
   const BasicTables tables(directory);
   const Os2Table& os2 = tables.os2;
   const HheaTable hhea = HheaTable::Read(BigEndianBinaryReader(directory.ReadTableBytes("hhea")));
@@ -134,7 +134,7 @@ std::shared_ptr<FontFace> BuildFace(const SfntTableDirectory& directory) {
   return face;
 }
 
-FontFaceRecord DescribeFace(const SfntTableDirectory& directory) {
+FontFaceRecord DescribeFace(SfntTableDirectory& directory) {
   const BasicTables tables(directory);
   FontFaceRecord record;
   record.style = tables.ComputeStyle();
@@ -149,7 +149,7 @@ FontFaceRecord DescribeFace(const SfntTableDirectory& directory) {
 }  // namespace
 
 SfntTableDirectory::SfntTableDirectory(Stream& stream)
-    : stream_(stream), length_(stream.Length()), start_(ReadBytes(0, kDirectoryBytes)) {
+    : stream_(stream), start_(ReadBytes(0, kDirectoryBytes)) {
   if (start_.size() < kHeaderBytes) return;
   BigEndianBinaryReader reader(start_);
   const uint32_t tag = reader.ReadUInt32(), version = reader.ReadUInt32();
@@ -210,11 +210,12 @@ const SfntTableDirectory::Record* SfntTableDirectory::Find(const char* tag) cons
   return found != records_.end() && found->tag == TagOf(tag) ? &*found : nullptr;
 }
 
-std::vector<uint8_t> SfntTableDirectory::ReadTableBytes(const char* tag, size_t most) const {
+std::vector<uint8_t> SfntTableDirectory::ReadTableBytes(const char* tag, size_t most) {
   const Record* record = Find(tag);
   if (!record) {
     throw InvalidOperationException("The font has no table '" + std::string(tag) + "'.");
   }
+  if (length_ < 0) length_ = stream_.Length();
   if (int64_t{record->offset} + record->length > length_ || record->length > kMaxTableBytes) {
     throw InvalidOperationException("The font's table '" + std::string(tag) + "' takes " +
                                     std::to_string(record->length) + " bytes from " +

@@ -49,7 +49,7 @@ class SfntTableDirectory {
   bool HasTable(const char* tag) const { return Find(tag) != nullptr; }
   // The table, or as much of its start as `most` allows. InvalidOperationException for a table
   // that the face lacks or that leaves the file.
-  std::vector<uint8_t> ReadTableBytes(const char* tag, size_t most = kMaxTableBytes) const;
+  std::vector<uint8_t> ReadTableBytes(const char* tag, size_t most = kMaxTableBytes);
 
  private:
   static constexpr size_t kMaxTableBytes = size_t{256} << 20;
@@ -61,7 +61,7 @@ class SfntTableDirectory {
   std::vector<uint8_t> ReadBytes(int64_t offset, size_t count) const;
 
   Stream& stream_;
-  int64_t length_;
+  int64_t length_ = -1;         // of the file, once it is needed
   std::vector<uint8_t> start_;  // of the file
   bool isCollection_ = false;
   std::vector<uint32_t> faceOffsets_;

@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+#include <thread>
+
+#include "common/errors.h"
 #include "text/font_family_registry.h"
+#include "text/font_system.h"
+#include "text/typeface_factory.h"
 
 namespace korvo::text {
 namespace {
@@ -26,7 +32,57 @@ TEST(Font, NamesLeadToInstalledFaces) {
   for (const auto& c : cases) {
     EXPECT_EQ(ToUtf8(Font::FromFamily(c.name, c.style, 10).Face().fullName), ToUtf8(c.fullName))
         << ToUtf8(c.name);
+    EXPECT_EQ(FontSystem::Instance().GetFace(c.name, c.style)->fullName, c.fullName);
   }
+  EXPECT_FALSE(FontSystem::Instance().FindFace(u"No Such Font", kRegular));
+}
+
+TEST(Font, MeasuresWithTheWidthsOfItsFace) {
+  const Font font = Font::FromFamily(u"DejaVu Sans", kRegular, 20.48F);
+  // 'A' is 1401, 'b' 1300 and the default glyph 1229 units of 2048 wide.
+  EXPECT_NEAR(font.MeasureString(u"Ab"), 27.01, 1e-4);
+  EXPECT_NEAR(font.GetMeasurer().MeasureChar(0x10FFFD, 2048), 1229, 1e-2);
+  EXPECT_NEAR(font.Face().MeasureString(u"Ab", 2048), 2701, 1e-2);
+  EXPECT_FLOAT_EQ(Font::FromFamily(u"DejaVu Sans", kRegular, 0).MeasureString(u"Ab"), 0);
+  EXPECT_THROW(Font(kRegular, nullptr, 10), ArgumentNullException);
+  EXPECT_THROW(Font::FromFamily(u"", kRegular, std::numeric_limits<float>::infinity()),
+               ArgumentOutOfRangeException);
+}
+
+TEST(Font, MissingCharactersMayHaveOtherCodes) {
+  const auto plain = Font::FromFamily(u"Liberation Sans", kRegular, 10);
+  const CharToGlyphMap& map = *plain.Face().glyphMap;
+  EXPECT_EQ(map.BuildCandidates(0x20AC), (std::vector<char32_t>{0x20AC, 0x80, 0x80}));
+  EXPECT_EQ(map.BuildCandidates(0x05D0), (std::vector<char32_t>{0x05D0, 0xE0}));
+  EXPECT_EQ(map.BuildCandidates('A'), (std::vector<char32_t>{'A'}));
+  EXPECT_EQ(SymbolFontAlternates('A'), 0xF041u);
+  ASSERT_TRUE(map.GetGlyph(0xF0B7));
+  EXPECT_EQ(map.GetGlyph(0xF0B7)->glyphId, map.GetGlyph(0x2022)->glyphId);
+  EXPECT_FALSE(map.GetGlyph(0x4E2D));
+}
+
+TEST(Font, OutlinesHaveItsSize) {
+  const Font font = Font::FromFamily(u"DejaVu Sans", kRegular, 2048);
+  const auto outlines = TextPathBuilder::BuildGlyphOutlines(font, u"HH \U0001F600");
+  ASSERT_EQ(outlines.size(), 3u);
+  const RectangleF bounds = PathBoundsVisitor::Measure(outlines.at('H'));
+  EXPECT_NEAR(bounds.y, -1493, 0.01);
+  EXPECT_NEAR(bounds.Bottom(), 0, 0.01);
+  EXPECT_TRUE(outlines.at(' ').figures.empty());
+}
+
+TEST(Font, ThreadsShareFaces) {
+  const FontFace* faces[4] = {};
+  std::vector<std::thread> threads;
+  for (const FontFace*& face : faces) {
+    threads.emplace_back([&] {
+      for (const TextView name : {u"Arial", u"Nonesuch", u"DejaVu Serif"}) {
+        face = &Font::FromFamily(name, kBold, 10).Face();
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  for (const FontFace* face : faces) EXPECT_EQ(face, faces[0]);
 }
 
 }  // namespace
