@@ -1,5 +1,7 @@
 #include "raster/pixels.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +12,18 @@
 #include "common/limits.h"
 
 namespace korvo::raster {
+namespace {
+
+// Touching a scanned page for the first time in steps of 4 kB takes longer than decoding it.
+void PreferLargePages(uint8_t* data, size_t size) {
+  constexpr uintptr_t kPage = 4096, kWorthIt = 4 << 20;
+  if (size < kWorthIt) return;
+  const uintptr_t start = (reinterpret_cast<uintptr_t>(data) + kPage - 1) / kPage * kPage;
+  const uintptr_t end = (reinterpret_cast<uintptr_t>(data) + size) / kPage * kPage;
+  madvise(reinterpret_cast<void*>(start), end - start, MADV_HUGEPAGE);
+}
+
+}  // namespace
 
 void CheckImageSize(int64_t width, int64_t height) {
   if (width < 1 || height < 1 || width > limits::kMaxImageSide || height > limits::kMaxImageSide ||
@@ -26,6 +40,7 @@ Pixels::Pixels(int width, int height) : width_(width), height_(height) {
   // calloc leaves large blocks to the kernel's zero pages.
   data_.reset(static_cast<uint8_t*>(std::calloc(static_cast<size_t>(height), Stride())));
   if (!data_) throw std::bad_alloc();
+  PreferLargePages(data_.get(), static_cast<size_t>(height) * Stride());
 }
 
 Pixels Pixels::Clone() const {

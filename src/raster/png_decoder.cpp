@@ -1,9 +1,9 @@
 #include <png.h>
 
-#include <algorithm>
+#include <array>
 #include <cstring>
+#include <vector>
 
-#include "common/limits.h"
 #include "raster/image_codecs.h"
 
 namespace korvo::raster {
@@ -36,14 +36,66 @@ class PngReader {
   int64_t Height() const { return png_get_image_height(png_, info_); }
 
   void ReadRows(Pixels& pixels) {
-    const bool hasAlpha = (png_get_color_type(png_, info_) & PNG_COLOR_MASK_ALPHA) ||
-                          png_get_valid(png_, info_, PNG_INFO_tRNS);
+    const int type = png_get_color_type(png_, info_);
+    const bool hasSamples = type == PNG_COLOR_TYPE_GRAY || type == PNG_COLOR_TYPE_PALETTE;
+    if (hasSamples && png_get_bit_depth(png_, info_) <= 8 &&
+        png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE) {
+      const Colors colors = ColorsOfSamples(type);
+      std::vector<uint8_t> samples(static_cast<size_t>(pixels.Width()));
+      return ReadSamples(colors, samples.data(), pixels);
+    }
+    const bool hasAlpha =
+        (type & PNG_COLOR_MASK_ALPHA) || png_get_valid(png_, info_, PNG_INFO_tRNS);
     if (!setjmp(png_jmpbuf(png_))) ReadAllPasses(pixels);
     if (!hasAlpha) return;
     for (int y = 0; y < pixels.Height(); ++y) Premultiply(pixels.Row(y), pixels.Width());
   }
 
  private:
+  using Colors = std::array<std::array<uint8_t, 4>, 256>;
+
+  // What each grey level or palette index looks like.
+  Colors ColorsOfSamples(int type) const {
+    Colors colors;
+    colors.fill({0, 0, 0, 255});
+    png_bytep alphas = nullptr;
+    png_color_16p clear = nullptr;
+    int count = 0;
+    png_get_tRNS(png_, info_, &alphas, &count, &clear);
+    if (type == PNG_COLOR_TYPE_GRAY) {
+      const int highest = (1 << png_get_bit_depth(png_, info_)) - 1;
+      for (int i = 0; i <= highest; ++i) {
+        const auto level = static_cast<uint8_t>(i * 255 / highest);
+        colors[i] = {level, level, level, 255};
+      }
+      if (clear && clear->gray <= highest) colors[clear->gray] = {0, 0, 0, 0};
+      return colors;
+    }
+    png_colorp palette = nullptr;
+    int size = 0;
+    png_get_PLTE(png_, info_, &palette, &size);
+    for (int i = 0; i < size; ++i) {
+      const uint8_t alpha = alphas && i < count ? alphas[i] : 255;
+      colors[i] = {palette[i].red, palette[i].green, palette[i].blue, alpha};
+    }
+    Premultiply(colors[0].data(), static_cast<int>(colors.size()));
+    return colors;
+  }
+
+  // Several times as fast as letting libpng expand them.
+  void ReadSamples(const Colors& colors, uint8_t* samples, Pixels& pixels) {
+    if (setjmp(png_jmpbuf(png_))) return;
+    png_set_packing(png_);
+    png_read_update_info(png_, info_);
+    for (int y = 0; y < pixels.Height(); ++y) {
+      png_read_row(png_, samples, nullptr);
+      uint8_t* target = pixels.Row(y);
+      for (int x = 0; x < pixels.Width(); ++x) {
+        std::memcpy(target + 4 * x, colors[samples[x]].data(), 4);
+      }
+    }
+  }
+
   void ReadAllPasses(Pixels& pixels) {
     png_set_expand(png_);
     png_set_scale_16(png_);

@@ -187,6 +187,19 @@ TEST(DecodeImage, RefusesPicturesThatAreTooLarge) {
   EXPECT_THROW(DecodeImage(file), ArgumentException);
 }
 
+TEST(DecodeImage, RefusesAJpegOfEndlessScans) {
+  const std::vector<uint8_t> file = ReadFile("photo-progressive.jpg");
+  constexpr uint8_t kScan[] = {0xFF, 0xDA};
+  const auto lastScan = std::find_end(file.begin(), file.end(), kScan, kScan + 2);
+  const auto end = file.end() - 2;
+  std::vector<uint8_t> longer(file.begin(), end);
+  for (int i = 0; i < 50; ++i) longer.insert(longer.end(), lastScan, end);
+  longer.insert(longer.end(), end, file.end());
+  EXPECT_EQ(DecodeImage(longer).Size(), (Size{19, 13}));
+  for (int i = 0; i < 100; ++i) longer.insert(longer.end() - 2, lastScan, end);
+  EXPECT_THROW(DecodeImage(longer), ArgumentException);
+}
+
 TEST(EncodeJpeg, LaysTransparencyOnWhite) {
   Pixels pixels(16, 16);
   for (int i = 0; i < 16 * 8; ++i) At(pixels, i % 16, i / 16) = 0xFF000000;
