@@ -6,7 +6,12 @@
 
 #include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/line_segment_detector.h"
 #include "scanner/imaging/min_max_filter.h"
+#include "scanner/imaging/region_finder.h"
+#include "scanner/imaging/shape_analyzer.h"
+#include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 #include "tests/peers/zxing_peer.h"
@@ -56,6 +61,54 @@ KORVO_IMAGING_BENCH(AdaptiveThreshold, GrayFilters::AdaptiveThreshold(image, 5))
 KORVO_IMAGING_BENCH(LocalMeanThreshold, GrayFilters::LocalMeanThreshold(image, 22, 0.05f));
 KORVO_IMAGING_BENCH(LocalDeviationThreshold, GrayFilters::LocalDeviationThreshold(image, 7, 0.5f));
 KORVO_IMAGING_BENCH(CombinedThreshold, GrayFilters::Combined(image));
+
+// Pages that are hard on whatever looks for shapes, with a symbol on them. Time should go with the
+// pixels on all of them.
+using MakePage = peers::GrayPicture (*)(int width, int height);
+
+constexpr std::pair<const char*, MakePage> kPages[] = {
+    {"Text", peers::TextPage},
+    {"Photo", peers::PhotoPage},
+    {"Halftone", [](int width, int height) { return peers::HalftonePage(width, height); }},
+    {"Hatching", [](int width, int height) { return peers::HatchingPage(width, height); }},
+};
+
+void RegisterOnPages(const std::string& name, void (*work)(const peers::GrayPicture&)) {
+  for (const auto& [kind, make] : kPages) {
+    const auto run = [make = make, work](benchmark::State& state) {
+      const double unit = std::sqrt(static_cast<double>(state.range(0)) * 1e6 / 12);
+      peers::GrayPicture page = make(static_cast<int>(4 * unit), static_cast<int>(3 * unit));
+      const auto symbol = peers::Turn(peers::DrawZint({.height = 50}, "Korvo 12345", 3), 20);
+      peers::Paste(page, symbol, page.width / 3, page.height / 3);
+      for (auto _ : state) work(page);
+    };
+    benchmark::RegisterBenchmark((name + "On" + kind).c_str(), run)
+        ->Arg(1)
+        ->Arg(4)
+        ->Arg(16)
+        ->Unit(benchmark::kMillisecond);
+  }
+}
+
+const bool kRegistered = [] {
+  RegisterOnPages("ZxingReadsLinear", [](const peers::GrayPicture& page) {
+    benchmark::DoNotOptimize(peers::ReadZxing(page, "LinearCodes"));
+  });
+  RegisterOnPages("RegionFinder", [](const peers::GrayPicture& page) {
+    benchmark::DoNotOptimize(RegionFinder(GrayImage(page.pixels, page.width)).Records().size());
+  });
+  RegisterOnPages("ShapeAnalyzer", [](const peers::GrayPicture& page) {
+    const GrayImage image(page.pixels, page.width);
+    const GrayImage binary = GrayFilters::MidRangeThreshold(image, 5);
+    benchmark::DoNotOptimize(ShapeAnalyzer(binary, image).Shapes().size());
+  });
+  RegisterOnPages("LineSegments", [](const peers::GrayPicture& page) {
+    const GrayImage image(page.pixels, page.width);
+    benchmark::DoNotOptimize(
+        LineSegmentDetector::Detect(FloatImage(GrayImageOps::BoxMean(image, 1))).size());
+  });
+  return true;
+}();
 
 }  // namespace
 }  // namespace korvo::scanner

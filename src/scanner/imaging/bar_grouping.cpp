@@ -65,28 +65,31 @@ class Collector {
     join(seed);
     for (size_t i = 0; i < group.members.size(); ++i) {
       const Component& bar = *group.members[i];
-      const double length = bar.BoxAt(mean.Angle()).Length();
-      for (const int near : grid_.QueryNear(bar.centre, 2 * length)) {
-        if (!grouped_[near] && AreNeighbours(bar, components_[near], mean.Angle())) join(near);
+      OrientedBox box = bar.BoxAt(mean.Angle());
+      for (const int near : grid_.QueryNear(bar.centre, 2 * box.Length())) {
+        if (grouped_[near] || !AreNeighbours(bar, box, components_[near])) continue;
+        join(near);
+        box = bar.BoxAt(mean.Angle());
       }
     }
     return group;
   }
 
-  static bool AreNeighbours(const Component& a, const Component& b, double angle);
+  static bool AreNeighbours(const Component& a, const OrientedBox& box, const Component& b);
 
   const std::vector<Component>& components_;
   std::vector<bool> grouped_;
   SpatialGrid<int> grid_;
 };
 
-// Whether b's long side faces one of a's, where bars lie at `angle`.
-bool Collector::AreNeighbours(const Component& a, const Component& b, double angle) {
-  const double lengthA = a.BoxAt(angle).Length(), lengthB = b.box.Length();
+// Whether b's long side faces one of a's, where bars lie as `box` does, which holds a.
+bool Collector::AreNeighbours(const Component& a, const OrientedBox& box, const Component& b) {
+  const double lengthA = box.Length(), lengthB = b.box.Length();
   const auto [small, big] = std::minmax({lengthA, lengthB});
-  if (std::hypot(a.centre.x - b.centre.x, a.centre.y - b.centre.y) > 2 * big) return false;
+  const double dx = a.centre.x - b.centre.x, dy = a.centre.y - b.centre.y;
+  if (dx * dx + dy * dy > 4 * big * big) return false;
   if (big > 4.5 * small) return false;
-  if (Geometry::AngleDifference(angle, b.box.angle) > kPi / 8) {
+  if (Geometry::AngleDifference(box.angle, b.box.angle) > kPi / 8) {
     // A solid near-square may be a short bar of any direction.
     const auto [shorter, longer] = std::minmax({b.box.Length(), b.box.Width()});
     if (longer > 1.2 * shorter || b.dominance < 0.4 || b.density < 0.8) return false;
@@ -94,8 +97,8 @@ bool Collector::AreNeighbours(const Component& a, const Component& b, double ang
   if (std::min(a.density, b.density) < 0.35 && big > 1.25 * small) return false;
 
   // The direction of a speck says less than that of the bar beside it.
-  if (lengthA < 6 && lengthB > 2.5 * lengthA) angle = b.box.angle;
-  const OrientedBox boxA = a.BoxAt(angle), boxB = b.BoxAt(angle);
+  const bool isSpeck = lengthA < 6 && lengthB > 2.5 * lengthA;
+  const OrientedBox boxA = isSpeck ? a.BoxAt(b.box.angle) : box, boxB = b.BoxAt(boxA.angle);
   if (boxB.alongMax < boxA.alongMin || boxB.alongMin > boxA.alongMax) return false;
   const auto encloses = [](const OrientedBox& outer, const OrientedBox& inner) {
     return outer.alongMin <= inner.alongMin && outer.alongMax >= inner.alongMax &&

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <span>
 
+#include "common/large_memory.h"
 #include "scanner/imaging/outline_tracer.h"
 
 namespace korvo::scanner {
@@ -55,10 +56,10 @@ class Labelling {
   void KeepLargest();
   void SortSpans();
 
-  std::vector<Run> runs_;
+  LargeVector<Run> runs_;
   std::vector<size_t> rowStarts_ = {0};
-  std::vector<Extent> extents_;
-  std::vector<Span> spans_;
+  LargeVector<Extent> extents_;
+  LargeVector<Span> spans_;
 };
 
 Labelling::Labelling(const GrayImage& image) {

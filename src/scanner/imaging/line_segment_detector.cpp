@@ -6,6 +6,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/large_memory.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -34,9 +36,9 @@ struct LevelLineField {
   explicit LevelLineField(const FloatImage& image);
 
   int width, height;
-  std::vector<Vector> directions;
-  std::vector<float> magnitudes;
-  std::vector<Point> ordered;  // those with a direction, the strongest first, roughly
+  LargeVector<Vector> directions;
+  LargeVector<float> magnitudes;
+  LargeVector<Point> ordered;  // those with a direction, the strongest first, roughly
 
  private:
   void OrderPixels();
@@ -147,7 +149,7 @@ class Detection {
   double Improve(LsdRectangle& best) const;
 
   LevelLineField field_;
-  std::vector<uint8_t> used_;
+  LargeVector<uint8_t> used_;
   double logTests_;
 
   std::vector<Point> region_;  // the seed first

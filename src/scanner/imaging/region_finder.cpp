@@ -9,8 +9,8 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image_ops.h"
-#include "scanner/imaging/integral_image.h"
 #include "scanner/imaging/oriented_box.h"
+#include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner {
 namespace {
@@ -18,7 +18,18 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr int kRadius = 2;  // of the neighbourhood of a cell, in cells
 
-using MapIntegrals = std::vector<IntegralImage<float>>;
+// The mean of the neighbourhood of every cell.
+template <typename T>
+FloatImage Means(const Raster<T>& image) {
+  FloatImage means(image.Width(), image.Height());
+  WindowSums window(image, kRadius);
+  for (int y = 0; y < image.Height(); ++y) {
+    window.MoveToNextRow();
+    float* row = means.Row(y);
+    for (int x = 0; x < image.Width(); ++x) row[x] = window.Sums()[x] / window.Areas()[x];
+  }
+  return means;
+}
 
 // The neighbourhoods that touch a cell's own, in opposite pairs.
 constexpr Point kPairs[4][2] = {
@@ -34,18 +45,18 @@ Point ClampToImage(Point p, Size size) {
 
 // Makes cells lighter that have something on both sides of them, as the inside of a symbol has.
 GrayImage SupportFilter(const GrayImage& image) {
-  const IntegralImage<uint8_t> integral(image);
+  const FloatImage means = Means(image);
   GrayImage result(image.Width(), image.Height());
   for (int y = 0; y < image.Height(); ++y) {
     for (int x = 0; x < image.Width(); ++x) {
-      const float own = integral.Mean(x, y, kRadius);
+      const float own = means.Row(y)[x];
       float best = own, around = 0;
       for (const auto& pair : kPairs) {
         float sum = own;
         int count = 1;
         for (const Point offset : pair) {
           const Point p = ClampToImage({x + offset.x, y + offset.y}, image.Size());
-          around += integral.Mean(p.x, p.y, kRadius);
+          around += means.Row(p.y)[p.x];
           if (around <= own / 2) continue;
           sum += around;
           ++count;
@@ -91,11 +102,10 @@ struct Vote {
 };
 
 // The clearest of the votes of a cell together with its neighbours on two opposite sides.
-Vote BestNeighbourPair(const MapIntegrals& integrals, Point cell, Size size) {
+Vote BestNeighbourPair(const std::array<FloatImage, 4>& means, Point cell) {
   const auto meansAt = [&](Point p) {
-    Directions means;
-    for (int k = 0; k < 4; ++k) means[k] = integrals[k].Mean(p.x, p.y, kRadius);
-    return means;
+    return Directions{means[0].Row(p.y)[p.x], means[1].Row(p.y)[p.x], means[2].Row(p.y)[p.x],
+                      means[3].Row(p.y)[p.x]};
   };
   const auto total = [](const Directions& v) { return v[0] + v[1] + v[2] + v[3]; };
   const Directions own = meansAt(cell);
@@ -105,9 +115,10 @@ Vote BestNeighbourPair(const MapIntegrals& integrals, Point cell, Size size) {
     Directions sum = own;
     float count = 1;
     for (const Point offset : pair) {
-      const Directions means = meansAt(ClampToImage({cell.x + offset.x, cell.y + offset.y}, size));
-      if (!(total(means) >= 0.9f * total(own))) continue;
-      for (int k = 0; k < 4; ++k) sum[k] += means[k];
+      const Directions beside =
+          meansAt(ClampToImage({cell.x + offset.x, cell.y + offset.y}, means[0].Size()));
+      if (!(total(beside) >= 0.9f * total(own))) continue;
+      for (int k = 0; k < 4; ++k) sum[k] += beside[k];
       ++count;
     }
     const auto [least, most] = std::ranges::minmax(sum);
@@ -176,10 +187,11 @@ Search::Search(DirectionMapSet& maps, GrayImage cells, int scale, Size image)
       cells_(std::move(cells)),
       scale_(scale),
       image_(image) {
-  const MapIntegrals integrals(maps.maps.begin(), maps.maps.end());
+  std::array<FloatImage, 4> means;
+  std::ranges::transform(maps.maps, means.begin(), Means<float>);
   for (int y = 0; y < size_.height; ++y) {
     for (int x = 0; x < size_.width; ++x) {
-      if (maps.mask.Row(y)[x] != 0) VoteAt({x, y}) = BestNeighbourPair(integrals, {x, y}, size_);
+      if (maps.mask.Row(y)[x] != 0) VoteAt({x, y}) = BestNeighbourPair(means, {x, y});
     }
   }
   BuildExclusion();
