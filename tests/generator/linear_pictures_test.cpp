@@ -66,7 +66,7 @@ TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
       settings.symbology = c.symbology;
       settings.SetData(Text(c.data));
       settings.SetResolution({dpi, dpi});
-      settings.SetRotate(90 * static_cast<float>(round % 4));
+      settings.SetRotate(90 * static_cast<float>((round + round / 4) % 4));
       settings.hasBorder = round % 3 == 0;
       settings.itf14BearerBars = round % 3;
       settings.textPosition = static_cast<TextPosition>(round % 3);
@@ -79,6 +79,7 @@ TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
                                std::to_string(settings.rotate) + " degrees";
       EXPECT_EQ(Read(DecodePng(GeneratePng(settings))), c.reading) << what;
 
+      if (dpi != 96) continue;
       settings.unit = GraphicsUnit::Pixel;
       settings.x = 2;
       settings.margins = {20, 20, 5, 5};

@@ -223,6 +223,25 @@ TEST(Linear, RefusesWhatWouldNameAnotherNumber) {
   }
 }
 
+TEST(Linear, CodabarStartsAndStopsWithItsLetters) {
+  GeneratorSettings settings;
+  settings.symbology = S::Codabar;
+  settings.data = u"0123456789-$:/.+";
+  settings.showStartCharAndStopChar = true;
+  for (const TextView letters : {u"AB", u"BC", u"CD", u"DA"}) {
+    settings.codabarStartChar = letters[0];
+    settings.codabarStopChar = letters[1];
+    const auto renderer = CreateRenderer(settings);
+    renderer->PrepareEncoding();
+    const auto readings = peers::ReadZxing(DrawPattern(renderer->GetPattern()));
+    ASSERT_EQ(readings.size(), 1u);
+    EXPECT_EQ(readings[0].text, ToUtf8(letters[0] + settings.data + letters[1]));
+    EXPECT_EQ(ToUtf8(renderer->GetDisplayText()), readings[0].text);
+  }
+  settings.codabarStopChar = u'E';
+  EXPECT_THROW(CreateRenderer(settings)->PrepareEncoding(), BarcodeException);
+}
+
 TEST(Linear, SupplementsReadBesideTheirSymbol) {
   std::mt19937 random(3);
   for (const size_t length : {2, 5}) {
