@@ -1,0 +1,56 @@
+#include "common/stream_bytes.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "common/binary_reader.h"
+#include "common/invariant_number.h"
+
+namespace korvo {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+TEST(StreamBytes, ReadsWhatThereIs) {
+  MemoryStream stream(Bytes{1, 2, 3, 4});
+  stream.SetPosition(2);
+  EXPECT_EQ(StreamBytes::PeekBytes(stream, 4), (Bytes{3, 4, 0, 0}));
+  EXPECT_EQ(StreamBytes::ReadBytes(stream, 512), (Bytes{3, 4}));
+  EXPECT_EQ(StreamBytes::ReadAll(stream), (Bytes{1, 2, 3, 4}));
+}
+
+TEST(StreamBytes, AlignsWithZeros) {
+  MemoryStream stream;
+  stream.Write(Bytes(13, 9));
+  for (int i = 0; i < 2; ++i) {
+    StreamBytes::AlignPosition(stream, 4);
+    EXPECT_EQ(stream.Position(), 16);
+    EXPECT_EQ(stream.Length(), 16);
+  }
+}
+
+TEST(BinaryReaderHelper, ReadsBothByteOrdersAndNothingBehindTheEnd) {
+  const Bytes bytes = {1, 2, 3, 0xFF};
+  BinaryReaderHelper reader(bytes);
+  EXPECT_EQ(reader.ReadUInt24BigEndian(), 66051);
+  EXPECT_THROW(reader.ReadUInt16(), IOException);
+  reader.SetPosition(2);
+  EXPECT_EQ(reader.ReadInt16(), -253);
+  reader.SetPosition(0);
+  reader.SetByteOrder(ByteOrder::BigEndian);
+  EXPECT_EQ(reader.ReadUInt32(), 0x010203FFu);
+  EXPECT_THROW(reader.SetPosition(5), IOException);
+  EXPECT_THROW(reader.ReadBytes(-1), IOException);
+}
+
+TEST(InvariantNumber, ReadsNumbersOfNoCulture) {
+  EXPECT_EQ(InvariantNumber::ParseDoubleOrZero(u" -2e3 "), -2000);
+  EXPECT_EQ(InvariantNumber::ParseDoubleOrZero(u"+1.5"), 1.5);
+  for (const char16_t* text : {u"1,5", u"", u"abc", u"1 2", u"0x10", u"inf", u"+-1"}) {
+    EXPECT_TRUE(std::isnan(InvariantNumber::TryParseDouble(text)));
+  }
+}
+
+}  // namespace
+}  // namespace korvo
