@@ -24,7 +24,7 @@ struct SolidBrushData {
 };
 
 struct HatchBrushData {
-  int hatchStyle = 0;  // 0 to 52
+  int hatchStyle = 0;  // 0 to 52; any other draws the picture of a broken image
   ArgbColor backColor, foreColor;
 };
 

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "common/web_colors.h"
+
 namespace korvo::drawing {
 
 // 0xAARRGGBB, the colour not multiplied by its alpha. All zeros is the empty colour.
@@ -25,6 +27,14 @@ struct ArgbColor {
 
   static constexpr uint32_t ClampByte(int value) { return std::clamp(value, 0, 255); }
 };
+
+// kBlack, kWhite, kTransparent (white without opacity) and the other named colours.
+namespace colors {
+#define KORVO_DEFINE_COLOR(name, argb) inline constexpr ArgbColor k##name(argb);
+KORVO_WEB_COLORS(KORVO_DEFINE_COLOR)
+#undef KORVO_DEFINE_COLOR
+inline constexpr ArgbColor kEmpty;
+}  // namespace colors
 
 // Maps the row vector red, green, blue, alpha, 1. A new matrix is the identity.
 struct ColorMatrix {

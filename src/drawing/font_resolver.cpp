@@ -4,6 +4,7 @@
 
 #include "common/errors.h"
 #include "common/string_compare.h"
+#include "text/typeface_factory.h"
 
 namespace korvo::drawing {
 
@@ -43,10 +44,7 @@ const StyleWord* FindStyleWord(const std::string& word) {
 }  // namespace
 
 std::shared_ptr<const raster::Typeface> FontResolver::GetTypeface(const text::Font& font) {
-  std::shared_ptr<const raster::Typeface> typeface;
-  if (const auto path = font.Face().GetFilePath()) {
-    typeface = raster::Typeface::Open(*path, font.Face().faceIndex);
-  }
+  auto typeface = text::TypefaceFactory::GetTypeface(font);
   if (!typeface) typeface = CreateTypeface(ToUtf8(font.FamilyName()), font.Style());
   if (!typeface)
     throw InvalidOperationException("No font is installed that texts can be drawn in.");

@@ -1,8 +1,9 @@
+#include <iterator>
 #include <map>
 #include <mutex>
 #include <tuple>
 
-#include "common/numbers.h"
+#include "drawing/image.h"
 #include "drawing/paints.h"
 #include "raster/image_codecs.h"
 
@@ -72,7 +73,10 @@ constexpr uint8_t kPatterns[][kTileSide] = {
 };
 
 std::shared_ptr<const raster::Pixels> DrawTile(const HatchBrushData& brush) {
-  const auto& rows = At(kPatterns, brush.hatchStyle);
+  if (brush.hatchStyle < 0 || brush.hatchStyle >= std::ssize(kPatterns)) {
+    return std::make_shared<raster::Pixels>(BitmapOps::FallbackBitmap());
+  }
+  const auto& rows = kPatterns[brush.hatchStyle];
   auto tile = std::make_shared<raster::Pixels>(kTileSide, kTileSide);
   for (int y = 0; y < kTileSide; ++y) {
     uint8_t* pixel = tile->Row(y);

@@ -126,9 +126,9 @@ class PathGradientTriangleRasterizer {
  public:
   PathGradientTriangleRasterizer(const Outline& outline, const PathGradientBrushData& brush)
       : outline_(outline),
-        center_{outline.center, brush.centerColor.value_or(ArgbColor())},
+        center_{outline.center, brush.centerColor.value_or(colors::kEmpty)},
         colors_(brush.surroundColors) {
-    if (colors_.empty()) colors_ = {0xFFFFFFFF};
+    if (colors_.empty()) colors_ = {colors::kWhite};
   }
 
   void Draw(Pixels& pixels) const {

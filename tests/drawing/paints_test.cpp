@@ -80,6 +80,7 @@ TEST(BrushPaintFactory, LaysHatches) {
   EXPECT_EQ(tile, HatchBitmapCache::GetHatchImage({0, kWhite, kRed}));
   EXPECT_EQ(tile->Row(0)[1], 0);
   EXPECT_EQ(tile->Row(1)[1], 255);
+  EXPECT_EQ(HatchBitmapCache::GetHatchImage({53, kWhite, kRed})->Width(), 32);
   for (uint32_t color = 0; color < 300; ++color) HatchBitmapCache::GetHatchImage({7, color, kRed});
   EXPECT_NE(tile, HatchBitmapCache::GetHatchImage({0, kWhite, kRed}));
 }
