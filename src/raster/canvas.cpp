@@ -41,6 +41,11 @@ bool IsUsable(const AffineMatrix& m) {
   return std::isnormal(det) && IsFinite(PointF{m.dx, m.dy});
 }
 
+// How many pixels a unit is long, at most, in the direction of either axis.
+double LargestScale(const AffineMatrix& m) {
+  return std::max(std::hypot(m.m11, m.m12), std::hypot(m.m21, m.m22));
+}
+
 cairo_matrix_t ToMatrix(const AffineMatrix& m) { return {m.m11, m.m12, m.m21, m.m22, m.dx, m.dy}; }
 
 // Cairo's pixels are B, G, R, A in memory and ours R, G, B, A: it is told blue for red.
@@ -59,17 +64,83 @@ Surface ToSurface(const Pixels& pixels, const Rectangle& part) {
                                                      part.height, pixels.Stride()));
 }
 
-cairo_extend_t ToExtend(TileMode mode) {
-  if (mode == TileMode::kClamp) return CAIRO_EXTEND_PAD;
-  return mode == TileMode::kMirror ? CAIRO_EXTEND_REFLECT : CAIRO_EXTEND_REPEAT;
-}
-
 // Whether the matrix puts pixels on pixels, so that none must be mixed.
 bool KeepsPixels(const AffineMatrix& m) {
   const auto isUnit = [](float a, float b) { return std::abs(a) == 1 && b == 0; };
   return (isUnit(m.m11, m.m12) || isUnit(m.m12, m.m11)) &&
          (isUnit(m.m22, m.m21) || isUnit(m.m21, m.m22)) && m.dx == std::floor(m.dx) &&
          m.dy == std::floor(m.dy);
+}
+
+// From pixels to the pattern's own coordinates; nothing where a pixel would span too many of them
+// for cairo's numbers.
+std::optional<cairo_matrix_t> ToPattern(const AffineMatrix& toPixels) {
+  cairo_matrix_t m = ToMatrix(toPixels);
+  if (cairo_matrix_invert(&m) != CAIRO_STATUS_SUCCESS) return {};
+  const double most = std::max({std::abs(m.xx), std::abs(m.xy), std::abs(m.yx), std::abs(m.yy)});
+  if (!(most < limits::kMaxImageSide)) return {};
+  return m;
+}
+
+// A clamped picture far beyond the canvas shows the same edge from near by. `low` and `high` are
+// where the canvas lies, along one axis of the picture.
+double ShiftToEdge(double low, double high, double size) {
+  if (high < 0) return -1 - high;
+  return low > size ? size + 1 - low : 0;
+}
+
+// Patterns that begin far away are moved near by whole periods: cairo's numbers end at 32767.
+Pattern MakeTiles(const Paint& paint, const AffineMatrix& toPixels, Size canvas) {
+  auto toTile = ToPattern(toPixels);
+  if (!toTile) return {};
+  const int width = paint.tile->Width(), height = paint.tile->Height();
+  Pattern pattern(
+      cairo_pattern_create_for_surface(ToSurface(*paint.tile, {0, 0, width, height}).get()));
+  cairo_pattern_set_filter(pattern.get(),
+                           KeepsPixels(toPixels) ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
+  if (paint.tileMode == TileMode::kClamp) {
+    cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);
+    const auto shift = [&](double start, double across, double down, double size) {
+      across *= canvas.width, down *= canvas.height;
+      return ShiftToEdge(start + std::min(across, 0.0) + std::min(down, 0.0),
+                         start + std::max(across, 0.0) + std::max(down, 0.0), size);
+    };
+    toTile->x0 += shift(toTile->x0, toTile->xx, toTile->xy, width);
+    toTile->y0 += shift(toTile->y0, toTile->yx, toTile->yy, height);
+  } else {
+    const bool isMirrored = paint.tileMode == TileMode::kMirror;
+    cairo_pattern_set_extend(pattern.get(),
+                             isMirrored ? CAIRO_EXTEND_REFLECT : CAIRO_EXTEND_REPEAT);
+    toTile->x0 = std::fmod(toTile->x0, isMirrored ? 2 * width : width);
+    toTile->y0 = std::fmod(toTile->y0, isMirrored ? 2 * height : height);
+  }
+  cairo_pattern_set_matrix(pattern.get(), &*toTile);
+  return pattern;
+}
+
+Pattern MakeGradient(const Paint& paint, const AffineMatrix& toPixels) {
+  auto toGradient = ToPattern(toPixels);
+  const PointF start = paint.gradientStart;
+  const double x = paint.gradientEnd.x - start.x, y = paint.gradientEnd.y - start.y;
+  const double square = x * x + y * y;
+  if (!toGradient || !std::isnormal(square)) return {};
+
+  const bool isMirrored = paint.tileMode == TileMode::kMirror;
+  const double along = ((toGradient->x0 - start.x) * x + (toGradient->y0 - start.y) * y) / square;
+  const double rest = std::fmod(along, isMirrored ? 2 : 1);
+  toGradient->x0 = rest * x;
+  toGradient->y0 = rest * y;
+
+  Pattern pattern(cairo_pattern_create_linear(0, 0, x, y));
+  for (const GradientStop& stop : paint.gradient) {
+    if (!std::isfinite(stop.position)) return {};
+    const Channels color(stop.argb);
+    cairo_pattern_add_color_stop_rgba(pattern.get(), stop.position, color.red, color.green,
+                                      color.blue, color.alpha);
+  }
+  cairo_pattern_set_extend(pattern.get(), isMirrored ? CAIRO_EXTEND_REFLECT : CAIRO_EXTEND_REPEAT);
+  cairo_pattern_set_matrix(pattern.get(), &*toGradient);
+  return pattern;
 }
 
 class PathBuilder : public PathSink {
@@ -181,7 +252,7 @@ void Canvas::Restore() {
 
 void Canvas::Clip(const VectorPath& path) {
   cairo_t* cairo = context_->cairo.get();
-  if (!AddPath(path)) cairo_new_path(cairo);
+  if (!AddPath(path, matrix_)) cairo_new_path(cairo);
   cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
   cairo_clip(cairo);
   CheckStatus();
@@ -224,19 +295,18 @@ void Canvas::FillRectangle(const RectangleF& rectangle, const Paint& paint) {
 }
 
 void Canvas::FillPath(const VectorPath& path, const Paint& paint) {
-  if (!SetSource(paint) || !AddPath(path)) return;
+  if (!SetSource(paint) || !AddPath(path, matrix_)) return;
   cairo_fill(context_->cairo.get());
   CheckStatus();
 }
 
 void Canvas::StrokePath(const VectorPath& path, const Paint& paint, const Stroke& stroke) {
-  if (!std::isfinite(stroke.width) || !SetSource(paint) || !AddPath(path)) return;
+  if (!std::isfinite(stroke.width) || !SetSource(paint) || !AddPath(path, matrix_)) return;
   cairo_t* cairo = context_->cairo.get();
   cairo_save(cairo);
 
   double width = std::max(stroke.width, 0.0f);
-  const double scale = std::max(std::hypot(matrix_.m11, matrix_.m12),  //
-                                std::hypot(matrix_.m21, matrix_.m22));
+  const double scale = LargestScale(matrix_);
   std::vector<double> dashes = CanDash(path, stroke) ? stroke.dashes : std::vector<double>();
   double dashOffset = stroke.dashOffset;
   if (width == 0) {
@@ -273,38 +343,54 @@ void Canvas::DrawPixels(const Pixels& picture, RectangleF source, RectangleF tar
                                            static_cast<float>(picture.Height())});
   if (source.width <= 0 || source.height <= 0 || !IsUsable(toTarget)) return;
 
+  AffineMatrix toPixels = matrix_;
+  toPixels.MultiplyPrepend(toTarget);
+  if (!IsUsable(toPixels) || !IsVisible(toPixels, source)) return;
+
   // Only the part's own pixels may be mixed at its edges.
   Rectangle part{ToInt(source.x), ToInt(source.y), 0, 0};
   part.width = std::min(ToInt(std::ceil(source.Right())), picture.Width()) - part.x;
   part.height = std::min(ToInt(std::ceil(source.Bottom())), picture.Height()) - part.y;
-  const Surface surface = ToSurface(picture, part);
-  const Pattern pattern(cairo_pattern_create_for_surface(surface.get()));
+  AffineMatrix partToPixels = toPixels;
+  partToPixels.TranslatePrepend(static_cast<float>(part.x), static_cast<float>(part.y));
+  const auto toPart = ToPattern(partToPixels);
+  if (!toPart || !AddPath(VectorPath::FromRectangle(source), toPixels)) return;
+
+  const Pattern pattern(cairo_pattern_create_for_surface(ToSurface(picture, part).get()));
   cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);
-
-  const AffineMatrix standing = matrix_;
-  Concat(toTarget);
-  const AffineMatrix toPixels = matrix_;
-  const bool drawable = IsUsable(toPixels) && AddPath(VectorPath::FromRectangle(source));
-  matrix_ = standing;
-  if (!drawable) return;
-
-  cairo_t* cairo = context_->cairo.get();
   cairo_pattern_set_filter(pattern.get(),
                            KeepsPixels(toPixels) ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
-  cairo_matrix_t inverse = ToMatrix(toPixels);
-  cairo_matrix_translate(&inverse, part.x, part.y);
-  if (cairo_matrix_invert(&inverse) != CAIRO_STATUS_SUCCESS) return cairo_new_path(cairo);
-  cairo_pattern_set_matrix(pattern.get(), &inverse);
+  cairo_pattern_set_matrix(pattern.get(), &*toPart);
+  cairo_t* cairo = context_->cairo.get();
   cairo_set_source(cairo, pattern.get());
   cairo_set_antialias(cairo, antiAlias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
   cairo_fill(cairo);
-  // The picture may be gone before the next thing is drawn.
-  cairo_set_source_rgb(cairo, 0, 0, 0);
   CheckStatus();
+}
+
+// Whether any of a transformed rectangle may lie on the canvas.
+bool Canvas::IsVisible(const AffineMatrix& matrix, const RectangleF& r) const {
+  const PointF corners[] = {
+      matrix.TransformPoint({r.x, r.y}), matrix.TransformPoint({r.Right(), r.y}),
+      matrix.TransformPoint({r.Right(), r.Bottom()}), matrix.TransformPoint({r.x, r.Bottom()})};
+  const RectangleF bounds = GeometryMath::GetBounds(corners);
+  return bounds.x < static_cast<float>(pixels_.Width()) && bounds.Right() > 0 &&
+         bounds.y < static_cast<float>(pixels_.Height()) && bounds.Bottom() > 0;
 }
 
 void Canvas::DrawGlyphs(const Typeface& typeface, float size, bool embolden,
                         std::span<const GlyphAt> glyphs, const Paint& paint) {
+  // Large glyphs are not worth a place in cairo's cache, and very large ones fail there.
+  constexpr double kLargest = 300;
+  if (size * LargestScale(matrix_) > kLargest) {
+    for (const GlyphAt& glyph : glyphs) {
+      VectorPath outline = typeface.Outline(glyph.glyph, embolden);
+      outline.Transform({size, 0, 0, size, glyph.origin.x, glyph.origin.y});
+      FillPath(outline, paint);
+    }
+    return;
+  }
+
   std::vector<cairo_glyph_t> run;
   for (const GlyphAt& glyph : glyphs) {
     const PointF pixel = matrix_.TransformPoint(glyph.origin);
@@ -339,37 +425,19 @@ bool Canvas::SetSource(const Paint& paint) {
 
   AffineMatrix toPixels = matrix_;
   toPixels.MultiplyPrepend(paint.matrix);
-  cairo_matrix_t inverse = ToMatrix(toPixels);
   if (!IsUsable(matrix_) || !IsUsable(toPixels)) return false;
-  if (cairo_matrix_invert(&inverse) != CAIRO_STATUS_SUCCESS) return false;
-
-  Pattern pattern;
-  if (paint.tile) {
-    const Rectangle all{0, 0, paint.tile->Width(), paint.tile->Height()};
-    pattern.reset(cairo_pattern_create_for_surface(ToSurface(*paint.tile, all).get()));
-    cairo_pattern_set_filter(pattern.get(),
-                             KeepsPixels(toPixels) ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
-  } else {
-    const PointF a = paint.gradientStart, b = paint.gradientEnd;
-    pattern.reset(cairo_pattern_create_linear(a.x, a.y, b.x, b.y));
-    for (const GradientStop& stop : paint.gradient) {
-      if (!std::isfinite(stop.position)) return false;
-      const Channels color(stop.argb);
-      cairo_pattern_add_color_stop_rgba(pattern.get(), stop.position, color.red, color.green,
-                                        color.blue, color.alpha);
-    }
-  }
-  cairo_pattern_set_extend(pattern.get(), ToExtend(paint.tileMode));
-  cairo_pattern_set_matrix(pattern.get(), &inverse);
+  const Pattern pattern =
+      paint.tile ? MakeTiles(paint, toPixels, pixels_.Size()) : MakeGradient(paint, toPixels);
+  if (!pattern) return false;
   cairo_set_source(cairo, pattern.get());
   return true;
 }
 
 // Makes the path cairo's current one, in pixels. False, and no path, where a point is not finite.
-bool Canvas::AddPath(const VectorPath& path) {
+bool Canvas::AddPath(const VectorPath& path, const AffineMatrix& matrix) {
   cairo_t* cairo = context_->cairo.get();
   cairo_new_path(cairo);
-  PathBuilder builder(cairo, matrix_);
+  PathBuilder builder(cairo, matrix);
   path.SendTo(builder);
   if (!builder.isFinite) {
     cairo_new_path(cairo);

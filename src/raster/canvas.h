@@ -14,7 +14,7 @@
 
 namespace korvo::raster {
 
-// How a tile or a gradient goes on beyond its edges.
+// How a tile goes on beyond its edges. Gradients only repeat or mirror.
 enum class TileMode { kRepeat, kMirror, kClamp };
 
 struct GradientStop {
@@ -93,7 +93,8 @@ class Canvas {
   struct Context;
 
   bool SetSource(const Paint& paint);
-  bool AddPath(const VectorPath& path);
+  bool AddPath(const VectorPath& path, const AffineMatrix& matrix);
+  bool IsVisible(const AffineMatrix& matrix, const RectangleF& rectangle) const;
   void CheckStatus() const;
   void UpdateClipBox();
   bool FillWholePixels(const RectangleF& rectangle, const Paint& paint);

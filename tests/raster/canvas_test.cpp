@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <iterator>
 #include <limits>
+#include <random>
 #include <string>
 
 #include "common/errors.h"
@@ -169,7 +171,19 @@ TEST(Canvas, LaysTilesAndGradients) {
   EXPECT_EQ(fill(TileMode::kMirror), ".##..##.\n");
   EXPECT_EQ(fill(TileMode::kClamp), "###.....\n");
 
+  // Far away they look the same.
+  Paint far = Solid(0);
+  far.tile = tile;
+  far.matrix.dx = 4e6f;
+  canvas.Clear(kWhite);
+  canvas.FillRectangle({0, 0, 8, 1}, far);
+  EXPECT_EQ(Show(pixels), "#.#.#.#.\n");
+  far.tileMode = TileMode::kClamp;
+  canvas.FillRectangle({0, 0, 8, 1}, far);
+  EXPECT_EQ(Show(pixels), "########\n");
+
   Paint gradient;
+  gradient.matrix.dx = -4e6f;
   gradient.gradient = {{0, kRed}, {1, 0xFF0000FF}};
   gradient.gradientEnd = {8, 0};
   canvas.FillRectangle({0, 0, 8, 1}, gradient);
@@ -178,6 +192,63 @@ TEST(Canvas, LaysTilesAndGradients) {
   EXPECT_NEAR(row[2], 255 * 0.5 / 8, 2);
   EXPECT_NEAR(row[4 * 7], 255 * 0.5 / 8, 2);
   EXPECT_NEAR(row[4 * 7 + 2], 255 * 7.5 / 8, 2);
+}
+
+TEST(Canvas, DrawsOnAfterAnyNumbers) {
+  constexpr float kOdd[] = {0,     1,      -1,     0.5f,  3,      7,       NAN,      INFINITY,
+                            1e30f, -1e30f, 1e-30f, 3e38f, 8.4e6f, -8.4e6f, 32767.5f, -0.0f};
+  std::mt19937 random(3);
+  const auto odd = [&] { return kOdd[random() % std::size(kOdd)]; };
+  const auto point = [&] { return PointF{odd(), odd()}; };
+  const auto rectangle = [&] { return RectangleF{odd(), odd(), odd(), odd()}; };
+  const auto tile = std::make_shared<Pixels>(3, 2);
+  const auto typeface = Typeface::Match("DejaVu Sans", 400, 5, false);
+  ASSERT_TRUE(typeface);
+
+  Pixels pixels(20, 20);
+  Canvas canvas(pixels);
+  for (int i = 0; i < 20'000; ++i) {
+    const AffineMatrix matrix{odd(), odd(), odd(), odd(), odd(), odd()};
+    canvas.Save();
+    canvas.SetMatrix(random() % 4 == 0 ? matrix : AffineMatrix());
+    Paint paint = Solid(static_cast<uint32_t>(random()), random() % 2 == 0);
+    paint.matrix = random() % 2 == 0 ? matrix : AffineMatrix();
+    paint.tileMode = static_cast<TileMode>(random() % 3);
+    if (random() % 4 == 0) paint.tile = tile;
+    if (random() % 4 == 0) {
+      paint.gradient = {{odd(), kRed}, {odd(), kBlack}};
+      paint.gradientEnd = point();
+    }
+    VectorPath path;
+    path.figures.push_back({{PolylineSegment{{point(), point(), point()}},
+                             CubicBezierSegment{{point(), point(), point(), point()}}},
+                            random() % 2 == 0});
+    Stroke stroke{.width = odd(), .miterLimit = odd(), .dashOffset = odd()};
+    stroke.join = static_cast<LineJoin>(random() % 3);
+    stroke.cap = static_cast<LineCap>(random() % 3);
+    if (random() % 2 == 0) stroke.dashes = {odd(), odd()};
+    if (random() % 4 == 0) canvas.Clip(path);
+    switch (random() % 5) {
+      case 0:
+        canvas.FillRectangle(rectangle(), paint);
+        break;
+      case 1:
+        canvas.FillPath(path, paint);
+        break;
+      case 2:
+        canvas.StrokePath(path, paint, stroke);
+        break;
+      case 3:
+        canvas.DrawPixels(*tile, rectangle(), rectangle(), random() % 2 == 0);
+        break;
+      default:
+        canvas.DrawGlyphs(*typeface, odd(), false, std::vector<GlyphAt>{{40, point()}}, paint);
+    }
+    canvas.Restore();
+  }
+  canvas.Clear(kWhite);
+  canvas.FillPath(VectorPath::FromRectangle({0, 0, 1, 1}), Solid(kBlack));
+  EXPECT_EQ(Show(pixels).substr(0, 3), "#..");
 }
 
 }  // namespace
