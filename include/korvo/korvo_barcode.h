@@ -295,6 +295,22 @@ void BarcodeSettings_set_QRCodeECL(KorvoHandle settings, int32_t value, char** e
 void BarcodeSettings_SetQRCodeLogoImage(KorvoHandle settings, const char* path, char** error);
 void BarcodeSettings_SetQRCodeLogoImageI(KorvoHandle settings, KorvoHandle stream, char** error);
 
+/* ---- Drawing ---- */
+
+/* A generator shares its settings: what changes in them shows in the next picture. */
+KorvoHandle BarCodeGenerator_CreateBarCodeGeneratorS(KorvoHandle settings, char** error);
+
+/* The bytes of a PNG file. With a size (B), which is in the unit of the settings: the bare pixels
+   of a picture that fits it, rows from the top, four bytes a pixel: red, green, blue, alpha, the
+   colours multiplied by alpha. */
+IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** error);
+IntPtrArray BarCodeGenerator_GenerateImageBytesB(KorvoHandle generator, KorvoHandle size,
+                                                 char** error);
+
+/* Copies data, sizes and layout, but not type, colours and fonts. */
+void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, KorvoHandle source,
+                                   char** error);
+
 /* ---- What a scan found ---- */
 
 /* The read type is one bit for each symbology, as far as 32 bits show it; ToString names it.

@@ -1,0 +1,37 @@
+/* Draws a text as Code 128 into a PNG file: roundtrip TEXT FILE */
+#include <stdio.h>
+#include <stdlib.h>
+
+#include "korvo/korvo_barcode.h"
+
+/* Every call may fill the error slot; this ends the program where one did. */
+static void check(const char* error) {
+  if (!error) return;
+  fprintf(stderr, "%s\n", error);
+  exit(1);
+}
+
+int main(int argc, char** argv) {
+  if (argc != 3) {
+    fprintf(stderr, "usage: %s TEXT FILE.png\n", argv[0]);
+    return 2;
+  }
+  char* error = NULL;
+
+  KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(&error);
+  BarcodeSettings_set_Type(settings, KORVO_CODE128, &error);
+  BarcodeSettings_set_Data(settings, argv[1], &error);
+
+  KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, &error);
+  IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, &error);
+  check(error);
+
+  KorvoHandle image =
+      Stream_CreateByBytes((const uint8_t*)(uintptr_t)png.data[0], png.count, &error);
+  Stream_SaveToFile(image, argv[2], &error);
+  check(error);
+  printf("%s holds %d bytes\n", argv[2], png.count);
+
+  Korvo_FreeAllAllocated();
+  return 0;
+}

@@ -1,0 +1,174 @@
+#include "interface/barcode_generator.h"
+
+#include <cmath>
+
+#include "generator/generate.h"
+#include "interface/export.h"
+#include "interface/shims/geometry.h"
+
+namespace korvo::interface {
+namespace {
+
+generator::TextBlockSettings Caption(const Text& text, bool visible, const text::Font& font,
+                                     const Color& color, drawing::StringAlignment alignment) {
+  return {text, visible && !text.empty(), font, color.ToArgb(), alignment};
+}
+
+generator::TextPosition PositionOfText(const BarcodeSettings& settings) {
+  if (!settings.showText) return generator::TextPosition::None;
+  return settings.showTextOnBottom ? generator::TextPosition::Below
+                                   : generator::TextPosition::Above;
+}
+
+}  // namespace
+
+BarCodeGenerator::BarCodeGenerator(std::shared_ptr<const BarcodeSettings> settings)
+    : settings_(std::move(settings)) {
+  if (!settings_) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, settings");
+}
+
+std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes() {
+  ApplySettings();
+  return generator::GeneratePng(working_);
+}
+
+std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes(Size size) {
+  ApplySettings();
+  return generator::GenerateRawPixels(working_, size);
+}
+
+// The working settings check what they are given. Some options out of range are passed over: the
+// ones of the last picture stay.
+void BarCodeGenerator::ApplySettings() {
+  const BarcodeSettings& from = *settings_;
+  generator::GeneratorSettings& to = working_;
+
+  to.symbology = ToSymbologyFlag(from.type);
+  to.SetData(from.Data());
+  to.SetData2D(from.Data2D());
+  to.supData = from.supData;
+
+  to.unit = from.unit;
+  to.SetResolution({from.dpiX, from.dpiY, from.resolutionType});
+  to.SetImageWidth(from.imageWidth);
+  to.SetImageHeight(from.imageHeight);
+  to.autoResize = from.autoResize;
+  to.SetRotate(from.rotate);
+  to.SetMargins({from.leftMargin, from.rightMargin, from.topMargin, from.bottomMargin});
+
+  to.SetX(from.x);
+  to.SetY(from.y);
+  to.xyRatio = from.xyRatio;
+  to.SetBarHeight(from.barHeight);
+  to.SetWideNarrowRatio(from.wideNarrowRatio);
+  to.SetSupSpace(from.supSpace);
+  to.columnCount = from.columnCount;
+  to.rowCount = from.rowCount;
+
+  to.textPosition = PositionOfText(from);
+  to.textAlignment = from.textAlignment;
+  to.textFont = from.textFont;
+  to.SetTextMargin(from.textMargin);
+  if (!(from.topTextMargin >= 0) || std::isinf(from.topTextMargin)) {
+    throw ArgumentException("The margin of the top text is " + std::to_string(from.topTextMargin) +
+                            ", not a length of 0 or more.");
+  }
+  to.topTextBlock = Caption(from.topText, from.showTopText, from.topTextFont, from.topTextColor,
+                            from.topTextAlignment);
+  to.topTextBlock.margin = from.topTextMargin;
+  to.bottomTextBlock = Caption(from.bottomText, from.showBottomText, from.bottomTextFont,
+                               from.bottomTextColor, from.bottomTextAlignment);
+
+  to.backColor = from.backColor.ToArgb();
+  to.hasBorder = from.hasBorder;
+  to.SetBorderWidth(from.borderWidth);
+  to.borderColor = from.borderColor.ToArgb();
+  to.borderDashStyle = from.borderDashStyle;
+
+  to.useChecksum = from.useChecksum;
+  to.showCheckSumChar = from.showCheckSumChar;
+  to.codabarStartChar = static_cast<char16_t>(from.codabarStartChar);
+  to.codabarStopChar = static_cast<char16_t>(from.codabarStopChar);
+  to.showStartCharAndStopChar = from.showStartCharAndStopChar;
+  to.code128SetMode = static_cast<int32_t>(from.code128SetMode);
+  to.itf14BearerBars = static_cast<int32_t>(from.itf14BearerBars);
+
+  to.pdf417DataMode = from.pdf417DataMode;
+  to.pdf417Ecl = from.pdf417Ecl;
+  to.pdf417Truncated = from.pdf417Truncated;
+  to.macroFileIndex = std::max(from.macroFileIndex, -1);
+  if (from.macroSegmentIndex >= 0) to.macroSegmentIndex = from.macroSegmentIndex;
+  to.qrCodeDataMode = from.qrCodeDataMode;
+  to.qrCodeEcl = from.qrCodeEcl;
+  if (from.qrCodeLogoImage) to.qrCodeLogoImage = from.qrCodeLogoImage;
+  if (from.aztecLayers >= -4 && from.aztecLayers <= 32) to.aztecLayers = from.aztecLayers;
+  to.SetAztecErrorCorrection(from.aztecErrorCorrection);
+  to.dataMatrixSymbolShape = static_cast<int32_t>(from.dataMatrixSymbolShape);
+}
+
+void BarCodeGenerator::CopySettings(BarcodeSettings& destination, const BarcodeSettings& source) {
+  const BarcodeSettings kept = destination;
+  destination = source;
+  destination.data = source.Data();
+  destination.data2D = source.Data2D();
+
+  destination.type = kept.type;
+  destination.fontColor = kept.fontColor;
+  destination.textFont = kept.textFont;
+  destination.topTextFont = kept.topTextFont;
+  destination.topTextColor = kept.topTextColor;
+  destination.topTextAlignment = kept.topTextAlignment;
+  destination.topTextMargin = kept.topTextMargin;
+  destination.bottomText = kept.bottomText;
+  destination.showBottomText = kept.showBottomText;
+  destination.bottomTextFont = kept.bottomTextFont;
+  destination.bottomTextColor = kept.bottomTextColor;
+  destination.bottomTextAlignment = kept.bottomTextAlignment;
+  destination.backColor = kept.backColor;
+  destination.borderColor = kept.borderColor;
+  destination.showStartCharAndStopChar = kept.showStartCharAndStopChar;
+  destination.itf14BearerBars = kept.itf14BearerBars;
+  destination.qrCodeLogoImage = kept.qrCodeLogoImage;
+  destination.aztecLayers = kept.aztecLayers;
+  destination.aztecErrorCorrection = kept.aztecErrorCorrection;
+  destination.dataMatrixSymbolShape = kept.dataMatrixSymbolShape;
+}
+
+template <>
+const Members& MembersOf<BarCodeGenerator>() {
+  static const Members members;
+  return members;
+}
+
+}  // namespace korvo::interface
+
+using namespace korvo;
+using namespace korvo::interface;
+
+KORVO_EXPORT Handle BarCodeGenerator_CreateBarCodeGeneratorS(Handle settings, ErrorSlot error) {
+  return Call(error, [&] {
+    return std::make_shared<BarCodeGenerator>(ResolveOptional<BarcodeSettings>(settings));
+  });
+}
+
+KORVO_EXPORT IntPtrArray BarCodeGenerator_GenerateImageBytes(Handle generator, ErrorSlot error) {
+  return Call(error, [&] {
+    return GetIntPtrArray(ResolveObject<BarCodeGenerator>(generator)->GenerateImageBytes());
+  });
+}
+
+KORVO_EXPORT IntPtrArray BarCodeGenerator_GenerateImageBytesB(Handle generator, Handle size,
+                                                              ErrorSlot error) {
+  return Call(error, [&] {
+    const Size wanted = Resolve<Size>(size);
+    return GetIntPtrArray(ResolveObject<BarCodeGenerator>(generator)->GenerateImageBytes(wanted));
+  });
+}
+
+KORVO_EXPORT void BarCodeGenerator_CopySettings(Handle, Handle destination, Handle source,
+                                                ErrorSlot error) {
+  Call(error, [&] {
+    BarCodeGenerator::CopySettings(*ResolveObject<BarcodeSettings>(destination),
+                                   *ResolveObject<BarcodeSettings>(source));
+  });
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "generator/settings.h"
+#include "interface/barcode_settings.h"
+
+namespace korvo::interface {
+
+// Draws the barcode that a settings object describes. The settings are shared with the caller:
+// what changes in them shows in the next picture.
+class BarCodeGenerator {
+ public:
+  explicit BarCodeGenerator(std::shared_ptr<const BarcodeSettings> settings);
+
+  // A PNG file.
+  std::vector<uint8_t> GenerateImageBytes();
+  // Rows from the top, R, G, B, A, premultiplied, without gaps; the size is in the settings' unit.
+  std::vector<uint8_t> GenerateImageBytes(Size size);
+
+  // Copies what the symbol says and how it is laid out, but not its type, colours and fonts.
+  static void CopySettings(BarcodeSettings& destination, const BarcodeSettings& source);
+
+ private:
+  void ApplySettings();
+
+  std::shared_ptr<const BarcodeSettings> settings_;
+  generator::GeneratorSettings working_;
+};
+
+template <>
+const Members& MembersOf<BarCodeGenerator>();
+
+}  // namespace korvo::interface
