@@ -25,12 +25,12 @@ need_packages() {
     fail "These packages cannot be installed: ${missing[*]}"
 }
 
-# build_in FOLDER [cmake options]: configures and builds with all cores.
+# build_in FOLDER [cmake options]: configures and builds with all cores; only $targets where set.
 build_in() {
   local folder=$1
   shift
   say "Building in $folder"
   cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { tail -20 "$folder.log"; fail "CMake found a problem."; }
-  ninja -C "$folder" || fail "The build failed."
+  ninja -C "$folder" ${targets:-} || fail "The build failed."
   rm -f "$folder.log"
 }

@@ -117,29 +117,47 @@ TEST(BitArrays, ComeFromTextsAndLeaveTheirMatrixAlone) {
   EXPECT_EQ(error.Text(), "Arg_OverflowException");
 }
 
-// Run under the thread sanitizer too.
+// These run under the thread sanitizer too.
+
+template <typename Work>
+void RunInEightThreads(Work work) {
+  std::vector<std::thread> threads;
+  for (int t = 0; t < 8; ++t) threads.emplace_back(work, t);
+  for (std::thread& thread : threads) thread.join();
+}
+
 TEST(Threads, MakeUseAndFreeHandlesAtOnce) {
   const KorvoHandle shared = Color_get_Red(nullptr);
-  std::vector<std::thread> threads;
-  for (int t = 0; t < 8; ++t) {
-    threads.emplace_back([&, t] {
-      for (int i = 0; i < 500; ++i) {
-        Error error;
-        const KorvoHandle size = Size_CreateWH(t, i, error);
-        const KorvoHandle stream = Korvo_CreateStream(reinterpret_cast<const uint8_t*>("abc"), 3);
-        EXPECT_EQ(Taken(Size_ToString(size, error)),
-                  "{Width=" + std::to_string(t) + ", Height=" + std::to_string(i) + "}");
-        EXPECT_EQ(Korvo_GetIntValue(size, "Height", ""), i);
-        EXPECT_EQ(Stream_ReadByte(stream, error), 'a');
-        const KorvoHandle red = Color_FromName("red", error);
-        Color_op_Equality(shared, red, error);
-        if (i == 250) Korvo_FreeHandle(shared);  // others may just be using it
-        for (const KorvoHandle handle : {size, stream, red}) Korvo_FreeHandle(handle);
-        EXPECT_EQ(error.Text(), "none");
-      }
-    });
-  }
-  for (std::thread& thread : threads) thread.join();
+  RunInEightThreads([&](int thread) {
+    for (int i = 0; i < 500; ++i) {
+      Error error;
+      const KorvoHandle size = Size_CreateWH(thread, i, error);
+      const KorvoHandle stream = Korvo_CreateStream(reinterpret_cast<const uint8_t*>("abc"), 3);
+      EXPECT_EQ(Taken(Size_ToString(size, error)),
+                "{Width=" + std::to_string(thread) + ", Height=" + std::to_string(i) + "}");
+      EXPECT_EQ(Korvo_GetIntValue(size, "Height", ""), i);
+      EXPECT_EQ(Stream_ReadByte(stream, error), 'a');
+      const KorvoHandle red = Color_FromName("red", error);
+      Color_op_Equality(shared, red, error);
+      if (i == 250) Korvo_FreeHandle(shared);  // others may just be using it
+      for (const KorvoHandle handle : {size, stream, red}) Korvo_FreeHandle(handle);
+      EXPECT_EQ(error.Text(), "none");
+    }
+  });
+}
+
+TEST(Threads, DrawAtOnce) {
+  RunInEightThreads([](int thread) {
+    Error error;
+    const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
+    const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error);
+    BarcodeSettings_set_Data(settings, std::to_string(thread).c_str(), error);
+    const int32_t size = BarCodeGenerator_GenerateImageBytes(generator, error).count;
+    for (int i = 0; i < 5; ++i) {
+      EXPECT_EQ(BarCodeGenerator_GenerateImageBytes(generator, error).count, size);
+    }
+    EXPECT_EQ(error.Text(), "none");
+  });
 }
 
 }  // namespace
