@@ -311,6 +311,37 @@ IntPtrArray BarCodeGenerator_GenerateImageBytesB(KorvoHandle generator, KorvoHan
 void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, KorvoHandle source,
                                    char** error);
 
+/* ---- Reading ----
+
+   Letters behind a name tell its arguments: F a file, S a stream, B a type to look for alone, I
+   whether the check characters follow each text. A picture without a barcode is no error: it gives
+   no texts, or an empty one. */
+
+/* The texts of all symbols. */
+IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, char** error);
+IntPtrArray BarcodeScanner_ScanF(const char* path, char** error);
+IntPtrArray BarcodeScanner_ScanFI(const char* path, uint8_t includeCheckSum, char** error);
+IntPtrArray BarcodeScanner_ScanFBI(const char* path, int32_t type, uint8_t includeCheckSum,
+                                   char** error);
+IntPtrArray BarcodeScanner_ScanS(KorvoHandle stream, char** error);
+IntPtrArray BarcodeScanner_ScanSI(KorvoHandle stream, uint8_t includeCheckSum, char** error);
+IntPtrArray BarcodeScanner_ScanSBI(KorvoHandle stream, int32_t type, uint8_t includeCheckSum,
+                                   char** error);
+
+/* The text of the first symbol. */
+char* BarcodeScanner_ScanOne(const char* path, char** error);
+char* BarcodeScanner_ScanOneFI(const char* path, uint8_t includeCheckSum, char** error);
+char* BarcodeScanner_ScanOneFBI(const char* path, int32_t type, uint8_t includeCheckSum,
+                                char** error);
+char* BarcodeScanner_ScanOneS(KorvoHandle stream, char** error);
+char* BarcodeScanner_ScanOneSI(KorvoHandle stream, uint8_t includeCheckSum, char** error);
+char* BarcodeScanner_ScanOneSBI(KorvoHandle stream, int32_t type, uint8_t includeCheckSum,
+                                char** error);
+
+/* All symbols with what is known of them. Type 0 looks for all. */
+IntPtrArray BarcodeScanner_ScanInfo(const char* path, char** error);
+IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type, char** error);
+
 /* ---- What a scan found ---- */
 
 /* The read type is one bit for each symbology, as far as 32 bits show it; ToString names it.

@@ -1,0 +1,35 @@
+#include <gmock/gmock.h>
+
+#include "tests/interface/caller.h"
+
+namespace korvo {
+namespace {
+
+using testing::HasSubstr;
+
+TEST(BarcodeScanner, TellsWhatItCannotScan) {
+  Error error;
+  EXPECT_EQ(BarcodeScanner_ScanOne("no such file", error), nullptr);
+  EXPECT_THAT(error.Text(), HasSubstr("no such file"));
+  EXPECT_EQ(BarcodeScanner_ScanF(nullptr, error).count, 0);
+  EXPECT_NE(error.Text(), "none");
+  EXPECT_EQ(BarcodeScanner_ScanS(0, error).count, 0);
+  EXPECT_EQ(error.Text(), "Arg_NullReferenceException");
+  EXPECT_EQ(BarcodeScanner_ScanS(Size_Create(error), error).count, 0);
+  EXPECT_EQ(error.Text(), "Arg_InvalidCastException");
+
+  const KorvoHandle text = Korvo_CreateStream(reinterpret_cast<const uint8_t*>("no image"), 8);
+  EXPECT_EQ(BarcodeScanner_ScanOneS(text, error), nullptr);
+  EXPECT_NE(error.Text(), "none");
+
+  // The type is refused before the file is looked for. Only ScanInfo takes 0 for all.
+  for (const int32_t type : {0, int32_t{KORVO_EAN128}, int32_t{KORVO_SINGAPORE_POST_4_STATE}, 41}) {
+    EXPECT_EQ(BarcodeScanner_ScanFBI("no such file", type, 1, error).count, 0);
+    EXPECT_THAT(error.Text(), testing::Not(HasSubstr("no such file"))) << type;
+  }
+  EXPECT_EQ(BarcodeScanner_ScanInfoFB("no such file", 0, error).count, 0);
+  EXPECT_THAT(error.Text(), HasSubstr("no such file"));
+}
+
+}  // namespace
+}  // namespace korvo
