@@ -1,9 +1,17 @@
 #include "scanner/recognizers.h"
 
+#include "scanner/linear/linear_recognizer.h"
 #include "scanner/read_types.h"
 
 namespace korvo::scanner {
+namespace {
 
-std::span<const Recognizer> Recognizers() { return {}; }
+constexpr Recognizer kRecognizers[] = {
+    {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
+};
+
+}  // namespace
+
+std::span<const Recognizer> Recognizers() { return kRecognizers; }
 
 }  // namespace korvo::scanner

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "scanner/linear/bar_pattern.h"
+#include "scanner/linear/symbol_character_matcher.h"
+#include "symbology/types.h"
+
+// How the scan engines know a linear symbology: by its patterns and a few numbers. Each symbology
+// is one object, made on first use and never changed:
+//
+//   const TwoWidthSymbology& CodabarSymbology::Instance() {
+//     static const TwoWidthSymbology symbology(
+//         {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gap = 1}, start, stop,
+//         data);
+//     return symbology;
+//   }
+namespace korvo::scanner {
+
+// What is asked of a symbol besides its patterns.
+struct SymbologyRules {
+  BarCodeReadType readType{};
+  // Least white before and after the symbol, in modules (narrow elements).
+  float quietZoneRatio = 0;
+  // How many times as wide as a narrow element a wide one may be, for the two-width engine.
+  float minWidthRatio = 1.8f, maxWidthRatio = 3.5f;
+  // 1 where a narrow space parts two characters and is no part of either.
+  int gap = 0;
+  // Characters between start and stop, where their number is fixed.
+  int characterCount = 0;
+};
+
+// A symbology of start pattern, characters and stop pattern.
+class LinearSymbology {
+ public:
+  BarCodeReadType ReadType() const { return rules_.readType; }
+  const SymbologyRules& Rules() const { return rules_; }
+  const SymbolCharacterMatcher& Start() const { return start_; }
+  const SymbolCharacterMatcher& Stop() const { return stop_; }
+  const SymbolCharacterMatcher& Data() const { return data_; }
+
+  // Bars and spaces of the shortest symbol.
+  int MinElementCount() const { return minElementCount_; }
+  // The symbology whose bars these are. The engines match a line once for all its relatives.
+  const LinearSymbology& Family() const { return *family_; }
+
+ protected:
+  LinearSymbology(const SymbologyRules& rules, SymbolCharacterMatcher start,
+                  SymbolCharacterMatcher stop, SymbolCharacterMatcher data);
+  // Another name for the symbols of `family`, which must live as long.
+  LinearSymbology(BarCodeReadType readType, const LinearSymbology& family);
+
+  int minElementCount_ = 0;
+
+ private:
+  SymbologyRules rules_;
+  SymbolCharacterMatcher start_, stop_, data_;
+  const LinearSymbology* family_;
+};
+
+// Elements are narrow or wide. In the patterns 1 is narrow, whatever is more is wide.
+class TwoWidthSymbology : public LinearSymbology {
+ public:
+  TwoWidthSymbology(const SymbologyRules& rules, BarPatternList start, BarPatternList stop,
+                    BarPatternList data);
+  TwoWidthSymbology(BarCodeReadType readType, const TwoWidthSymbology& family)
+      : LinearSymbology(readType, family) {}
+};
+
+// Elements are whole numbers of modules, and all characters equally wide.
+class MultiWidthSymbology : public LinearSymbology {
+ public:
+  MultiWidthSymbology(const SymbologyRules& rules, BarPatternList start, BarPatternList stop,
+                      BarPatternList data);
+  MultiWidthSymbology(BarCodeReadType readType, const MultiWidthSymbology& family)
+      : LinearSymbology(readType, family) {}
+};
+
+// Two halves of equally many digits on both sides of a centre guard (ISO/IEC 15420).
+class EanUpcSymbology : public LinearSymbology {
+ public:
+  EanUpcSymbology(const SymbologyRules& rules, BarPatternList leftHalf, BarPatternList rightHalf);
+  EanUpcSymbology(BarCodeReadType readType, const EanUpcSymbology& family)
+      : LinearSymbology(readType, family), centre_(family.centre_), rightHalf_(family.rightHalf_) {}
+
+  const SymbolCharacterMatcher& LeftHalf() const { return Data(); }
+  const SymbolCharacterMatcher& CentreGuard() const { return centre_; }
+  const SymbolCharacterMatcher& RightHalf() const { return rightHalf_; }
+
+ private:
+  SymbolCharacterMatcher centre_, rightHalf_;
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,32 @@
+#include "scanner/linear/reader_registry.h"
+
+#include "scanner/failures.h"
+#include "scanner/linear/code128_reader.h"
+#include "scanner/linear/ean13_reader.h"
+
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+
+constexpr ReaderPlugin kPlugins[] = {
+    {Code128, Code128Reader::Read},
+    {EAN13, Ean13Reader::Read},
+};
+
+}  // namespace
+
+std::span<const ReaderPlugin> ReaderRegistry::Plugins() { return kPlugins; }
+
+ReaderSet::ReaderSet(BarCodeReadType types) {
+  for (const ReaderPlugin& plugin : ReaderRegistry::Plugins()) {
+    if (Contains(types, plugin.types)) readers_.push_back(plugin.read);
+  }
+}
+
+void ReaderSet::DecodeLine(ScanLine& line) const {
+  Failures failures;
+  for (const auto read : readers_) failures.Guard([&] { read(line); });
+}
+
+}  // namespace korvo::scanner
