@@ -1,29 +1,14 @@
 #include "raster/pixels.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
-#include <new>
 #include <string>
 
 #include "common/errors.h"
+#include "common/large_memory.h"
 #include "common/limits.h"
 
 namespace korvo::raster {
-namespace {
-
-// Touching a scanned page for the first time in steps of 4 kB takes longer than decoding it.
-void PreferLargePages(uint8_t* data, size_t size) {
-  constexpr uintptr_t kPage = 4096, kWorthIt = 4 << 20;
-  if (size < kWorthIt) return;
-  const uintptr_t start = (reinterpret_cast<uintptr_t>(data) + kPage - 1) / kPage * kPage;
-  const uintptr_t end = (reinterpret_cast<uintptr_t>(data) + size) / kPage * kPage;
-  madvise(reinterpret_cast<void*>(start), end - start, MADV_HUGEPAGE);
-}
-
-}  // namespace
 
 void CheckImageSize(int64_t width, int64_t height) {
   if (width < 1 || height < 1 || width > limits::kMaxImageSide || height > limits::kMaxImageSide ||
@@ -37,10 +22,9 @@ void CheckImageSize(int64_t width, int64_t height) {
 
 Pixels::Pixels(int width, int height) : width_(width), height_(height) {
   CheckImageSize(width, height);
-  // calloc leaves large blocks to the kernel's zero pages.
-  data_.reset(static_cast<uint8_t*>(std::calloc(static_cast<size_t>(height), Stride())));
-  if (!data_) throw std::bad_alloc();
-  PreferLargePages(data_.get(), static_cast<size_t>(height) * Stride());
+  const size_t bytes = static_cast<size_t>(height) * Stride();
+  data_ = {static_cast<uint8_t*>(AllocateLarge(bytes)), Free{bytes}};
+  std::memset(data_.get(), 0, bytes);
 }
 
 Pixels Pixels::Clone() const {
@@ -76,6 +60,6 @@ void Premultiply(uint8_t* pixels, int count) {
   }
 }
 
-void Pixels::Free::operator()(uint8_t* data) const { std::free(data); }
+void Pixels::Free::operator()(uint8_t* data) const { FreeLarge(data, bytes); }
 
 }  // namespace korvo::raster

@@ -28,6 +28,7 @@ class Pixels {
 
  private:
   struct Free {
+    size_t bytes;
     void operator()(uint8_t* data) const;
   };
 
