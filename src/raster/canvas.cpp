@@ -487,8 +487,10 @@ void Canvas::FillRows(const Rectangle& area, uint32_t argb) {
   uint32_t value;
   std::memcpy(&value, color, 4);
   cairo_surface_flush(context_->surface.get());
-  for (int y = area.y; y < area.Bottom(); ++y) {
-    std::fill_n(reinterpret_cast<uint32_t*>(pixels_.Row(y)) + area.x, area.width, value);
+  auto* first = reinterpret_cast<uint32_t*>(pixels_.Row(area.y)) + area.x;
+  std::fill_n(first, area.width, value);
+  for (int y = area.y + 1; y < area.Bottom(); ++y) {
+    std::memcpy(pixels_.Row(y) + size_t{4} * area.x, first, size_t{4} * area.width);
   }
   cairo_surface_mark_dirty(context_->surface.get());
 }
