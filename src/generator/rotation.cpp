@@ -83,7 +83,7 @@ Size RotatedSize(Size size, float degrees) {
           ToInt(std::nearbyint(size.width * sine + size.height * cosine))};
 }
 
-drawing::Bitmap RotateImage(const drawing::Bitmap& image, float degrees) {
+drawing::Bitmap RotateImage(drawing::Bitmap image, float degrees) {
   const double dpiX = image.GetHorizontalResolution(), dpiY = image.GetVerticalResolution();
   switch (QuarterTurns(degrees)) {
     case 0:

@@ -9,6 +9,6 @@ Size RotatedSize(Size size, float degrees);
 
 // Turns clockwise. Quarter turns move pixels and change none; at other angles the corners stay
 // transparent.
-drawing::Bitmap RotateImage(const drawing::Bitmap& image, float degrees);
+drawing::Bitmap RotateImage(drawing::Bitmap image, float degrees);
 
 }  // namespace korvo::generator

@@ -78,7 +78,8 @@ void GeneratorSettings::SetResolution(const Resolution& value) {
 
 void GeneratorSettings::SetRotate(float degrees) {
   if (!std::isfinite(degrees)) Refuse<BarcodeException>("Rotate", degrees, "a finite number");
-  rotate = std::fmod(degrees, 360.0f);
+  degrees = std::fmod(degrees, 360.0f);
+  rotate = std::abs(degrees) < 1 ? 0 : degrees;
 }
 
 void GeneratorSettings::SetAztecErrorCorrection(int32_t percent) {

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "common/text.h"
+#include "drawing/brushes.h"
 #include "drawing/colors.h"
 #include "drawing/image.h"
 #include "drawing/text_layout.h"
@@ -77,7 +78,7 @@ struct GeneratorSettings {
   bool hasBorder = false;
   float borderWidth = 0.6f;
   drawing::ArgbColor borderColor = 0xFF000000;
-  int32_t borderDashStyle = 0;
+  drawing::DashStyle borderDashStyle = drawing::DashStyle::kSolid;
 
   CheckSumMode useChecksum = CheckSumMode::BySymbology;
   bool showCheckSumChar = false;
@@ -117,7 +118,7 @@ struct GeneratorSettings {
   // Zero or more, else ArgumentException.
   void SetMargins(const Margins& value);
   void SetResolution(const Resolution& value);
-  // Any finite number of degrees, else BarcodeException.
+  // Any finite number of degrees, else BarcodeException. Less than one counts as none.
   void SetRotate(float degrees);
   // Sticks to 5 to 95 percent.
   void SetAztecErrorCorrection(int32_t percent);

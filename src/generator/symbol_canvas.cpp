@@ -1,9 +1,17 @@
 #include "generator/symbol_canvas.h"
 
 #include <algorithm>
-#include <limits>
+#include <cstring>
+
+#include "common/numbers.h"
+#include "drawing/paints.h"
 
 namespace korvo::generator {
+namespace {
+
+constexpr drawing::ArgbColor kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
+
+}  // namespace
 
 float TextLines::Width() const {
   float width = 0;
@@ -24,13 +32,32 @@ text::Font ScaleToPixels(const text::Font& font, const Resolution& resolution) {
 }
 
 SymbolCanvas::SymbolCanvas(drawing::Bitmap& bitmap, const GeneratorSettings& settings)
-    : graphics_(bitmap),
+    : pixels_(bitmap.Pixels()),
+      graphics_(bitmap),
       settings_(settings),
       font_(ScaleToPixels(settings.textFont, settings.resolution)) {}
 
 void SymbolCanvas::Fill(const Rectangle& area, drawing::ArgbColor color) {
   graphics_.FillRectangle(
       color, Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height});
+}
+
+void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
+  drawing::Pen pen(drawing::SolidBrushData{settings_.borderColor}, thickness);
+  pen.SetDashStyle(settings_.borderDashStyle);
+  drawing::PenPaint line = drawing::PenPaintFactory::CreatePaint(pen);
+  line.paint.antiAlias = false;
+  graphics_.Canvas().StrokePath(VectorPath::FromLine(from, to), line.paint, line.stroke);
+}
+
+void SymbolCanvas::RepeatLine(const Rectangle& area) {
+  const Rectangle inside =
+      Intersection(Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height},
+                   Rectangle{0, 0, pixels_.Width(), pixels_.Height()});
+  for (int y = inside.y + 1; y < inside.Bottom(); ++y) {
+    std::memcpy(pixels_.Row(y) + 4 * inside.x, pixels_.Row(inside.y) + 4 * inside.x,
+                size_t{4} * inside.width);
+  }
 }
 
 void SymbolCanvas::Clear(const Rectangle& area) {
@@ -47,17 +74,38 @@ SizeF SymbolCanvas::MeasureText(TextView line) const {
 }
 
 void SymbolCanvas::DrawText(TextView line, PointF position) {
-  graphics_.DrawString(line, font_, settings_.foreColor,
-                       {origin_.x + position.x, origin_.y + position.y});
+  const SizeF size = MeasureText(line);
+  DrawLine(line, font_, settings_.foreColor, {position.x, position.y, size.width, size.height}, {});
 }
 
 void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, const Rectangle& area,
                              drawing::StringAlignment alignment) {
-  PointF position{static_cast<float>(origin_.x + area.x), static_cast<float>(origin_.y + area.y)};
-  const SizeF layout{static_cast<float>(area.width), std::numeric_limits<float>::infinity()};
-  for (const drawing::TextLine& line : text.lines) {
-    graphics_.DrawString(line.text, text.font, color, position, layout, {.alignment = alignment});
-    position.y += line.size.height;
+  RectangleF line(area.x, area.y, area.width, 0);
+  for (const auto& [content, size] : text.lines) {
+    line.height = size.height;
+    DrawLine(content, text.font, color, line, alignment);
+    line.y += size.height;
+  }
+}
+
+void SymbolCanvas::DrawLine(TextView line, const text::Font& font, drawing::ArgbColor color,
+                            RectangleF area, drawing::StringAlignment alignment) {
+  area.x += origin_.x;
+  area.y += origin_.y;
+  graphics_.DrawString(line, font, color, area.Location(), area.Size(), {.alignment = alignment});
+  if (color == kBlack && settings_.backColor == kWhite) ReduceGreys(area);
+}
+
+// Four shades are as smooth to the eye, and a PNG packs four pixels of them into a byte.
+void SymbolCanvas::ReduceGreys(const RectangleF& area) {
+  const int left = std::max(ToInt(area.x), 0);
+  const int right = std::min(ToInt(area.Right()) + 1, pixels_.Width());
+  const int bottom = std::min(ToInt(area.Bottom()) + 1, pixels_.Height());
+  for (int y = std::max(ToInt(area.y), 0); y < bottom; ++y) {
+    for (int x = left; x < right; ++x) {
+      uint8_t* pixel = pixels_.Row(y) + 4 * x;
+      std::memset(pixel, (pixel[0] + 42) / 85 * 85, 3);
+    }
   }
 }
 

@@ -28,6 +28,10 @@ class SymbolCanvas {
 
   void FillBar(const Rectangle& area) { Fill(area, settings_.barColor); }
   void Fill(const Rectangle& area, drawing::ArgbColor color);
+  // In the colour and dash style of the border.
+  void DrawBorderLine(PointF from, PointF to, int thickness);
+  // Copies the top line of the area to the lines below it.
+  void RepeatLine(const Rectangle& area);
   // Back to the background, a transparent one too.
   void Clear(const Rectangle& area);
 
@@ -42,6 +46,11 @@ class SymbolCanvas {
   void DrawImage(const drawing::Image& image, const RectangleF& target);
 
  private:
+  void DrawLine(TextView line, const text::Font& font, drawing::ArgbColor color, RectangleF area,
+                drawing::StringAlignment alignment);
+  void ReduceGreys(const RectangleF& area);
+
+  raster::Pixels& pixels_;
   drawing::Graphics graphics_;
   const GeneratorSettings& settings_;
   text::Font font_;

@@ -87,7 +87,7 @@ class SymbologyRenderer {
 
   [[noreturn]] void ThrowInvalidData() const;
 
-  // Lengths of the settings, neither rounded nor limited.
+  // A length of the settings, not rounded, at most 999.
   float HorizontalPixels(float length) const;
   float VerticalPixels(float length) const;
 
@@ -112,6 +112,7 @@ class SymbologyRenderer {
   [[noreturn]] void ThrowDoesNotFit() const;
 
   drawing::Bitmap DrawPicture();
+  void DrawBars(SymbolCanvas& canvas);
   void DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
                    const TextBlockSettings& block);
   void DrawSupplement(SymbolCanvas& canvas);

@@ -40,11 +40,11 @@ bool IsLinear(std::string_view pattern) {
 }  // namespace
 
 float SymbologyRenderer::HorizontalPixels(float length) const {
-  return ToPixels(settings_.unit, settings_.resolution.dpiX, length);
+  return std::min<float>(ToPixels(settings_.unit, settings_.resolution.dpiX, length), kMaxLength);
 }
 
 float SymbologyRenderer::VerticalPixels(float length) const {
-  return ToPixels(settings_.unit, settings_.resolution.dpiY, length);
+  return std::min<float>(ToPixels(settings_.unit, settings_.resolution.dpiY, length), kMaxLength);
 }
 
 void SymbologyRenderer::ComputeModuleWidthPixels() {
@@ -111,7 +111,8 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
                      static_cast<int>(supplementPattern_.size()) * m.moduleWidth;
   }
   if (!settings_.autoResize) {
-    m.imageWidth = std::min(Round(HorizontalPixels(settings_.imageWidth)), kMaxAskedSide);
+    const float asked = ToPixels(settings_.unit, settings_.resolution.dpiX, settings_.imageWidth);
+    m.imageWidth = std::min(Round(asked), kMaxAskedSide);
     if (m.symbolWidth > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
     m.symbolX = (m.imageWidth - m.symbolWidth) / 2;
     return;
@@ -138,12 +139,13 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   const float textHeight = text_ ? 2 * textMargin + text_->lines.Height() : 0;
   const float fixedHeight = 2 * m.borderY + topHeight + bottomHeight + textHeight;
 
-  float above = VerticalPixels(settings_.margins.top);
+  float above = VerticalPixels(settings_.margins.top), below = 0;
   if (settings_.autoResize) {
-    m.imageHeight =
-        Round(fixedHeight + barsHeight + above + VerticalPixels(settings_.margins.bottom));
+    below = VerticalPixels(settings_.margins.bottom);
+    m.imageHeight = Round(fixedHeight + barsHeight + above + below);
   } else {
-    m.imageHeight = std::min(Round(VerticalPixels(settings_.imageHeight)), kMaxAskedSide);
+    const float asked = ToPixels(settings_.unit, settings_.resolution.dpiY, settings_.imageHeight);
+    m.imageHeight = std::min(Round(asked), kMaxAskedSide);
     const int room = ToInt(m.imageHeight - fixedHeight);
     if (barsHeight > room) {
       if (room < 1 || !IsLinear(pattern_)) ThrowDoesNotFit();
@@ -159,7 +161,8 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   if (text_) text_->top = Round((m.barsTop > 0 ? 0 : m.barsBottom) + textMargin);
   if (topText_) topText_->top = Round(m.borderY + topMargin);
   if (bottomText_) {
-    bottomText_->top = Round(m.imageHeight - m.borderY - bottomText_->lines.Height());
+    // In the middle of the margin between symbol and edge.
+    bottomText_->top = Round(m.imageHeight - m.borderY - below / 2 - bottomText_->lines.Height());
   }
 }
 
@@ -176,28 +179,43 @@ drawing::Bitmap SymbologyRenderer::DrawPicture() {
                           settings_.resolution.dpiY);
   SymbolCanvas canvas(picture, settings_);
   canvas.Fill({0, 0, metrics_.imageWidth, metrics_.imageHeight}, settings_.backColor);
+  canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
+  DrawBars(canvas);
+
+  canvas.SetOrigin({0, 0});
   PaintBorder(canvas);
   DrawCaption(canvas, topText_, settings_.topTextBlock);
   DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);
 
   canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
-  for (Rectangle bar : LayOutBars(pattern_, metrics_)) {
-    bar.y += metrics_.barsTop;
-    canvas.FillBar(bar);
-  }
   if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
   if (text_) DrawText(canvas, text_->top);
   if (!supplementPattern_.empty()) DrawSupplement(canvas);
   return picture;
 }
 
+void SymbologyRenderer::DrawBars(SymbolCanvas& canvas) {
+  // Where all bars are as high as their row, one line is drawn and the others are copied from it.
+  const bool copiesLines = pattern_.find_first_of(".ADT") == std::string::npos;
+  for (Rectangle bar : LayOutBars(pattern_, metrics_)) {
+    bar.y += metrics_.barsTop;
+    if (copiesLines) bar.height = 1;
+    canvas.FillBar(bar);
+  }
+  if (!copiesLines) return;
+  for (int y = metrics_.barsTop; y < metrics_.barsBottom; y += metrics_.barHeight) {
+    canvas.RepeatLine({0, y, metrics_.mainWidth, metrics_.barHeight});
+  }
+}
+
 void SymbologyRenderer::PaintBorder(SymbolCanvas& canvas) {
-  const int x = metrics_.borderX, y = metrics_.borderY;
-  const int width = metrics_.imageWidth, height = metrics_.imageHeight;
-  canvas.Fill({0, 0, width, y}, settings_.borderColor);
-  canvas.Fill({0, height - y, width, y}, settings_.borderColor);
-  canvas.Fill({0, 0, x, height}, settings_.borderColor);
-  canvas.Fill({width - x, 0, x, height}, settings_.borderColor);
+  if (metrics_.borderX == 0 || metrics_.borderY == 0) return;
+  const float x = metrics_.borderX / 2.0f, y = metrics_.borderY / 2.0f;
+  const float right = metrics_.imageWidth, bottom = metrics_.imageHeight;
+  canvas.DrawBorderLine({0, y}, {right, y}, metrics_.borderY);
+  canvas.DrawBorderLine({0, bottom - y}, {right, bottom - y}, metrics_.borderY);
+  canvas.DrawBorderLine({x, 0}, {x, bottom}, metrics_.borderX);
+  canvas.DrawBorderLine({right - x, 0}, {right - x, bottom}, metrics_.borderX);
 }
 
 void SymbologyRenderer::DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
@@ -222,12 +240,11 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
   int top = metrics_.barsTop;
   if (text_) {
     const SizeF size = canvas.MeasureText(supplementText_);
+    const PointF position{left + (width - size.width) / 2, top > 0 ? text_->top : 0.0f};
     // On low bars the digits would leave nothing to scan.
     const bool hasRoom = top > 0 || 2 * size.height <= metrics_.barsBottom;
-    if (top == 0 && hasRoom) top = Round(size.height);
-    if (hasRoom) {
-      canvas.DrawText(supplementText_, {left + (width - size.width) / 2, top - size.height});
-    }
+    if (hasRoom) canvas.DrawText(supplementText_, position);
+    if (hasRoom && top == 0) top = Round(size.height);
   }
   const ElementSizes sizes{.moduleWidth = metrics_.moduleWidth,
                            .barHeight = metrics_.barsBottom - top};
@@ -247,7 +264,8 @@ void SymbologyRenderer::DrawLogo(SymbolCanvas& canvas) {
 }
 
 drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
-  const Size target{ToInt(HorizontalPixels(size.width)), ToInt(VerticalPixels(size.height))};
+  const Size target{ToInt(ToPixels(settings_.unit, settings_.resolution.dpiX, size.width)),
+                    ToInt(ToPixels(settings_.unit, settings_.resolution.dpiY, size.height))};
   if (target.width < 1 || target.height < 1 || target.width > kMaxAskedSide ||
       target.height > kMaxAskedSide) {
     throw BarcodeException("A picture of " + Describe(target) +
@@ -271,7 +289,7 @@ drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
 }
 
 void SymbologyRenderer::ChooseModuleWidth(Size target) {
-  const float unitsPerPixel = settings_.x / HorizontalPixels(settings_.x);
+  const float unitsPerPixel = 1 / ToPixels(settings_.unit, settings_.resolution.dpiX, 1);
   const float rowShape = settings_.y / settings_.x;
   const int modules = static_cast<int>(std::min(pattern_.find('\n'), pattern_.size()));
   // No turn makes room for more than both sides together.

@@ -83,7 +83,7 @@ void BarCodeGenerator::ApplySettings() {
   to.hasBorder = from.hasBorder;
   to.SetBorderWidth(from.borderWidth);
   to.borderColor = from.borderColor.ToArgb();
-  to.borderDashStyle = from.borderDashStyle;
+  to.borderDashStyle = static_cast<drawing::DashStyle>(from.borderDashStyle);
 
   to.useChecksum = from.useChecksum;
   to.showCheckSumChar = from.showCheckSumChar;

@@ -90,6 +90,22 @@ TEST(Drawing, SizesThePictureToTheSymbol) {
   EXPECT_EQ(GenerateImage(settings).Height(), 46 * 2 + 40 + 6);
 }
 
+TEST(Drawing, DashesTheBorder) {
+  GeneratorSettings settings = Settings(u"12");
+  settings.hasBorder = true;
+  const auto countDark = [&](int dashStyle) {
+    settings.borderDashStyle = static_cast<drawing::DashStyle>(dashStyle);
+    const drawing::Bitmap image = GenerateImage(settings);
+    int dark = 0;
+    for (int x = 0; x < image.Width(); ++x) dark += image.GetPixel(x, 0) == 0xFF000000;
+    return dark * 100 / image.Width();
+  };
+  EXPECT_EQ(countDark(0), 100);
+  EXPECT_NEAR(countDark(1), 75, 5);
+  EXPECT_NEAR(countDark(2), 50, 5);
+  EXPECT_THROW(countDark(77), Exception);
+}
+
 TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
   GeneratorSettings settings = Settings(u"Korvo 128");
   settings.autoResize = false;
