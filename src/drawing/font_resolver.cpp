@@ -30,8 +30,10 @@ constexpr StyleWord kStyleWords[] = {
     {.word = u"light", .weight = 300},
     {.word = u"extralight", .weight = 200},
     {.word = u"black", .weight = 900},
+    {.word = u"heavy", .weight = 900},
     {.word = u"extrablack", .weight = 1000},
     {.word = u"condensed", .width = kCondensedWidth},
+    {.word = u"narrow", .width = kCondensedWidth},
 };
 
 const StyleWord* FindStyleWord(const std::string& word) {

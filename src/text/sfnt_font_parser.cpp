@@ -229,9 +229,15 @@ void SfntFontParser::DescribeFaces(std::vector<FontFaceRecord>& records,
                                    const std::shared_ptr<const FontFile>& file, int priority) {
   const std::unique_ptr<Stream> stream = file->OpenRead();
   SfntTableDirectory directory(*stream);
+  size_t names = 0;
   for (int i = 0; i < directory.FaceCount(); ++i) {
     directory.SelectFace(i);
     FontFaceRecord record = DescribeFace(directory);
+    names += record.familyNames.size() + record.fullNames.size();
+    if (names > limits::kMaxNamesOfFile) {
+      throw InvalidOperationException("The faces of a font file have more than " +
+                                      std::to_string(limits::kMaxNamesOfFile) + " names.");
+    }
     record.file = file;
     record.faceIndex = i;
     record.priority = priority;
