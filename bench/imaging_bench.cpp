@@ -8,6 +8,7 @@
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/line_segment_detector.h"
+#include "scanner/imaging/local_stats.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/region_finder.h"
 #include "scanner/imaging/shape_analyzer.h"
@@ -61,6 +62,8 @@ KORVO_IMAGING_BENCH(AdaptiveThreshold, GrayFilters::AdaptiveThreshold(image, 5))
 KORVO_IMAGING_BENCH(LocalMeanThreshold, GrayFilters::LocalMeanThreshold(image, 22, 0.05f));
 KORVO_IMAGING_BENCH(LocalDeviationThreshold, GrayFilters::LocalDeviationThreshold(image, 7, 0.5f));
 KORVO_IMAGING_BENCH(CombinedThreshold, GrayFilters::Combined(image));
+KORVO_IMAGING_BENCH(MultiScaleThreshold,
+                    LocalStats::MultiScaleThreshold(image, 30, 2, 3, 0.52f, 0.1f));
 
 // Pages that are hard on whatever looks for shapes, with a symbol on them. Time should go with the
 // pixels on all of them.
