@@ -42,9 +42,9 @@ KORVO_VECTORIZED GrayImage EdgeStatisticsThreshold(const GrayImage& image, int e
 
   // Edge pixels keep their value, others are 0; the mask tells how many there are.
   GrayImage edges(width, height);
-  for (size_t i = 0; i < edges.Data().size(); ++i) {
-    edges.Data()[i] = mask.Data()[i] == 0 ? image.Data()[i] : 0;
-  }
+  std::transform(image.Data().begin(), image.Data().end(), mask.Data().begin(),
+                 edges.Data().begin(),
+                 [](uint8_t value, uint8_t flat) { return static_cast<uint8_t>(value & ~flat); });
   FloatImage means(width, height), squares(width, height);
   GrayImage thresholds(width, height);
   const float fewest = std::max(static_cast<float>(radius) * radius * fraction, 3.0f);
@@ -73,8 +73,8 @@ KORVO_VECTORIZED GrayImage EdgeStatisticsThreshold(const GrayImage& image, int e
     for (int x = 0; x < width; ++x) {
       const float threshold = mean[x] + 0.5f * std::sqrt(sums[x] / areas[x]);
       const bool dark = (target[x] != 0) & (source[x] <= threshold);
-      target[x] =
-          dark ? static_cast<uint8_t>(static_cast<int>(std::min(threshold + 0.5f, 255.0f))) : 0;
+      const int rounded = static_cast<int>(std::min(threshold + 0.5f, 255.0f));
+      target[x] = static_cast<uint8_t>(dark ? rounded : 0);
     }
   }
   return thresholds;
@@ -82,14 +82,18 @@ KORVO_VECTORIZED GrayImage EdgeStatisticsThreshold(const GrayImage& image, int e
 
 GrayImage ReduceByBlocks(const GrayImage& image, int n) {
   GrayImage result(image.Width() / n, image.Height() / n);
+  const int width = result.Width();
+  std::vector<int> sums(width);
   for (int row = 0; row < result.Height(); ++row) {
-    for (int column = 0; column < result.Width(); ++column) {
-      int sum = 0;
-      for (int y = row * n; y < (row + 1) * n; ++y) {
-        for (int x = column * n; x < (column + 1) * n; ++x) sum += image.Row(y)[x];
+    std::fill(sums.begin(), sums.end(), 0);
+    for (int y = row * n; y < (row + 1) * n; ++y) {
+      for (int first = 0; first < n; ++first) {
+        const uint8_t* source = image.Row(y) + first;
+        for (int x = 0; x < width; ++x) sums[x] += source[x * n];
       }
-      result.Row(row)[column] = static_cast<uint8_t>(sum / (n * n));
     }
+    std::transform(sums.begin(), sums.end(), result.Row(row),
+                   [area = n * n](int sum) { return static_cast<uint8_t>(sum / area); });
   }
   return result;
 }
