@@ -4,7 +4,6 @@
 #include <string>
 
 #include "common/errors.h"
-#include "common/numbers.h"
 
 namespace korvo::scanner {
 namespace {
@@ -41,8 +40,6 @@ RunLengthList BitArray::RunLengths() const {
 
 BitMatrix::BitMatrix(int width, int height)
     : width_(CheckLength(width)), rows_(CheckLength(height), BitArray(width)) {}
-
-BitArray& BitMatrix::Row(int y) { return At(rows_, y); }
 
 std::vector<RunLengthList> BitMatrix::ToRowArrays() const {
   std::vector<RunLengthList> rows;

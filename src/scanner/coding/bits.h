@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "common/numbers.h"
 #include "scanner/collections.h"
 
 namespace korvo::scanner {
@@ -45,8 +46,9 @@ class BitMatrix {
 
   int Width() const { return width_; }
   int Height() const { return static_cast<int>(rows_.size()); }
-  BitArray& Row(int y);
-  const BitArray& Row(int y) const { return const_cast<BitMatrix*>(this)->Row(y); }
+  // Rows outside throw IndexOutOfRangeException.
+  BitArray& Row(int y) { return At(rows_, y); }
+  const BitArray& Row(int y) const { return At(rows_, y); }
   bool Get(int x, int y) const { return Row(y).Get(x); }
   void Set(int x, int y, bool value = true) { Row(y).Set(x, value); }
 
