@@ -13,6 +13,7 @@
 #include "generator/linear_ean.h"
 #include "generator/linear_gs1.h"
 #include "generator/linear_parcel.h"
+#include "generator/matrix/qr_renderer.h"
 
 namespace korvo::generator {
 namespace {
@@ -62,6 +63,7 @@ constexpr RendererRow kRenderers[] = {
     {S::OPC, Create<OpcRenderer>},
     {S::PZN, Create<PznRenderer>},
     {S::Pharmacode, Create<PharmacodeRenderer>},
+    {S::QR, Create<QrCodeRenderer>},
     {S::AustralianPosteParcel, Create<AustralianPosteParcelRenderer>},
     {S::SwissPostParcel, Create<SwissPostParcelRenderer>},
     {S::EAN128, Create<Ean128Renderer>},

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <set>
 #include <vector>
 
 #include "common/errors.h"
-#include "symbology/data_matrix_tables.h"
+#include "symbology/data_matrix_layout.h"
+#include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
 namespace korvo::symbology {
@@ -46,6 +48,26 @@ TEST(QrTables, GiveFormatAndVersionInformation) {
   EXPECT_EQ(QrFormatInfo(3, 7), 0b000100000111011);
   EXPECT_EQ(QrVersionInfo(7), 0b000111110010010100);
   EXPECT_EQ(QrVersionInfo(40), 0b101000110001101001);
+}
+
+TEST(QrLayout, LeavesRoomForAllCodewords) {
+  for (int version = 1; version <= QrVersionTable::kVersions; ++version) {
+    const QrLayout& layout = QrLayout::Of(version);
+    const int bits = 8 * QrBlockTable::TotalCodewords(version);
+    EXPECT_GE(static_cast<int>(layout.dataOrder.size()), bits) << version;
+    EXPECT_LT(static_cast<int>(layout.dataOrder.size()), bits + 8) << version;
+  }
+}
+
+TEST(DataMatrixLayout, EveryModuleIsUsedOnce) {
+  for (const DataMatrixSize& size : DataMatrixSizeTable::kSizes) {
+    const DataMatrixLayout& layout = DataMatrixLayout::Of(size);
+    ASSERT_EQ(layout.codewordModules.size(), 8u * (size.dataCodewords + size.ecCodewords))
+        << size.rows << " x " << size.columns;
+    std::set<int> modules(layout.codewordModules.begin(), layout.codewordModules.end());
+    modules.insert(layout.darkCornerModules.begin(), layout.darkCornerModules.end());
+    EXPECT_EQ(modules.size(), layout.codewordModules.size() + layout.darkCornerModules.size());
+  }
 }
 
 TEST(DataMatrixTables, CodewordsFillTheMappingMatrix) {
