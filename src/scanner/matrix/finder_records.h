@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+
+#include "common/geometry.h"
+#include "scanner/imaging/geometry.h"
+
+// What the search for QR Code and Micro QR symbols hands from step to step. Coordinates are those
+// of the image: pixel (x, y) covers x to x + 1 and y to y + 1.
+namespace korvo::scanner {
+
+// One way across a finder pattern: the seven modules from the outer edge of its dark ring to the
+// opposite edge.
+struct FinderRun {
+  PointF first, last;
+  float score = 1;  // how well the runs keep their widths of 1, 1, 3, 1 and 1 modules
+
+  PointF Centre() const { return {(first.x + last.x) / 2, (first.y + last.y) / 2}; }
+  float Length() const { return std::hypot(last.x - first.x, last.y - first.y); }
+  LineRecord Line() const { return Geometry::LineThrough(first, last); }
+};
+
+// One finder pattern.
+struct FinderCandidate {
+  PointF centre;
+  // Through the centre, along the two sides of the pattern: roughly at right angles.
+  FinderRun crossingAlong, crossingAcross;
+  double score = 1;
+  bool lightOnDark = false;
+
+  float ModuleSize() const { return (crossingAlong.Length() + crossingAcross.Length()) / 14; }
+};
+
+// Three finder patterns that may belong to one QR Code, and the symbol's corners as they follow
+// from them. The right angle lies at `a`; on the way from `a` over `b` to `c` one turns clockwise.
+struct QrDetectorState {
+  FinderCandidate a, b, c;
+  int votes = 0;  // sides (0 to 2) whose timing pattern was seen
+  bool alignmentUsed = false;
+  bool nearSquare = false;
+  PointF alignmentCentre;
+  PointF cornerA, cornerB, cornerC, fourthCorner;
+
+  // Round the symbol, the corner at `a` first.
+  std::array<PointF, 4> Corners() const { return {cornerA, cornerB, fourthCorner, cornerC}; }
+};
+
+}  // namespace korvo::scanner
