@@ -2,9 +2,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <future>
-#include <iterator>
-#include <span>
 
 #include "common/string_compare.h"
 
@@ -41,36 +38,16 @@ std::vector<const FontFaceRecord*> GroupByStyle(const std::vector<const FontFace
   return chosen;
 }
 
-std::vector<FontFaceRecord> DescribeFiles(std::span<const std::shared_ptr<const FontFile>> files,
-                                          int priority) {
-  std::vector<FontFaceRecord> records;
-  for (const auto& file : files) {
-    try {
-      SfntFontParser::DescribeFaces(records, file, priority);
-    } catch (const std::exception&) {
-      // A broken file costs its own faces, not the others'.
-    }
-  }
-  return records;
-}
-
 }  // namespace
 
 InstalledFonts::InstalledFonts(const std::vector<std::shared_ptr<const FontSource>>& sources) {
   for (const auto& source : sources) {
-    const FontFileList files = source->GetFiles();
-    // Opening hundreds of files is the larger part of the first text's time.
-    std::vector<std::future<std::vector<FontFaceRecord>>> parts;
-    const size_t share = std::max<size_t>(files.size() / 4 + 1, 50);
-    for (size_t start = 0; start < files.size(); start += share) {
-      const auto part = std::span(files).subspan(start, std::min(share, files.size() - start));
-      // Without a thread to be had, the part is described when it is asked for.
-      parts.push_back(std::async(std::launch::async | std::launch::deferred, DescribeFiles, part,
-                                 source->Priority()));
-    }
-    for (auto& part : parts) {
-      std::vector<FontFaceRecord> records = part.get();
-      std::move(records.begin(), records.end(), std::back_inserter(records_));
+    for (const auto& file : source->GetFiles()) {
+      try {
+        SfntFontParser::DescribeFaces(records_, file, source->Priority());
+      } catch (const std::exception&) {
+        // A broken file costs its own faces, not the others'.
+      }
     }
   }
   for (const FontFaceRecord& record : records_) {

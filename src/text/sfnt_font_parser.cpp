@@ -148,8 +148,8 @@ FontFaceRecord DescribeFace(SfntTableDirectory& directory) {
 
 }  // namespace
 
-SfntTableDirectory::SfntTableDirectory(Stream& stream)
-    : stream_(stream), start_(ReadBytes(0, kDirectoryBytes)) {
+SfntTableDirectory::SfntTableDirectory(Stream& stream) : stream_(stream) {
+  start_ = ReadBytes(0, kDirectoryBytes);
   if (start_.size() < kHeaderBytes) return;
   BigEndianBinaryReader reader(start_);
   const uint32_t tag = reader.ReadUInt32(), version = reader.ReadUInt32();
@@ -196,7 +196,10 @@ void SfntTableDirectory::SelectFace(int index) {
   }
 }
 
-std::vector<uint8_t> SfntTableDirectory::ReadBytes(int64_t offset, size_t count) const {
+std::vector<uint8_t> SfntTableDirectory::ReadBytes(int64_t offset, size_t count) {
+  // Most fonts have the small tables right behind the directory.
+  const size_t end = static_cast<size_t>(offset) + count;
+  if (end <= start_.size()) return {start_.begin() + offset, start_.begin() + offset + count};
   std::vector<uint8_t> bytes(count);
   stream_.SetPosition(offset);
   bytes.resize(stream_.ReadFully(bytes));
@@ -215,14 +218,19 @@ std::vector<uint8_t> SfntTableDirectory::ReadTableBytes(const char* tag, size_t 
   if (!record) {
     throw InvalidOperationException("The font has no table '" + std::string(tag) + "'.");
   }
-  if (length_ < 0) length_ = stream_.Length();
-  if (int64_t{record->offset} + record->length > length_ || record->length > kMaxTableBytes) {
-    throw InvalidOperationException("The font's table '" + std::string(tag) + "' takes " +
-                                    std::to_string(record->length) + " bytes from " +
-                                    std::to_string(record->offset) + " on, in a file of " +
-                                    std::to_string(length_) + ".");
+  const size_t count = std::min<size_t>(record->length, most);
+  std::vector<uint8_t> bytes;
+  // A short table shows by reading it that it lies in the file; asking for the length takes longer.
+  const bool isShort = record->length <= std::min<size_t>(most, 0x10000);
+  if (isShort || int64_t{record->offset} + record->length <= stream_.Length()) {
+    if (record->length <= kMaxTableBytes) bytes = ReadBytes(record->offset, count);
   }
-  return ReadBytes(record->offset, std::min<size_t>(record->length, most));
+  if (bytes.size() < count) {
+    throw InvalidOperationException("The font's table '" + std::string(tag) + "' of " +
+                                    std::to_string(record->length) + " bytes from " +
+                                    std::to_string(record->offset) + " on is not in the file.");
+  }
+  return bytes;
 }
 
 void SfntFontParser::DescribeFaces(std::vector<FontFaceRecord>& records,

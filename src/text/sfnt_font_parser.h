@@ -58,7 +58,7 @@ class SfntTableDirectory {
     uint32_t tag, offset, length;
   };
   const Record* Find(const char* tag) const;
-  std::vector<uint8_t> ReadBytes(int64_t offset, size_t count) const;
+  std::vector<uint8_t> ReadBytes(int64_t offset, size_t count);
 
   Stream& stream_;
   int64_t length_ = -1;         // of the file, once it is needed

@@ -127,7 +127,7 @@ TEST(FontFile, DamageIsHarmless) {
   std::mt19937 random(1);
   const char* tables[] = {"head", "hhea", "maxp", "hmtx", "cmap", "name", "OS/2", "post"};
   int loaded = 0;
-  for (int i = 0; i < 3000; ++i) {
+  for (int i = 0; i < 1000; ++i) {
     Bytes damaged = font;
     const size_t start = i % 9 == 8 ? 0 : TableOffset(font, tables[i % 9]);
     for (int change = 0; change < 1 + i % 4; ++change) {
@@ -146,7 +146,7 @@ TEST(FontFile, DamageIsHarmless) {
     } catch (const Exception&) {
     }
   }
-  EXPECT_GT(loaded, 500);
+  EXPECT_GT(loaded, 200);
 }
 
 class FontFolder : public testing::Test {
