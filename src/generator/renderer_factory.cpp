@@ -13,6 +13,7 @@
 #include "generator/linear_ean.h"
 #include "generator/linear_gs1.h"
 #include "generator/linear_parcel.h"
+#include "generator/matrix/data_matrix_renderer.h"
 #include "generator/matrix/qr_renderer.h"
 
 namespace korvo::generator {
@@ -63,9 +64,11 @@ constexpr RendererRow kRenderers[] = {
     {S::OPC, Create<OpcRenderer>},
     {S::PZN, Create<PznRenderer>},
     {S::Pharmacode, Create<PharmacodeRenderer>},
+    {S::DataMatrix, Create<DataMatrixRenderer>},
     {S::QR, Create<QrCodeRenderer>},
     {S::AustralianPosteParcel, Create<AustralianPosteParcelRenderer>},
     {S::SwissPostParcel, Create<SwissPostParcelRenderer>},
+    {S::GS1DataMatrix, Create<Gs1DataMatrixRenderer>},
     {S::EAN128, Create<Ean128Renderer>},
 };
 
