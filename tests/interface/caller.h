@@ -14,6 +14,9 @@ inline std::string Taken(char* text) {
   return copy;
 }
 
+// A copy: the record does not align its entries, so nothing may refer to them in place.
+inline uint64_t Entry(const IntPtrArray& array, int index) { return array.data[index]; }
+
 // An error slot; its text up to the colon.
 class Error {
  public:

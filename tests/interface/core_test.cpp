@@ -65,11 +65,11 @@ TEST(Arrays, StandInlineUpToTenHandles) {
   const IntPtrArray eleven = GetIntPtrArray(std::vector<Point>(11, {7, 0}));
   EXPECT_EQ(eleven.count, 11);
   EXPECT_EQ(Point_get_X(reinterpret_cast<const KorvoHandle*>(eleven.data[0])[10], nullptr), 7);
-  EXPECT_EQ(eleven.data[1], 0U);
+  EXPECT_EQ(Entry(eleven, 1), 0U);
 
   const IntPtrArray noTexts = GetIntPtrArray(std::vector<Text>());
   EXPECT_EQ(noTexts.count, 0);
-  EXPECT_NE(noTexts.data[0], 0U);
+  EXPECT_NE(Entry(noTexts, 0), 0U);
 }
 
 TEST(BarcodeInfo, CarriesTheLowHalfOfTheReadType) {

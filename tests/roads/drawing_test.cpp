@@ -65,7 +65,7 @@ TEST_F(Drawing, GivesBarePixelsOfTheAskedSize) {
 TEST_F(Drawing, RefusesWhatCannotBeDrawn) {
   EXPECT_EQ(BarCodeGenerator_CreateBarCodeGeneratorS(0, error_), 0U);
   EXPECT_NE(error_.Text(), "none");
-  EXPECT_EQ(BarCodeGenerator_GenerateImageBytes(generator_, error_).data[0], 0U);  // no data
+  EXPECT_EQ(Entry(BarCodeGenerator_GenerateImageBytes(generator_, error_), 0), 0U);  // no data
   EXPECT_NE(error_.Text(), "none");
   BarcodeSettings_set_Data(settings_, "1", error_);
   BarcodeSettings_set_TopTextMargin(settings_, -1, error_);
