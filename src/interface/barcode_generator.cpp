@@ -140,11 +140,6 @@ const Members& MembersOf<BarCodeGenerator>() {
   return members;
 }
 
-}  // namespace korvo::interface
-
-using namespace korvo;
-using namespace korvo::interface;
-
 KORVO_EXPORT Handle BarCodeGenerator_CreateBarCodeGeneratorS(Handle settings, ErrorSlot error) {
   return Call(error, [&] {
     return std::make_shared<BarCodeGenerator>(ResolveOptional<BarcodeSettings>(settings));
@@ -172,3 +167,5 @@ KORVO_EXPORT void BarCodeGenerator_CopySettings(Handle, Handle destination, Hand
                                    *ResolveObject<BarcodeSettings>(source));
   });
 }
+
+}  // namespace korvo::interface

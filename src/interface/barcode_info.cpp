@@ -46,11 +46,6 @@ const Members& MembersOf<BarcodeInfo>() {
   return members;
 }
 
-}  // namespace korvo::interface
-
-using namespace korvo;
-using namespace korvo::interface;
-
 KORVO_EXPORT int32_t BarcodeInfo_get_BarCodeReadType(Handle info, ErrorSlot error) {
   return Call(error, [&] { return ResolveObject<BarcodeInfo>(info)->readType; });
 }
@@ -82,3 +77,5 @@ KORVO_EXPORT char* BarcodeInfo_ToString(Handle info, ErrorSlot error) {
 KORVO_EXPORT char* BarcodeInfo_checkSum(Handle info, ErrorSlot error) {
   return Call(error, [&] { return ResolveObject<BarcodeInfo>(info)->checkSum; });
 }
+
+}  // namespace korvo::interface

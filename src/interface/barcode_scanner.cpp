@@ -4,11 +4,10 @@
 #include "interface/export.h"
 #include "interface/shims/streams.h"
 
-using namespace korvo;
-using namespace korvo::interface;
-using scanner::ScannerEngine;
-
+namespace korvo::interface {
 namespace {
+
+using scanner::ScannerEngine;
 
 std::string Path(const char* path) { return ToUtf8(PtrToString(path)); }
 
@@ -36,9 +35,9 @@ IntPtrArray Texts(ScannerEngine engine, bool includeCheckSum = false) {
 }
 
 IntPtrArray Infos(ScannerEngine engine) {
-  std::vector<Object> infos;
+  std::vector<BarcodeInfo> infos;
   for (const auto& record : scanner::BarcodeScanner::ScanInfo(std::move(engine))) {
-    infos.push_back(Box(std::make_shared<BarcodeInfo>(BarcodeInfo::FromResult(record))));
+    infos.push_back(BarcodeInfo::FromResult(record));
   }
   return GetIntPtrArray(infos);
 }
@@ -116,3 +115,5 @@ KORVO_EXPORT char* BarcodeScanner_ScanOneSBI(Handle stream, int32_t type, uint8_
   return Call(error,
               [&] { return scanner::BarcodeScanner::ScanOne(SB(stream, type), includeCheckSum); });
 }
+
+}  // namespace korvo::interface

@@ -3,8 +3,7 @@
 #include "interface/export.h"
 #include "interface/shims/streams.h"
 
-using namespace korvo;
-using namespace korvo::interface;
+namespace korvo::interface {
 
 // Each property once: what its getter returns, what its setter takes, its name (odd spellings are
 // what callers know), its field.
@@ -89,7 +88,7 @@ void Store(Field& field, Value value) {
 #define KORVO_SETTINGS_MEMBER(result, argument, name, field) Field(#name, &BarcodeSettings::field),
 
 template <>
-const Members& korvo::interface::MembersOf<BarcodeSettings>() {
+const Members& MembersOf<BarcodeSettings>() {
   static const Members members = {
     Property("Data", &BarcodeSettings::Data, &BarcodeSettings::SetData),
     Property("Data2D", &BarcodeSettings::Data2D, &BarcodeSettings::SetData2D),
@@ -103,7 +102,7 @@ const Members& korvo::interface::MembersOf<BarcodeSettings>() {
 }
 
 template <>
-const Members& korvo::interface::MembersOf<text::Font>() {
+const Members& MembersOf<text::Font>() {
   static const Members members = {
       Property("Name", &text::Font::FamilyName),
       Property("Style", &text::Font::Style),
@@ -113,7 +112,7 @@ const Members& korvo::interface::MembersOf<text::Font>() {
 }
 
 template <>
-const Members& korvo::interface::MembersOf<drawing::Image>() {
+const Members& MembersOf<drawing::Image>() {
   static const Members members = {
       Property("Width", &drawing::Image::Width),
       Property("Height", &drawing::Image::Height),
@@ -186,3 +185,5 @@ KORVO_EXPORT void BarcodeSettings_SetQRCodeLogoImageI(Handle settings, Handle st
         drawing::Image::FromStream(*ResolveObject<Stream>(stream));
   });
 }
+
+}  // namespace korvo::interface

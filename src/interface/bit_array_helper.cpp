@@ -53,10 +53,6 @@ const Members& MembersOf<BitMatrix>() {
   return members;
 }
 
-}  // namespace korvo::interface
-
-using namespace korvo::interface;
-
 // The matrix behind the caller's handle stays as it is, so that a second call gives the same row.
 
 KORVO_EXPORT Handle BitArrayHelper_PopFront(Handle matrix, ErrorSlot error) {
@@ -83,3 +79,5 @@ KORVO_EXPORT IntPtrArray BitArrayHelper_ToBitMatrix(const char* const* rows, int
     return GetIntPtrArray(BitArrayHelper::ToBitMatrix(PtrToStringArray(rows, count)));
   });
 }
+
+}  // namespace korvo::interface

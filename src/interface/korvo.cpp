@@ -7,8 +7,7 @@
 #include "interface/shims/date_time.h"
 #include "interface/shims/streams.h"
 
-using namespace korvo;
-using namespace korvo::interface;
+namespace korvo::interface {
 
 namespace {
 
@@ -108,3 +107,5 @@ KORVO_EXPORT void Korvo_SetDateTimeValue(Handle object, const char* name, const 
                                          Handle dateTime) {
   Call(nullptr, [&] { Set(object, name, parameters, Resolve<DateTime>(dateTime)); });
 }
+
+}  // namespace korvo::interface

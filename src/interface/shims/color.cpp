@@ -168,11 +168,6 @@ int32_t Color::HashCode() const {
                              static_cast<int32_t>(number_));
 }
 
-}  // namespace korvo::interface
-
-using namespace korvo;
-using namespace korvo::interface;
-
 #define KORVO_COLOR_PROPERTIES(P)                 \
   P(Color, int32_t, A, Alpha)                     \
   P(Color, int32_t, R, Red)                       \
@@ -185,7 +180,7 @@ using namespace korvo::interface;
   P(Color, char*, Name, Name)
 
 template <>
-const Members& korvo::interface::MembersOf<Color>() {
+const Members& MembersOf<Color>() {
   static const Members members = {
     Method("ToArgb", [](const Color& color) { return static_cast<int32_t>(color.ToArgb()); }),
     Method("GetBrightness", &Color::Brightness),
@@ -267,3 +262,5 @@ KORVO_EXPORT int32_t Color_GetHashCode(Handle color, ErrorSlot error) {
 KORVO_EXPORT char* Color_ToString(Handle color, ErrorSlot error) {
   return Call(error, [&] { return Resolve<Color>(color).ToString(); });
 }
+
+}  // namespace korvo::interface

@@ -1,8 +1,7 @@
 #include "interface/export.h"
 #include "interface/shims/geometry.h"
 
-using namespace korvo;
-using namespace korvo::interface;
+namespace korvo::interface {
 
 namespace {
 
@@ -34,17 +33,17 @@ SizeF ResolveAsFloats(Handle size) { return Convert<float>(Resolve<Size>(size), 
 }  // namespace
 
 template <>
-const Members& korvo::interface::MembersOf<Point>() {
+const Members& MembersOf<Point>() {
   static const Members members = PointMembers<Point, Size>();
   return members;
-} template <>
-const Members& korvo::interface::MembersOf<PointF>() {
+}
+template <>
+const Members& MembersOf<PointF>() {
   static const Members members = PointMembers<PointF, SizeF>();
   return members;
 }
 
-KORVO_EXPORT Handle
-Point_Create(ErrorSlot error) {
+KORVO_EXPORT Handle Point_Create(ErrorSlot error) {
   return Call(error, [] { return Point{}; });
 }
 
@@ -218,3 +217,5 @@ KORVO_EXPORT int32_t PointF_GetHashCode(Handle point, ErrorSlot error) {
 KORVO_EXPORT char* PointF_ToString(Handle point, ErrorSlot error) {
   return Call(error, [&] { return PointText(Resolve<PointF>(point)); });
 }
+
+}  // namespace korvo::interface

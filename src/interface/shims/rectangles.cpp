@@ -1,8 +1,7 @@
 #include "interface/export.h"
 #include "interface/shims/geometry.h"
 
-using namespace korvo;
-using namespace korvo::interface;
+namespace korvo::interface {
 
 namespace {
 
@@ -17,8 +16,12 @@ bool IsEmpty(const RectangleF& r) { return r.width <= 0 || r.height <= 0; }
 
 // The right and bottom edges do not belong to a rectangle.
 template <typename T>
-bool Contains(const BasicRectangle<T>& r, BasicPoint<T> p) {
-  return r.x <= p.x && p.x < r.Right() && r.y <= p.y && p.y < r.Bottom();
+bool Contains(const BasicRectangle<T>& r, T x, T y) {
+  return r.x <= x && x < r.Right() && r.y <= y && y < r.Bottom();
+}
+template <typename T>
+bool ContainsPoint(const BasicRectangle<T>& r, BasicPoint<T> p) {
+  return Contains(r, p.x, p.y);
 }
 template <typename T>
 bool ContainsAll(const BasicRectangle<T>& r, const BasicRectangle<T>& other) {
@@ -65,33 +68,32 @@ namespace {
 
 template <typename R, typename T>
 Members RectangleMembers() {
-  using P = BasicPoint<T>;
-  return {
+  Members members = {
     Property("IsEmpty", [](const R& r) { return IsEmpty(r); }),
-        Method("Contains",
-               [](const R& r, T x, T y) {
-                 return Contains(r, P{x, y});
-               }),
-        Method("Contains", [](const R& r, P point) { return Contains(r, point); }),
-        Method("Contains", [](const R& r, R other) { return ContainsAll(r, other); }),
-        Method("IntersectsWith", [](const R& r, R other) { return Overlap(r, other); }),
-        Static("Intersect", [](R a, R b) { return Intersection(a, b); }),
-        Static("Union", [](R a, R b) { return Union(a, b); }),
-        Static("Inflate", [](R r, T x, T y) { return Inflated(r, x, y); }),
-        Method("Equals", EqualsValue<R>),
-        Method("GetHashCode", [](const R& r) { return HashOf(r); }),
-        Method("ToString", RectangleText<T>), KORVO_RECTANGLE_PROPERTIES(KORVO_PROPERTY, R, T)
+    Method("Contains", Contains<T>),
+    Method("Contains", ContainsPoint<T>),
+    Method("Contains", ContainsAll<T>),
+    Method("IntersectsWith", Overlap<T>),
+    Static("Intersect", Intersection<T>),
+    Static("Union", Union<T>),
+    Static("Inflate", Inflated<T>),
+    Method("Equals", EqualsValue<R>),
+    Method("GetHashCode", [](const R& r) { return HashOf(r); }),
+    Method("ToString", RectangleText<T>),
+    KORVO_RECTANGLE_PROPERTIES(KORVO_PROPERTY, R, T)
   };
+  return members;
 }
 
 }  // namespace
 
 template <>
-const Members& korvo::interface::MembersOf<Rectangle>() {
+const Members& MembersOf<Rectangle>() {
   static const Members members = RectangleMembers<Rectangle, int32_t>();
   return members;
-} template <>
-const Members& korvo::interface::MembersOf<RectangleF>() {
+}
+template <>
+const Members& MembersOf<RectangleF>() {
   static const Members members = RectangleMembers<RectangleF, float>();
   return members;
 }
@@ -148,12 +150,12 @@ KORVO_EXPORT uint8_t Rectangle_get_IsEmpty(Handle rectangle, ErrorSlot error) {
 }
 
 KORVO_EXPORT uint8_t Rectangle_Contains(Handle rectangle, int32_t x, int32_t y, ErrorSlot error) {
-  return Call(error, [&] { return Contains(Resolve<Rectangle>(rectangle), Point{x, y}); });
+  return Call(error, [&] { return Contains(Resolve<Rectangle>(rectangle), x, y); });
 }
 
 KORVO_EXPORT uint8_t Rectangle_ContainsP(Handle rectangle, Handle point, ErrorSlot error) {
   return Call(error,
-              [&] { return Contains(Resolve<Rectangle>(rectangle), Resolve<Point>(point)); });
+              [&] { return ContainsPoint(Resolve<Rectangle>(rectangle), Resolve<Point>(point)); });
 }
 
 KORVO_EXPORT uint8_t Rectangle_ContainsR(Handle rectangle, Handle other, ErrorSlot error) {
@@ -276,12 +278,12 @@ KORVO_EXPORT uint8_t RectangleF_get_IsEmpty(Handle rectangle, ErrorSlot error) {
 }
 
 KORVO_EXPORT uint8_t RectangleF_Contains(Handle rectangle, float x, float y, ErrorSlot error) {
-  return Call(error, [&] { return Contains(Resolve<RectangleF>(rectangle), PointF{x, y}); });
+  return Call(error, [&] { return Contains(Resolve<RectangleF>(rectangle), x, y); });
 }
 
 KORVO_EXPORT uint8_t RectangleF_ContainsP(Handle rectangle, Handle point, ErrorSlot error) {
-  return Call(error,
-              [&] { return Contains(Resolve<RectangleF>(rectangle), Resolve<PointF>(point)); });
+  return Call(
+      error, [&] { return ContainsPoint(Resolve<RectangleF>(rectangle), Resolve<PointF>(point)); });
 }
 
 KORVO_EXPORT uint8_t RectangleF_ContainsR(Handle rectangle, Handle other, ErrorSlot error) {
@@ -397,3 +399,5 @@ KORVO_EXPORT void RectangleF_Offset(Handle rectangle, Handle offset, ErrorSlot e
     Resolve<PointF>(offset);
   });
 }
+
+}  // namespace korvo::interface

@@ -1,8 +1,7 @@
 #include "interface/export.h"
 #include "interface/shims/geometry.h"
 
-using namespace korvo;
-using namespace korvo::interface;
+namespace korvo::interface {
 
 namespace {
 
@@ -33,17 +32,17 @@ Members SizeMembers() {
 }  // namespace
 
 template <>
-const Members& korvo::interface::MembersOf<Size>() {
+const Members& MembersOf<Size>() {
   static const Members members = SizeMembers<Size>();
   return members;
-} template <>
-const Members& korvo::interface::MembersOf<SizeF>() {
+}
+template <>
+const Members& MembersOf<SizeF>() {
   static const Members members = SizeMembers<SizeF>();
   return members;
 }
 
-KORVO_EXPORT Handle
-Size_Create(ErrorSlot error) {
+KORVO_EXPORT Handle Size_Create(ErrorSlot error) {
   return Call(error, [] { return Size{}; });
 }
 
@@ -238,3 +237,5 @@ KORVO_EXPORT Handle SizeF_ToPointF(Handle size, ErrorSlot error) {
 KORVO_EXPORT Handle SizeF_ToSize(Handle size, ErrorSlot error) {
   return Call(error, [&] { return Convert<int32_t>(Resolve<SizeF>(size), Truncate); });
 }
+
+}  // namespace korvo::interface

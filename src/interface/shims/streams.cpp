@@ -50,11 +50,6 @@ std::shared_ptr<Stream> NewMemoryStream(std::vector<uint8_t> bytes) {
   return std::make_shared<MemoryStream>(std::move(bytes));
 }
 
-}  // namespace korvo::interface
-
-using namespace korvo;
-using namespace korvo::interface;
-
 #define KORVO_STREAM_PROPERTIES(P)     \
   P(Stream, uint8_t, CanRead, IsOpen)  \
   P(Stream, uint8_t, CanWrite, IsOpen) \
@@ -62,7 +57,7 @@ using namespace korvo::interface;
   P(Stream, int64_t, Length, Length)
 
 template <>
-const Members& korvo::interface::MembersOf<Stream>() {
+const Members& MembersOf<Stream>() {
   static const Members members = {
     Property("Position", &Stream::Position, &Stream::SetPosition),
     Method("Seek", &Stream::Seek),
@@ -77,13 +72,13 @@ const Members& korvo::interface::MembersOf<Stream>() {
 }
 
 template <>
-const Members& korvo::interface::MembersOf<Task>() {
+const Members& MembersOf<Task>() {
   static const Members members = {Property("IsCompleted", [](const Task&) { return true; })};
   return members;
 }
 
 template <>
-const Members& korvo::interface::MembersOf<CancellationToken>() {
+const Members& MembersOf<CancellationToken>() {
   static const Members members;
   return members;
 }
@@ -244,3 +239,5 @@ KORVO_EXPORT int32_t Stream_get_WriteTimeout(Handle stream, ErrorSlot error) {
 KORVO_EXPORT void Stream_set_WriteTimeout(Handle stream, int32_t, ErrorSlot error) {
   Call(error, [&] { RefuseTimeout(stream); });
 }
+
+}  // namespace korvo::interface
