@@ -107,8 +107,8 @@ std::unique_ptr<Typeface::Native> OpenNative(Source source) {
   const FT_Face face = native->open.face;
   if (!face || !FT_IS_SCALABLE(face) || face->units_per_EM == 0) return nullptr;
   native->em = face->units_per_EM;
-  // Fonts of symbols may have no other character map.
-  if (!face->charmap) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
+  // Where a font has a map of symbols, it counts more than its Unicode map.
+  FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
   if (face->family_name) native->familyName = face->family_name;
   return native;
 }

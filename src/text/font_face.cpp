@@ -44,7 +44,7 @@ void FontFace::SetNames(const FontNameStore& names) {
   fullName = names.GetRequiredName(NameId::FullName);
   if (const Text* name = names.GetName(NameId::PostScript)) postScriptName = *name;
   const Text separator = u"\n";
-  faceKey = fullName + separator + familyName + separator + FromUtf8(std::to_string(style));
+  faceKey_ = fullName + separator + familyName + separator + FromUtf8(std::to_string(style));
 }
 
 }  // namespace korvo::text

@@ -33,15 +33,14 @@ class FontFace {
   Text ToGlyphString(TextView text) const;
 
   // Tells faces apart in caches.
-  const Text& GetFaceKey() const { return faceKey; }
+  const Text& GetFaceKey() const { return faceKey_; }
   // Absent for a font in memory.
   std::optional<std::string> GetFilePath() const;
 
-  void SetNames(const FontNameStore& names);
+  void SetNames(const FontNameStore& names);  // after `style`, which is part of the key
 
   Text familyName, subfamilyName, fullName, postScriptName;
   std::vector<Text> familyNames;  // in all languages
-  Text faceKey;
 
   int style = kRegular;  // FontStyle bits
   int unitsPerEm = 0;
@@ -60,6 +59,9 @@ class FontFace {
   std::unique_ptr<const CharToGlyphMap> glyphMap;
   std::shared_ptr<const FontFile> fontFile;
   int faceIndex = 0;  // in the file
+
+ private:
+  Text faceKey_;
 };
 
 }  // namespace korvo::text

@@ -1,7 +1,6 @@
 #include "text/sfnt_font_parser.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
 
 #include "common/errors.h"
@@ -139,7 +138,6 @@ FontFaceRecord DescribeFace(SfntTableDirectory& directory) {
   FontFaceRecord record;
   record.style = tables.ComputeStyle();
   if (const Text* name = tables.names.GetName(NameId::Family)) record.familyName = *name;
-  if (const Text* name = tables.names.GetName(NameId::FullName)) record.fullName = *name;
   record.familyNames = SortedNames(tables.names, NameId::Family);
   record.fullNames = SortedNames(tables.names, NameId::FullName);
   record.hasCffOutlines = directory.HasTable("CFF ");
