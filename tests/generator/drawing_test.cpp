@@ -5,22 +5,12 @@
 #include "common/errors.h"
 #include "generator/generate.h"
 #include "generator/renderer_factory.h"
+#include "tests/generator/rendered_picture.h"
 #include "tests/peers/zbar_peer.h"
 #include "tests/peers/zxing_peer.h"
 
 namespace korvo::generator {
 namespace {
-
-peers::GrayPicture ToGray(const raster::Pixels& pixels) {
-  peers::GrayPicture picture(pixels.Width(), pixels.Height());
-  for (int y = 0; y < pixels.Height(); ++y) {
-    for (int x = 0; x < pixels.Width(); ++x) {
-      const uint8_t* pixel = pixels.Row(y) + 4 * x;
-      picture.At(x, y) = static_cast<uint8_t>(pixel[1] + 255 - pixel[3]);
-    }
-  }
-  return picture;
-}
 
 std::string Read(const raster::Pixels& pixels) {
   const auto readings = peers::ReadZxing(ToGray(pixels), "Code128");

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "generator/generate.h"
-#include "raster/image_file.h"
+#include "tests/generator/rendered_picture.h"
 #include "tests/peers/zxing_peer.h"
 
 // The whole road for every linear symbology: settings in, a picture out, and a scanner reads it.
@@ -9,21 +9,6 @@ namespace korvo::generator {
 namespace {
 
 using S = SymbologyType;
-
-// `rgba` on white paper.
-peers::GrayPicture ToGray(const uint8_t* rgba, int width, int height) {
-  peers::GrayPicture picture(width, height);
-  for (uint8_t& gray : picture.pixels) {
-    gray = static_cast<uint8_t>(rgba[1] + 255 - rgba[3]);
-    rgba += 4;
-  }
-  return picture;
-}
-
-peers::GrayPicture DecodePng(const std::vector<uint8_t>& png) {
-  const raster::Pixels pixels = raster::DecodeImage(png);
-  return ToGray(pixels.Row(0), pixels.Width(), pixels.Height());
-}
 
 std::string Read(const peers::GrayPicture& picture) {
   std::string texts;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "common/vectorized.h"
 #include "generator/matrix/qr_encoder.h"
 #include "symbology/qr_tables.h"
 
@@ -72,7 +73,7 @@ int ScoreRuns(const QrRow& fives, const QrRow& before) {
 
 }  // namespace
 
-int QrEncoderCore::PenaltyRule1(const QrMatrix& modules) {
+KORVO_VECTORIZED int QrEncoderCore::PenaltyRule1(const QrMatrix& modules) {
   const size_t size = modules.size();
   int score = 0;
   for (const QrRow& row : modules) {
@@ -94,7 +95,7 @@ int QrEncoderCore::PenaltyRule1(const QrMatrix& modules) {
   return score;
 }
 
-int QrEncoderCore::PenaltyRule2(const QrMatrix& modules) {
+KORVO_VECTORIZED int QrEncoderCore::PenaltyRule2(const QrMatrix& modules) {
   const size_t size = modules.size();
   size_t squares = 0;
   for (size_t i = 0; i + 1 < size; ++i) {
@@ -106,7 +107,7 @@ int QrEncoderCore::PenaltyRule2(const QrMatrix& modules) {
 }
 
 // The light side counts only where it lies inside the symbol.
-int QrEncoderCore::PenaltyRule3(const QrMatrix& modules) {
+KORVO_VECTORIZED int QrEncoderCore::PenaltyRule3(const QrMatrix& modules) {
   const size_t size = modules.size();
   const QrRow columns = Columns(size);
   size_t patterns = 0;
@@ -129,7 +130,7 @@ int QrEncoderCore::PenaltyRule3(const QrMatrix& modules) {
   return static_cast<int>(40 * patterns);
 }
 
-int QrEncoderCore::PenaltyRule4(const QrMatrix& modules) {
+KORVO_VECTORIZED int QrEncoderCore::PenaltyRule4(const QrMatrix& modules) {
   const int all = static_cast<int>(modules.size() * modules.size());
   int dark = 0;
   for (const QrRow& row : modules) dark += static_cast<int>(row.count());
