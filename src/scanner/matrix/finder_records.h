@@ -28,6 +28,7 @@ struct FinderCandidate {
   FinderRun crossingAlong, crossingAcross;
   double score = 1;
   bool lightOnDark = false;
+  bool round = false;  // circles in place of squares: how it is turned is not known
 
   float ModuleSize() const { return (crossingAlong.Length() + crossingAcross.Length()) / 14; }
 };

@@ -1,0 +1,306 @@
+#include "scanner/matrix/qr_finder_clusterer.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <complex>
+#include <cstring>
+#include <numbers>
+
+#include "scanner/imaging/block_threshold.h"
+
+namespace korvo::scanner::QrFinderClusterer {
+namespace {
+
+constexpr int kMaxCandidates = 200;
+constexpr int kRays = 32;
+
+using Runs = std::array<float, 5>;
+
+// How well five runs keep their widths; 0 where they are no finder pattern's. Print and threshold
+// widen dark runs at the cost of light ones, so a run and its neighbour are measured together.
+float Score(const Runs& r, float tolerance) {
+  const float module = (r[0] + 2 * (r[1] + r[2] + r[3]) + r[4]) / 12;
+  if (r[2] < 1.5f * module || r[2] > 4.6f * module) return 0;
+  const float limit = tolerance * module + 0.7f;
+  float worst = 0;
+  for (const float off : {r[0] + r[1] - 2 * module, r[1] + r[2] - 4 * module,
+                          r[2] + r[3] - 4 * module, r[3] + r[4] - 2 * module}) {
+    worst = std::max(worst, std::abs(off));
+  }
+  if (worst > limit || std::max(r[0], r[4]) > 2.2f * module + 0.7f) return 0;
+  return 1 - worst / (2 * limit);
+}
+
+// Where the colour changes along a row, from 0 to the width.
+void FindEdges(const uint8_t* row, int width, std::vector<int>& edges) {
+  edges.clear();
+  edges.push_back(0);
+  int x = 1;
+  for (; x + 8 <= width; x += 8) {
+    uint64_t here, before;
+    std::memcpy(&here, row + x, 8);
+    std::memcpy(&before, row + x - 1, 8);
+    // Every byte that differs from the one before does so in all its bits.
+    for (uint64_t changes = (here ^ before) & 0x0101010101010101; changes != 0;
+         changes &= changes - 1) {
+      edges.push_back(x + std::countr_zero(changes) / 8);
+    }
+  }
+  for (; x < width; ++x) {
+    if (row[x] != row[x - 1]) edges.push_back(x);
+  }
+  edges.push_back(width);
+}
+
+// Walks from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
+// next, and the one after it. None when one of them goes on for more than `limit` steps.
+std::optional<std::array<float, 3>> Walk(const GrayImage& binary, PointF from, float dx, float dy,
+                                         float limit) {
+  std::array<float, 3> ends;
+  const auto at = [&](float steps) {
+    const float x = from.x + steps * dx, y = from.y + steps * dy;
+    if (x < 0 || y < 0 || x >= binary.Width() || y >= binary.Height()) return -1;
+    return static_cast<int>(binary.Row(static_cast<int>(y))[static_cast<int>(x)]);
+  };
+  int colour = at(0);
+  if (colour < 0) return std::nullopt;
+  float steps = 0, last = 0;
+  for (float& end : ends) {
+    int next;
+    while ((next = at(steps)) == colour) {
+      if (++steps - last > limit) return std::nullopt;
+    }
+    // The picture's edge ends the ring, but nothing before it.
+    if (next < 0 && &end != &ends.back()) return std::nullopt;
+    end = last = steps - 0.5f;
+    colour = next;
+  }
+  return ends;
+}
+
+struct Crossing {
+  float before, after;  // from the starting point to the pattern's outer edges, in steps
+  float score;
+  float Length() const { return before + after; }
+};
+
+std::optional<Crossing> Cross(const GrayImage& binary, PointF from, float dx, float dy, float limit,
+                              float tolerance) {
+  const auto back = Walk(binary, from, -dx, -dy, limit);
+  if (!back) return std::nullopt;
+  const auto ahead = Walk(binary, from, dx, dy, limit);
+  if (!ahead) return std::nullopt;
+  const auto& a = *back;
+  const auto& b = *ahead;
+  const float score =
+      Score({a[2] - a[1], a[1] - a[0], a[0] + b[0], b[1] - b[0], b[2] - b[1]}, tolerance);
+  if (score == 0) return std::nullopt;
+  return Crossing{a[2], b[2], score};
+}
+
+// What rays from the centre of the pattern to all sides meet.
+struct Outline {
+  std::array<float, kRays> module{};  // the width of a module in that direction; 0 where no rings
+  std::array<float, kRays> edge{};    // how far the three edges lie out, on average
+  int seen = 0;
+
+  // Opposite rays look alike, so that one may stand for the other.
+  float Module(int ray) const {
+    return module[ray] > 0 ? module[ray] : module[(ray + kRays / 2) % kRays];
+  }
+};
+
+const std::array<PointF, kRays>& Directions() {
+  static const auto kDirections = [] {
+    std::array<PointF, kRays> directions;
+    for (int i = 0; i < kRays; ++i) {
+      const double angle = 2 * std::numbers::pi * i / kRays;
+      directions[i] = {static_cast<float>(std::cos(angle)), static_cast<float>(std::sin(angle))};
+    }
+    return directions;
+  }();
+  return kDirections;
+}
+
+Outline Trace(const GrayImage& binary, PointF centre, float limit) {
+  Outline outline;
+  for (int i = 0; i < kRays; ++i) {
+    const auto ends = Walk(binary, centre, Directions()[i].x, Directions()[i].y, limit);
+    if (!ends) continue;
+    const auto& [stone, light, dark] = *ends;
+    // The middles between two edges lie 2 and 3 modules out, however wide the print is.
+    const float inner = (stone + light) / 4, outer = (light + dark) / 6;
+    if (std::abs(inner - outer) > 0.25f * outer + 0.35f) continue;
+    outline.module[i] = (inner + outer) / 2;
+    outline.edge[i] = (stone + light + dark) / 3;
+    ++outline.seen;
+  }
+  return outline;
+}
+
+PointF CentreOffset(const Outline& outline) {
+  PointF offset;
+  int pairs = 0;
+  for (int i = 0; i < kRays / 2; ++i) {
+    const float ahead = outline.edge[i], back = outline.edge[i + kRays / 2];
+    if (ahead == 0 || back == 0) continue;
+    offset.x += (ahead - back) * Directions()[i].x;
+    offset.y += (ahead - back) * Directions()[i].y;
+    ++pairs;
+  }
+  if (pairs == 0) return {};
+  return {offset.x / pairs, offset.y / pairs};
+}
+
+// Takes the outline for a parallelogram and gives its two sides: first the ellipse with the same
+// moments, which leaves open how the sides are turned; then, where that ellipse is a circle, the
+// corners are where the outline reaches farthest.
+std::optional<std::array<PointF, 2>> Sides(const Outline& outline) {
+  double area = 0, xx = 0, xy = 0, yy = 0;
+  for (int i = 0; i < kRays; ++i) {
+    const double r = outline.Module(i), square = r * r;
+    const PointF d = Directions()[i];
+    area += square / 2;
+    xx += square * square / 4 * d.x * d.x;
+    xy += square * square / 4 * d.x * d.y;
+    yy += square * square / 4 * d.y * d.y;
+  }
+  if (area == 0) return std::nullopt;
+  // The square from -1 to 1 has moments of 1/3. The root of a symmetric matrix, in closed form.
+  xx *= 3 / area, xy *= 3 / area, yy *= 3 / area;
+  const double root = std::sqrt(std::max(xx * yy - xy * xy, 0.0));
+  const double scale = std::sqrt(xx + yy + 2 * root);
+  const double a = (xx + root) / scale, b = xy / scale, c = (yy + root) / scale;
+  const double determinant = a * c - b * b;
+  if (!(determinant > 0)) return std::nullopt;
+
+  std::complex<double> corners = 0;
+  for (int i = 0; i < kRays; ++i) {
+    const PointF d = Directions()[i];
+    const std::complex<double> p(c * d.x - b * d.y, a * d.y - b * d.x);
+    // On a circle all of these are equal.
+    const double reach = outline.Module(i) * std::abs(p) / determinant;
+    corners += (reach - 1.12) * std::polar(1.0, 4 * std::arg(p));
+  }
+  const double turn = std::arg(-corners) / 4, u = std::cos(turn), v = std::sin(turn);
+  return std::array{PointF{static_cast<float>(a * u + b * v), static_cast<float>(b * u + c * v)},
+                    PointF{static_cast<float>(b * u - a * v), static_cast<float>(c * u - b * v)}};
+}
+
+// How far the outline strays on average, as a share of a module: from that parallelogram, and from
+// the ellipse that some designers prefer.
+struct Stray {
+  float square = 0, round = 0;
+};
+
+// An ellipse with the moments of a square is wider than its sides.
+constexpr float kRoundWidth = 1.1547f;
+
+Stray Strays(const Outline& outline, const std::array<PointF, 2>& sides) {
+  const auto [u, v] = sides;
+  const float determinant = std::abs(u.x * v.y - u.y * v.x);
+  Stray stray;
+  for (int i = 0; i < kRays; ++i) {
+    const PointF d = Directions()[i];
+    const float along = std::abs(d.x * v.y - d.y * v.x) / determinant;
+    const float across = std::abs(d.y * u.x - d.x * u.y) / determinant;
+    const float module = outline.Module(i);
+    stray.square += std::abs(module * std::max(along, across) - 1) / kRays;
+    stray.round += std::abs(module * std::hypot(along, across) / kRoundWidth - 1) / kRays;
+  }
+  return stray;
+}
+
+FinderRun RunAlong(PointF centre, PointF side, float width, float score) {
+  const float x = 3.5f * width * side.x, y = 3.5f * width * side.y;
+  return {{centre.x - x, centre.y - y}, {centre.x + x, centre.y + y}, score};
+}
+
+// A row ran across what may be a pattern. Looks at it from all sides.
+std::optional<FinderCandidate> Measure(const GrayImage& binary, PointF at, float length,
+                                       float score) {
+  // A tilt may shorten one side to a third of the other.
+  const auto down = Cross(binary, at, 0, 1, 1.5f * length, 0.7f);
+  if (!down || down->Length() > 3 * length || length > 3 * down->Length()) return std::nullopt;
+  at.y += (down->after - down->before) / 2;
+  const auto across = Cross(binary, at, 1, 0, length, 0.7f);
+  if (!across) return std::nullopt;
+  at.x += (across->after - across->before) / 2;
+
+  const float limit = 0.8f * std::max(length, down->Length());
+  Outline outline = Trace(binary, at, limit);
+  for (int round = 0; round < 2; ++round) {
+    const PointF offset = CentreOffset(outline);
+    if (std::hypot(offset.x, offset.y) < 0.1f) break;
+    at = {at.x + offset.x, at.y + offset.y};
+    outline = Trace(binary, at, limit);
+  }
+  if (outline.seen < kRays * 5 / 8) return std::nullopt;
+  const auto sides = Sides(outline);
+  if (!sides) return std::nullopt;
+  const Stray stray = Strays(outline, *sides);
+  if (std::min(stray.square, stray.round) > 0.15f) return std::nullopt;
+
+  FinderCandidate candidate;
+  candidate.centre = at;
+  candidate.round = stray.round < 0.5f * stray.square;
+  const float width = candidate.round ? kRoundWidth : 1;
+  candidate.crossingAlong = RunAlong(at, (*sides)[0], width, across->score);
+  candidate.crossingAcross = RunAlong(at, (*sides)[1], width, down->score);
+  candidate.score = score * outline.seen / kRays;
+  return candidate;
+}
+
+bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float module) {
+  return std::ranges::any_of(candidates, [&](const FinderCandidate& known) {
+    return std::abs(known.centre.x - at.x) < 2 * module &&
+           std::abs(known.centre.y - at.y) < 2 * std::max(module, known.ModuleSize());
+  });
+}
+
+}  // namespace
+
+std::optional<FinderRun> CrossingAt(const GrayImage& binary, PointF point, double angle,
+                                    double halfLength) {
+  const float dx = static_cast<float>(std::cos(angle)), dy = static_cast<float>(std::sin(angle));
+  const auto crossing = Cross(binary, point, dx, dy, static_cast<float>(halfLength), 0.7f);
+  if (!crossing) return std::nullopt;
+  const auto& [before, after, score] = *crossing;
+  return FinderRun{{point.x - before * dx, point.y - before * dy},
+                   {point.x + after * dx, point.y + after * dy},
+                   score};
+}
+
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image) {
+  const GrayImage binary = GrayFilters::BlockThreshold(image);
+  std::vector<FinderCandidate> candidates;
+  std::vector<int> edges;
+  for (int y = 0; y < binary.Height(); ++y) {
+    const uint8_t* row = binary.Row(y);
+    FindEdges(row, binary.Width(), edges);
+    for (size_t i = 0; i + 5 < edges.size(); ++i) {
+      const int* e = &edges[i];
+      const int length = e[5] - e[0], stone = e[3] - e[2];
+      // Most places end here.
+      if (stone * 5 < length || stone < e[2] - e[1] || stone < e[4] - e[3] || length < 7) continue;
+      const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
+      const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
+      if (score == 0) continue;
+      const PointF at{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
+      if (IsKnown(candidates, at, length / 7.0f)) continue;
+      auto candidate = Measure(binary, at, static_cast<float>(length), score);
+      if (!candidate || IsKnown(candidates, candidate->centre, length / 7.0f)) continue;
+      candidate->lightOnDark = row[e[2]] != 0;
+      candidates.push_back(*candidate);
+    }
+  }
+  if (candidates.size() > kMaxCandidates) {
+    std::ranges::stable_sort(candidates, std::greater{}, &FinderCandidate::score);
+    candidates.resize(kMaxCandidates);
+  }
+  return candidates;
+}
+
+}  // namespace korvo::scanner::QrFinderClusterer

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/matrix/finder_records.h"
+
+// Finds the square targets that mark three corners of a QR Code and the one of a Micro QR Code. On
+// every line through their centre dark, light, dark, light and dark runs are 1, 1, 3, 1 and 1
+// modules long, however the symbol is turned or tilted.
+namespace korvo::scanner::QrFinderClusterer {
+
+// All of a picture, dark on light and light on dark, from top to bottom.
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image);
+
+// The way across the pattern through `point` at an angle in radians, up to `halfLength` to each
+// side; none where the runs there are no finder pattern's. The image is binary.
+std::optional<FinderRun> CrossingAt(const GrayImage& binary, PointF point, double angle,
+                                    double halfLength);
+
+}  // namespace korvo::scanner::QrFinderClusterer
