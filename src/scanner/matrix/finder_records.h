@@ -37,6 +37,7 @@ struct FinderCandidate {
 // from them. The right angle lies at `a`; on the way from `a` over `b` to `c` one turns clockwise.
 struct QrDetectorState {
   FinderCandidate a, b, c;
+  int size = 0;   // modules along a side; 0 until they are counted
   int votes = 0;  // sides (0 to 2) whose timing pattern was seen
   bool alignmentUsed = false;
   bool nearSquare = false;

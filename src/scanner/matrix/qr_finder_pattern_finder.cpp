@@ -1,0 +1,237 @@
+#include "scanner/matrix/qr_finder_pattern_finder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "scanner/matrix/module_grid.h"
+
+namespace korvo::scanner::QrFinderPatternFinder {
+namespace {
+
+constexpr int kMostTriples = 2000;
+
+// The direction from a finder pattern to a point as the pattern itself has it: in modules along and
+// across its sides.
+PointF InModules(const FinderCandidate& finder, PointF target) {
+  const auto side = [](const FinderRun& run) {
+    return PointF{(run.last.x - run.first.x) / 7, (run.last.y - run.first.y) / 7};
+  };
+  const PointF u = side(finder.crossingAlong), v = side(finder.crossingAcross);
+  const float dx = target.x - finder.centre.x, dy = target.y - finder.centre.y;
+  const float determinant = u.x * v.y - u.y * v.x;
+  return {(dx * v.y - dy * v.x) / determinant, (u.x * dy - u.y * dx) / determinant};
+}
+
+// One finder pattern seen from another.
+struct Sight {
+  float modules;  // between them, if modules were as large everywhere as here
+  float turn;     // away from the nearer side of the pattern, as a tangent
+};
+
+Sight Look(const FinderCandidate& from, const FinderCandidate& to) {
+  const auto [x, y] = InModules(from, to.centre);
+  const float along = std::abs(x), across = std::abs(y);
+  if (from.round) return {std::hypot(along, across), 0};
+  return {std::max(along, across), std::min(along, across) / std::max(along, across)};
+}
+
+struct Side {
+  float modules;  // between the centres, in true perspective
+  float depth;    // how much farther away the other end is, as a factor
+  float turn;
+};
+
+constexpr float kMostTurn = 0.36f;
+
+std::optional<Side> Connect(const FinderCandidate& a, const FinderCandidate& b) {
+  if (a.lightOnDark != b.lightOnDark) return std::nullopt;
+  const Sight there = Look(a, b), back = Look(b, a);
+  // Widths shrink with the square of the distance, so that their geometric mean counts modules.
+  const Side side{std::sqrt(there.modules * back.modules),
+                  std::sqrt(back.modules / there.modules), std::max(there.turn, back.turn)};
+  if (!(side.modules > 10 && side.modules < 190 && side.turn < kMostTurn)) return std::nullopt;
+  if (side.depth > 1.8f || side.depth < 1 / 1.8f) return std::nullopt;
+  return side;
+}
+
+struct RankedTriple {
+  int a, b, c;
+  float doubt;
+};
+
+}  // namespace
+
+std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates) {
+  struct Neighbour {
+    int index;
+    Side side;
+  };
+  const int count = static_cast<int>(candidates.size());
+  std::vector<RankedTriple> triples;
+  std::vector<Neighbour> neighbours;
+  for (int a = 0; a < count; ++a) {
+    neighbours.clear();
+    for (int b = 0; b < count; ++b) {
+      if (b == a) continue;
+      if (const auto side = Connect(candidates[a], candidates[b])) neighbours.push_back({b, *side});
+    }
+    for (const Neighbour& b : neighbours) {
+      for (const Neighbour& c : neighbours) {
+        const PointF pa = candidates[a].centre, pb = candidates[b.index].centre,
+                     pc = candidates[c.index].centre;
+        const float ux = pb.x - pa.x, uy = pb.y - pa.y, vx = pc.x - pa.x, vy = pc.y - pa.y;
+        const float sine = (ux * vy - uy * vx) / (std::hypot(ux, uy) * std::hypot(vx, vy));
+        if (!(sine > 0.35f)) continue;
+        const float longer = std::max(b.side.modules, c.side.modules);
+        const float difference = std::abs(b.side.modules - c.side.modules) / longer;
+        if (difference > 0.25f) continue;
+        triples.push_back({a, b.index, c.index,
+                           difference + 0.5f * std::max(b.side.turn, c.side.turn) +
+                               0.2f * (1 - sine)});
+      }
+    }
+  }
+  std::ranges::stable_sort(triples, {}, &RankedTriple::doubt);
+  if (triples.size() > kMostTriples) triples.resize(kMostTriples);
+  std::vector<QrDetectorState> states;
+  states.reserve(triples.size());
+  for (const RankedTriple& t : triples) {
+    QrDetectorState state;
+    state.a = candidates[t.a], state.b = candidates[t.b], state.c = candidates[t.c];
+    states.push_back(state);
+  }
+  return states;
+}
+
+namespace {
+
+// The centres of the finder patterns, and the fourth one that a symbol does not have.
+ModuleGrid ThroughFinders(const QrDetectorState& state, int size, float depthB, float depthC) {
+  const PointF a = state.a.centre, b = state.b.centre, c = state.c.centre;
+  const float w = depthB + depthC - 1;
+  const PointF d{(depthB * b.x + depthC * c.x - a.x) / w, (depthB * b.y + depthC * c.y - a.y) / w};
+  const float near = 3.5f, far = size - 3.5f;
+  return ModuleGrid({size, size}, {PointF{near, near}, {far, near}, {far, far}, {near, far}},
+                    {a, b, d, c});
+}
+
+// How much a row or column of modules looks like dark and light ones in turn: 1 when it does, about
+// 0 when it is something else.
+float TimingScore(const ModuleGrid& grid, const GrayImage& image, bool row) {
+  const int size = grid.Modules().width;
+  float last = 0, regular = 0, total = 0;
+  for (int i = 7; i <= size - 8; ++i) {
+    const float along = i + 0.5f;
+    const PointF p = row ? grid.At(along, 6.5f) : grid.At(6.5f, along);
+    const float value = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
+    if (i > 7) {
+      const float step = value - last;
+      regular += i % 2 == 0 ? -step : step;
+      total += std::abs(step);
+    }
+    last = value;
+  }
+  return total > 0 ? regular / total : 0;
+}
+
+struct Estimate {
+  int size = 0;
+  float depthB = 1, depthC = 1;
+  float row = 0, column = 0;  // scores
+  float Score() const { return row + column; }
+};
+
+Estimate TrySize(const QrDetectorState& state, const GrayImage& image, int size, float depthB,
+                 float depthC) {
+  Estimate best{size, depthB, depthC};
+  // A wrong depth shifts the middle of a side by a quarter of the error.
+  const float step = 1.0f / size;
+  const int steps = std::max(1, ToInt(0.04f / step));
+  for (int i = -steps; i <= steps; ++i) {
+    const float b = depthB * (1 + i * step), c = depthC * (1 + i * step);
+    const float row = TimingScore(ThroughFinders(state, size, b, depthC), image, true);
+    if (row > best.row) best.row = row, best.depthB = b;
+    const float column = TimingScore(ThroughFinders(state, size, depthB, c), image, false);
+    if (column > best.column) best.column = column, best.depthC = c;
+  }
+  return best;
+}
+
+// Looks around (x, y) for the 5 by 5 modules of an alignment pattern: dark, light and dark squares.
+std::optional<PointF> FindAlignment(const ModuleGrid& grid, const GrayImage& image, float x,
+                                    float y, float reach) {
+  const PointF origin = grid.At(x, y), right = grid.At(x + 1, y), below = grid.At(x, y + 1);
+  const PointF u{right.x - origin.x, right.y - origin.y}, v{below.x - origin.x, below.y - origin.y};
+  const int steps = ToInt(2 * reach);
+  float best = 0.6f;
+  std::optional<PointF> found;
+  for (int j = -steps; j <= steps; ++j) {
+    for (int i = -steps; i <= steps; ++i) {
+      const PointF centre{origin.x + (i * u.x + j * v.x) / 2, origin.y + (i * u.y + j * v.y) / 2};
+      float light = 0, dark = 0, squares = 0;
+      for (int dy = -2; dy <= 2; ++dy) {
+        for (int dx = -2; dx <= 2; ++dx) {
+          const float value = image.GetPixel(ToInt(std::floor(centre.x + dx * u.x + dy * v.x)),
+                                             ToInt(std::floor(centre.y + dx * u.y + dy * v.y)));
+          (std::max(std::abs(dx), std::abs(dy)) == 1 ? light : dark) += value;
+          squares += value * value;
+        }
+      }
+      // The correlation with the pattern, which has 8 light modules.
+      const float mean = (light + dark) / 25, variance = squares / 25 - mean * mean;
+      if (variance < 25) continue;
+      const float covariance = (light - 8 * mean) / 25;
+      const float correlation = covariance / std::sqrt(variance * (8 / 25.0f) * (17 / 25.0f));
+      const float score = correlation - 0.01f * std::hypot(i, j) / 2;
+      if (score > best) {
+        best = score;
+        found = centre;
+      }
+    }
+  }
+  return found;
+}
+
+void SetCorners(QrDetectorState& state, const ModuleGrid& grid) {
+  state.size = grid.Modules().width;
+  const PointQuad corners = grid.Corners();
+  state.cornerA = corners[0], state.cornerB = corners[1];
+  state.fourthCorner = corners[2], state.cornerC = corners[3];
+}
+
+}  // namespace
+
+bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
+  const auto sideB = Connect(state.a, state.b), sideC = Connect(state.a, state.c);
+  if (!sideB || !sideC) return false;
+  const float modules = (sideB->modules + sideC->modules) / 2 + 7;
+  // Sizes are 21, 25, ... 177.
+  const float doubt = 2.2f + 0.03f * modules;
+  Estimate best;
+  for (int size = 21; size <= 177; size += 4) {
+    if (std::abs(size - modules) > doubt) continue;
+    const Estimate estimate = TrySize(state, image, size, sideB->depth, sideC->depth);
+    if (estimate.Score() > best.Score()) best = estimate;
+  }
+  if (best.Score() < 0.5f) return false;
+  state.votes = (best.row > 0.5f) + (best.column > 0.5f);
+  ModuleGrid grid = ThroughFinders(state, best.size, best.depthB, best.depthC);
+  if (best.size > 21) {
+    const float centre = best.size - 6.5f;
+    const auto alignment =
+        FindAlignment(grid, image, centre, centre, 3 + best.size / 16.0f);
+    if (alignment) {
+      state.alignmentUsed = true;
+      state.alignmentCentre = *alignment;
+      const float near = 3.5f, far = best.size - 3.5f;
+      grid = ModuleGrid({best.size, best.size},
+                        {PointF{near, near}, {far, near}, {centre, centre}, {near, far}},
+                        {state.a.centre, state.b.centre, *alignment, state.c.centre});
+    }
+  }
+  SetCorners(state, grid);
+  return true;
+}
+
+}  // namespace korvo::scanner::QrFinderPatternFinder
