@@ -50,9 +50,8 @@ GrayImage Spread(const GrayImage& image, int reach, Better better) {
   for (int y = 0; y < image.Height(); ++y) {
     const uint8_t* row = image.Row(y);
     for (int x = 0; x < image.Width(); ++x) {
-      across.Row(y)[x] =
-          better(row[x], better(row[std::max(x - reach, 0)],
-                                row[std::min(x + reach, image.Width() - 1)]));
+      across.Row(y)[x] = better(
+          row[x], better(row[std::max(x - reach, 0)], row[std::min(x + reach, image.Width() - 1)]));
     }
   }
   for (int y = 0; y < image.Height(); ++y) {
@@ -65,60 +64,99 @@ GrayImage Spread(const GrayImage& image, int reach, Better better) {
   return result;
 }
 
-bool HasContrast(int darkest, int lightest) {
-  return lightest - darkest > std::max(16, lightest / 5);
+// Whether the dark and light pixels of a window are different things: it is not plain paper, and
+// not the slope of an edge whose ends the window around it sees.
+bool HasContrast(int darkest, int lightest, int contrastAround) {
+  const int contrast = lightest - darkest;
+  return contrast > std::max(16, lightest / 5) && 10 * contrast > 3 * contrastAround;
 }
 
 // The threshold of each block: light pixels are above it.
 GrayImage Thresholds(Range range) {
   constexpr auto kLess = [](uint8_t a, uint8_t b) { return std::min(a, b); };
   constexpr auto kGreater = [](uint8_t a, uint8_t b) { return std::max(a, b); };
-  const int width = range.darkest.Width(), height = range.darkest.Height();
-  GrayImage thresholds(width, height);
+  const auto widen = [&](const Range& from, int reach) {
+    return Range{Spread(from.darkest, reach, kLess), Spread(from.lightest, reach, kGreater)};
+  };
+  GrayImage thresholds(range.darkest.Width(), range.darkest.Height());
+  const int longer = std::max(thresholds.Width(), thresholds.Height());
   std::vector<uint8_t> open(thresholds.Data().size(), 1);
-  // With reaches of 1, 1, 2, 4, ... the windows double.
-  for (int reach = 1, covered = 0; covered < std::max(width, height); covered += reach) {
-    range.darkest = Spread(range.darkest, reach, kLess);
-    range.lightest = Spread(range.lightest, reach, kGreater);
-    bool anyOpen = false;
+  range = widen(range, 1);
+  // Windows of 3, 5, 9, 17, ... blocks.
+  for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
+    Range around = widen(range, reach);
+    anyOpen = false;
     for (size_t i = 0; i < open.size(); ++i) {
       if (!open[i]) continue;
       const int darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
       thresholds.Data()[i] = static_cast<uint8_t>((darkest + lightest) / 2);
-      open[i] = !HasContrast(darkest, lightest);
+      open[i] =
+          reach < longer &&
+          !HasContrast(darkest, lightest, around.lightest.Data()[i] - around.darkest.Data()[i]);
       anyOpen |= open[i];
     }
-    if (!anyOpen) break;
-    if (covered > 0) reach *= 2;
+    range = std::move(around);
   }
   return thresholds;
 }
 
-KORVO_VECTORIZED void Compare(const uint8_t* __restrict row, const uint8_t* __restrict thresholds,
-                              uint8_t* __restrict result, int width) {
-  for (int x = 0; x < width; ++x) result[x] = row[x] > thresholds[x] ? 255 : 0;
+// From the middle of one block to that of the next, in steps of a pixel.
+constexpr int Ahead(int pixel) { return 2 * pixel + 1; }
+constexpr int kWhole = 2 * kBlock;
+
+// Between two rows of thresholds, 16 times as large.
+KORVO_VECTORIZED void Mix(const uint8_t* __restrict above, const uint8_t* __restrict below,
+                          int ahead, uint16_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) {
+    result[i] = static_cast<uint16_t>(above[i] * (kWhole - ahead) + below[i] * ahead);
+  }
+}
+
+// `thresholds` has one value for each middle of a block, beginning with one left of the row.
+KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row,
+                                 const uint16_t* __restrict thresholds, uint8_t* __restrict result,
+                                 int blocks) {
+  for (int block = 0; block < blocks; ++block) {
+    const int from = thresholds[block], to = thresholds[block + 1];
+    for (int i = 0; i < kBlock; ++i) {
+      const int threshold = from * (kWhole - Ahead(i)) + to * Ahead(i);
+      const int at = block * kBlock + i;
+      result[at] = row[at] * (kWhole * kWhole) > threshold ? 255 : 0;
+    }
+  }
+}
+
+// One more on each side, so that every pixel lies between four middles.
+GrayImage Surround(const GrayImage& thresholds) {
+  const int width = thresholds.Width(), height = thresholds.Height();
+  GrayImage result(width + 2, height + 2);
+  for (int y = 0; y < height + 2; ++y) {
+    const uint8_t* row = thresholds.Row(std::clamp(y - 1, 0, height - 1));
+    uint8_t* target = result.Row(y);
+    std::copy_n(row, width, target + 1);
+    target[0] = row[0];
+    target[width + 1] = row[width - 1];
+  }
+  return result;
 }
 
 }  // namespace
 
 GrayImage BlockThreshold(const GrayImage& image) {
   if (image.IsEmpty()) return {};
-  const GrayImage thresholds = Thresholds(BlockRange(image));
-  GrayImage result(image.Width(), image.Height());
-  std::vector<uint8_t> line(thresholds.Width() * kBlock);
+  const GrayImage thresholds = Surround(Thresholds(BlockRange(image)));
+  const int width = image.Width(), blocks = (width + kBlock - 1) / kBlock + 1;
+  GrayImage result(width, image.Height());
+  std::vector<uint16_t> mixed(thresholds.Width());
+  // Blocks are shifted by half a block against the pixels here, and the last one is incomplete.
+  std::vector<uint8_t> source(blocks * kBlock), target(blocks * kBlock);
   for (int y = 0; y < image.Height(); ++y) {
-    if (y % kBlock == 0) {
-      const int row = y / kBlock;
-      const uint8_t* rows[] = {thresholds.Row(std::max(row - 1, 0)), thresholds.Row(row),
-                               thresholds.Row(std::min(row + 1, thresholds.Height() - 1))};
-      for (int column = 0; column < thresholds.Width(); ++column) {
-        const int left = std::max(column - 1, 0), right = std::min(column + 1, thresholds.Width() - 1);
-        int sum = 0;
-        for (const uint8_t* r : rows) sum += r[left] + r[column] + r[right];
-        std::fill_n(&line[column * kBlock], kBlock, static_cast<uint8_t>(sum / 9));
-      }
-    }
-    Compare(image.Row(y), line.data(), result.Row(y), image.Width());
+    const int shifted = y + kBlock / 2, above = shifted / kBlock;
+    Mix(thresholds.Row(above), thresholds.Row(above + 1), Ahead(shifted % kBlock), mixed.data(),
+        thresholds.Width());
+    std::copy_n(image.Row(y), width, source.data() + kBlock / 2);
+    CompareRow(source.data(), mixed.data(), target.data(), blocks);
+    std::copy_n(target.data() + kBlock / 2, width, result.Row(y));
   }
   return result;
 }

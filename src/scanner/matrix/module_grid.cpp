@@ -68,8 +68,8 @@ std::optional<float> FindEdge(const GrayImage& image, PointF first, PointF last,
   std::array<float, kSteps + 1> values;
   for (int i = 0; i <= kSteps; ++i) {
     const float t = static_cast<float>(i) / kSteps;
-    const float value = Bilinear(
-        image, {first.x + t * (last.x - first.x), first.y + t * (last.y - first.y)});
+    const float value =
+        Bilinear(image, {first.x + t * (last.x - first.x), first.y + t * (last.y - first.y)});
     values[i] = toLight ? value : 255 - value;
   }
   const auto [least, greatest] = std::ranges::minmax(values);
@@ -100,8 +100,8 @@ struct EdgeList {
 
   // Of the edges that are where the grid has them.
   float Share() const {
-    const auto near = std::ranges::count_if(
-        found, [](const Edge& edge) { return std::abs(edge.offset) < 0.3f; });
+    const auto near =
+        std::ranges::count_if(found, [](const Edge& edge) { return std::abs(edge.offset) < 0.3f; });
     return expected == 0 ? 0 : static_cast<float>(near) / expected;
   }
 };
@@ -219,8 +219,7 @@ float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
   LeastSquares<kTerms> across, down;
   for (const Edge& edge : edges.found) {
-    (edge.upright ? across : down)
-        .Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
+    (edge.upright ? across : down).Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
   }
   const Terms moreX = across.Solve(0.5), moreY = down.Solve(0.5);
   for (int i = 0; i < kTerms; ++i) {

@@ -48,8 +48,8 @@ std::optional<Side> Connect(const FinderCandidate& a, const FinderCandidate& b) 
   if (a.lightOnDark != b.lightOnDark) return std::nullopt;
   const Sight there = Look(a, b), back = Look(b, a);
   // Widths shrink with the square of the distance, so that their geometric mean counts modules.
-  const Side side{std::sqrt(there.modules * back.modules),
-                  std::sqrt(back.modules / there.modules), std::max(there.turn, back.turn)};
+  const Side side{std::sqrt(there.modules * back.modules), std::sqrt(back.modules / there.modules),
+                  std::max(there.turn, back.turn)};
   if (!(side.modules > 10 && side.modules < 190 && side.turn < kMostTurn)) return std::nullopt;
   if (side.depth > 1.8f || side.depth < 1 / 1.8f) return std::nullopt;
   return side;
@@ -86,9 +86,9 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
         const float longer = std::max(b.side.modules, c.side.modules);
         const float difference = std::abs(b.side.modules - c.side.modules) / longer;
         if (difference > 0.25f) continue;
-        triples.push_back({a, b.index, c.index,
-                           difference + 0.5f * std::max(b.side.turn, c.side.turn) +
-                               0.2f * (1 - sine)});
+        triples.push_back(
+            {a, b.index, c.index,
+             difference + 0.5f * std::max(b.side.turn, c.side.turn) + 0.2f * (1 - sine)});
       }
     }
   }
@@ -219,8 +219,7 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   ModuleGrid grid = ThroughFinders(state, best.size, best.depthB, best.depthC);
   if (best.size > 21) {
     const float centre = best.size - 6.5f;
-    const auto alignment =
-        FindAlignment(grid, image, centre, centre, 3 + best.size / 16.0f);
+    const auto alignment = FindAlignment(grid, image, centre, centre, 3 + best.size / 16.0f);
     if (alignment) {
       state.alignmentUsed = true;
       state.alignmentCentre = *alignment;

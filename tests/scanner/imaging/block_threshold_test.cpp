@@ -1,0 +1,47 @@
+#include "scanner/imaging/block_threshold.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kQrCode = 58;
+
+int WrongModules(const peers::GrayPicture& picture, const std::vector<std::vector<bool>>& modules,
+                 double moduleSize, int quietZone) {
+  const GrayImage binary = GrayFilters::BlockThreshold(GrayImage(picture.pixels, picture.width));
+  int wrong = 0;
+  for (size_t y = 0; y < modules.size(); ++y) {
+    for (size_t x = 0; x < modules[y].size(); ++x) {
+      const int px = static_cast<int>((x + quietZone + 0.5) * moduleSize);
+      const int py = static_cast<int>((y + quietZone + 0.5) * moduleSize);
+      wrong += (binary.Row(py)[px] == 0) != modules[y][x];
+    }
+  }
+  return wrong;
+}
+
+TEST(BlockThreshold, KeepsModulesOfAllSizesInShadowBlurAndNoise) {
+  const auto modules = peers::ZintModules({.symbology = kQrCode}, "Block threshold");
+  for (const double size : {2.0, 3.7, 9.0, 40.0}) {
+    const auto clean = peers::DrawZint({.symbology = kQrCode}, "Block threshold", size, 4);
+    EXPECT_EQ(WrongModules(clean, modules, size, 4), 0) << size;
+    const auto blurred = peers::Blur(clean, 0.25 * size);
+    const auto worn = peers::AddNoise(peers::Shade(blurred, 0.25), 2, 1);
+    EXPECT_EQ(WrongModules(worn, modules, size, 4), 0) << size;
+  }
+}
+
+TEST(BlockThreshold, FindsNothingOnPlainPaper) {
+  const auto paper = peers::AddNoise(peers::Shade(peers::GrayPicture(301, 203, 230), 0.7), 2, 1);
+  const GrayImage binary = GrayFilters::BlockThreshold(GrayImage(paper.pixels, paper.width));
+  EXPECT_LT(std::ranges::count(binary.Data(), 0), 301 * 203 / 2);
+  EXPECT_TRUE(GrayFilters::BlockThreshold(GrayImage()).IsEmpty());
+  EXPECT_EQ(GrayFilters::BlockThreshold(GrayImage(1, 1, 7)).Size(), Size(1, 1));
+}
+
+}  // namespace
+}  // namespace korvo::scanner

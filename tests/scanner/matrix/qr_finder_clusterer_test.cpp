@@ -1,0 +1,45 @@
+#include "scanner/matrix/qr_finder_clusterer.h"
+
+#include <gtest/gtest.h>
+
+#include "scanner/matrix/qr_finder_pattern_finder.h"
+#include "tests/peers/pages.h"
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kQrCode = 58;
+
+GrayImage ToImage(const peers::GrayPicture& picture) {
+  return GrayImage(picture.pixels, picture.width);
+}
+
+TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
+  const auto symbol = peers::DrawZint({.symbology = kQrCode, .option2 = 5}, "At every turn", 4, 4);
+  for (int degrees = 0; degrees < 360; degrees += 15) {
+    const auto found = QrFinderClusterer::FindCandidates(ToImage(peers::Turn(symbol, degrees)));
+    ASSERT_GE(found.size(), 3u) << degrees;
+    const auto triples = QrFinderPatternFinder::FindTriples(found);
+    ASSERT_FALSE(triples.empty()) << degrees;
+    EXPECT_NEAR(triples[0].a.ModuleSize(), 4, 0.1);
+    // The corner pattern has its neighbours 30 modules away, at right angles.
+    const PointF a = triples[0].a.centre, b = triples[0].b.centre, c = triples[0].c.centre;
+    EXPECT_NEAR(std::hypot(b.x - a.x, b.y - a.y), 30 * 4, 1);
+    EXPECT_NEAR(std::hypot(c.x - a.x, c.y - a.y), 30 * 4, 1);
+  }
+}
+
+TEST(QrFinderClusterer, FindsNothingOnOtherPages) {
+  const peers::GrayPicture pages[] = {peers::TextPage(800, 600), peers::PhotoPage(800, 600),
+                                      peers::HalftonePage(800, 600), peers::HatchingPage(800, 600),
+                                      peers::DrawZint({.symbology = 20}, "Code 128", 2)};
+  for (const auto& page : pages) {
+    EXPECT_LE(QrFinderClusterer::FindCandidates(ToImage(page)).size(), 2u);
+  }
+  EXPECT_TRUE(QrFinderClusterer::FindCandidates(GrayImage()).empty());
+}
+
+}  // namespace
+}  // namespace korvo::scanner
