@@ -2,6 +2,7 @@
 
 #include "scanner/failures.h"
 #include "scanner/linear/code128_reader.h"
+#include "scanner/linear/code93_reader.h"
 #include "scanner/linear/ean13_reader.h"
 
 namespace korvo::scanner {
@@ -10,6 +11,8 @@ namespace {
 using enum BarCodeReadType;
 
 constexpr ReaderPlugin kPlugins[] = {
+    {Code93Standard, Code93Reader::Read},
+    {Code93Extended, Code93ExtendedReader::Read},
     {Code128, Code128Reader::Read},
     {EAN13, Ean13Reader::Read},
 };

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "scanner/linear/linear_symbology.h"
+#include "scanner/linear/scan_line.h"
+
+namespace korvo::scanner {
+
+// AIM BC5. The characters are the symbol character values, 43 to 46 the four shifts.
+struct Code93Symbology {
+  static const MultiWidthSymbology& Instance();
+};
+
+// Reads symbols without shifts among their data.
+struct Code93Reader {
+  static void Read(ScanLine& line);
+};
+
+// Reads full ASCII: a shift and the letter behind it stand for one character.
+struct Code93ExtendedReader {
+  static void Read(ScanLine& line);
+};
+
+}  // namespace korvo::scanner

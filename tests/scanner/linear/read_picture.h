@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "scanner/linear/linear_recognizer.h"
+#include "scanner/scan_context.h"
+#include "tests/peers/gray_picture.h"
+
+namespace korvo::scanner {
+
+inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
+  return LinearRecognizer::Recognize(context);
+}
+
+// One line for each result: type, text, and the check text behind a bar.
+inline std::string Describe(const DecodeResultList& results) {
+  std::string lines;
+  for (const DecodeResult& result : results) {
+    lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "|" +
+             ToUtf8(result.checkText) + "\n";
+  }
+  return lines;
+}
+
+}  // namespace korvo::scanner
