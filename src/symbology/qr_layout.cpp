@@ -100,9 +100,8 @@ void QrLayout::OrderDataModules() {
     for (int i = 0; i < size; ++i) {
       const int row = upward ? size - 1 - i : i;
       for (const int column : {right, right - 1}) {
-        if (dataModules[row][column]) {
-          dataOrder.push_back(static_cast<uint16_t>(row * size + column));
-        }
+        if (!dataModules[row][column]) continue;
+        dataOrder.push_back({static_cast<uint8_t>(row), static_cast<uint8_t>(column)});
       }
     }
     upward = !upward;

@@ -23,8 +23,11 @@ struct QrLayout {
   // Set where a module belongs to the data, the remainder bits included.
   QrMatrix dataModules;
   // The data modules in the order in which the codewords' bits fill them, the highest bit of the
-  // first codeword first: row * size + column.
-  std::vector<uint16_t> dataOrder;
+  // first codeword first.
+  struct Module {
+    uint8_t row, column;
+  };
+  std::vector<Module> dataOrder;
 
  private:
   void PlaceFinderPattern(int left, int top);

@@ -28,6 +28,7 @@ Symbol Encode(const ZintSettings& settings, std::string_view text) {
   symbol->input_mode = settings.inputMode;
   symbol->height = settings.height;
   symbol->eci = settings.eci;
+  symbol->warn_level = settings.refusesWarnings ? WARN_FAIL_ALL : WARN_DEFAULT;
   symbol->show_hrt = 0;
   const std::string source(text);
   Check(symbol, ZBarcode_Encode(symbol.get(), reinterpret_cast<const unsigned char*>(source.data()),

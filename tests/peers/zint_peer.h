@@ -15,6 +15,7 @@ struct ZintSettings {
   int inputMode = 1;  // UTF-8; 0 bytes, 2 GS1, 8 more for escapes
   float height = 0;   // in modules, for linear symbols
   int eci = 0;
+  bool refusesWarnings = false;  // data that breaks the rules of its content, too
 };
 
 // The module grid, row by row, true is dark; rows of linear symbols stand once. Throws

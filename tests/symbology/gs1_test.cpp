@@ -1,12 +1,17 @@
 #include "symbology/gs1.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "common/errors.h"
 #include "symbology/function_characters.h"
+#include "tests/peers/zint_peer.h"
 
 namespace korvo::symbology {
 namespace {
+
+using testing::HasSubstr;
+using testing::Not;
 
 TEST(Gs1, JoinsElementsWithSeparatorsWhereNeeded) {
   const Text fnc1(1, kFnc1);
@@ -44,6 +49,35 @@ TEST(Gs1, FindsTheIdentifierThatDataBeginsWith) {
   EXPECT_EQ(Gs1IdentifierLength(u"3103001750"), 4u);
   EXPECT_EQ(Gs1IdentifierLength(u"0504012345123456"), 0u);
   EXPECT_EQ(Gs1IdentifierLength(u"3"), 0u);
+}
+
+// What zint says about one element of GS1 data, of ones only.
+std::string ZintObjection(const std::string& identifier, int length) {
+  try {
+    peers::ZintModules({.symbology = 71, .inputMode = 2, .refusesWarnings = true},
+                       "[" + identifier + "]" + std::string(length, '1'));
+    return "";
+  } catch (const std::runtime_error& error) {
+    return error.what();
+  }
+}
+
+TEST(Gs1, KnowsTheIdentifiersAndLengthsThatZintKnows) {
+  for (int number = 0; number < 10000; ++number) {
+    const std::string identifier = (number < 10 ? "0" : "") + std::to_string(number);
+    const Gs1AiEntry* entry = FindGs1Identifier(FromUtf8(identifier));
+    if (!entry) {
+      ASSERT_THAT(ZintObjection(identifier, 6), HasSubstr("Invalid AI")) << identifier;
+      continue;
+    }
+    // Ones break other rules of some identifiers; then only their length is judged.
+    for (const int length : {entry->minLength, entry->maxLength}) {
+      EXPECT_THAT(ZintObjection(identifier, length), Not(HasSubstr("data length"))) << length;
+    }
+    for (const int length : {entry->minLength - 1, entry->maxLength + 1}) {
+      EXPECT_NE(ZintObjection(identifier, length), "") << "(" << identifier << ") " << length;
+    }
+  }
 }
 
 }  // namespace

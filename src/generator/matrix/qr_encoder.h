@@ -29,13 +29,10 @@ struct QrEncoderCore {
   static std::vector<uint16_t> Interleave(const std::vector<uint16_t>& data, int version,
                                           QRCodeECL level);
 
-  // The symbol with one data mask.
+  // The data mask, 0 to 7, with which the symbol reads best; of equals the first.
+  static int ChooseMask(const std::vector<uint16_t>& codewords, QRCodeECL level, int version);
   static symbology::QrMatrix PlaceSymbol(const std::vector<uint16_t>& codewords, QRCodeECL level,
                                          int version, int mask);
-  // The symbol with the data mask that suits it best; of equals that is the one of the lowest
-  // number.
-  static symbology::QrMatrix PlaceWithBestMask(const std::vector<uint16_t>& codewords,
-                                               QRCodeECL level, int version);
 
   // How badly a symbol reads, by the rules of clause 7.8.3.1: runs of one colour, squares of one
   // colour, patterns like a finder's with a light side, and too many dark or light modules.

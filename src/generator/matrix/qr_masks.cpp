@@ -40,7 +40,7 @@ QrMatrix PlaceCodewords(const std::vector<uint16_t>& codewords, const QrLayout& 
   auto place = layout.dataOrder.begin();
   for (const uint16_t codeword : codewords) {
     for (int bit = 7; bit >= 0; --bit, ++place) {
-      if (codeword >> bit & 1) modules[*place / layout.size].set(*place % layout.size);
+      if (codeword >> bit & 1) modules[place->row].set(place->column);
     }
   }
   return modules;
@@ -138,20 +138,11 @@ KORVO_VECTORIZED int QrEncoderCore::PenaltyRule4(const QrMatrix& modules) {
   return 10 * (percentFromHalf / 5);
 }
 
-QrMatrix QrEncoderCore::PlaceSymbol(const std::vector<uint16_t>& codewords, QRCodeECL level,
-                                    int version, int mask) {
-  const QrLayout& layout = QrLayout::Of(version);
-  QrMatrix modules = PlaceCodewords(codewords, layout);
-  ApplyMask(mask, level, layout, modules);
-  return modules;
-}
-
-QrMatrix QrEncoderCore::PlaceWithBestMask(const std::vector<uint16_t>& codewords, QRCodeECL level,
-                                          int version) {
+int QrEncoderCore::ChooseMask(const std::vector<uint16_t>& codewords, QRCodeECL level,
+                              int version) {
   const QrLayout& layout = QrLayout::Of(version);
   const QrMatrix unmasked = PlaceCodewords(codewords, layout);
-  QrMatrix best;
-  int lowest = std::numeric_limits<int>::max();
+  int best = 0, lowest = std::numeric_limits<int>::max();
   for (int mask = 0; mask < kMasks; ++mask) {
     QrMatrix modules = unmasked;
     ApplyMask(mask, level, layout, modules);
@@ -159,9 +150,17 @@ QrMatrix QrEncoderCore::PlaceWithBestMask(const std::vector<uint16_t>& codewords
                         PenaltyRule4(modules);
     if (penalty >= lowest) continue;
     lowest = penalty;
-    best = std::move(modules);
+    best = mask;
   }
   return best;
+}
+
+QrMatrix QrEncoderCore::PlaceSymbol(const std::vector<uint16_t>& codewords, QRCodeECL level,
+                                    int version, int mask) {
+  const QrLayout& layout = QrLayout::Of(version);
+  QrMatrix modules = PlaceCodewords(codewords, layout);
+  ApplyMask(mask, level, layout, modules);
+  return modules;
 }
 
 }  // namespace korvo::generator

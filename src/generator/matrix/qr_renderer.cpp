@@ -27,9 +27,11 @@ std::string QrCodeRenderer::Encode(const Text& text) {
   const QRCodeECL level = ChooseLevel(settings_, mode, bytes.size());
   QrEncoderCore::CheckCapacity(mode, level, bytes);
   const int version = QrEncoderCore::ChooseVersion(mode, bytes.size(), level);
-  const auto data = QrEncoderCore::BuildBitStream(mode, version, level, bytes);
-  const auto modules = QrEncoderCore::PlaceWithBestMask(
-      QrEncoderCore::Interleave(data, version, level), level, version);
+  const auto codewords = QrEncoderCore::Interleave(
+      QrEncoderCore::BuildBitStream(mode, version, level, bytes), version, level);
+  const int mask = QrEncoderCore::ChooseMask(codewords, level, version);
+  const auto modules = QrEncoderCore::PlaceSymbol(codewords, level, version, mask);
+
   std::string pattern;
   pattern.reserve(modules.size() * (modules.size() + 1));
   for (const auto& row : modules) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <random>
 
 #include "common/errors.h"
@@ -171,13 +172,15 @@ TEST(QrCode, TakesTheMaskOfTheLowestPenalty) {
   for (const int version : {1, 2, 6, 7, 19, 40}) {
     std::vector<uint16_t> codewords(symbology::QrBlockTable::TotalCodewords(version));
     for (uint16_t& codeword : codewords) codeword = static_cast<uint16_t>(random() % 256);
-    const auto chosen = QrEncoderCore::PlaceWithBestMask(codewords, QRCodeECL::Q, version);
-    symbology::QrMatrix best;
+    int best = 0, lowest = std::numeric_limits<int>::max();
     for (int mask = 0; mask < 8; ++mask) {
-      auto modules = QrEncoderCore::PlaceSymbol(codewords, QRCodeECL::Q, version, mask);
-      if (best.empty() || Penalty(modules) < Penalty(best)) best = std::move(modules);
+      const int penalty =
+          Penalty(QrEncoderCore::PlaceSymbol(codewords, QRCodeECL::Q, version, mask));
+      if (penalty >= lowest) continue;
+      lowest = penalty;
+      best = mask;
     }
-    EXPECT_EQ(chosen, best) << version;
+    EXPECT_EQ(QrEncoderCore::ChooseMask(codewords, QRCodeECL::Q, version), best) << version;
   }
 }
 
