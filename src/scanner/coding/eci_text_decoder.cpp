@@ -1,0 +1,86 @@
+#include "scanner/coding/eci_text_decoder.h"
+
+#include <unicode/ucnv.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "common/errors.h"
+
+namespace korvo::scanner::EciTextDecoder {
+namespace {
+
+// ICU's names for 3 to 30. Where an edition of ISO/IEC 8859 is not to be had (12, 16 and 18), its
+// nearest relative stands.
+constexpr const char* kCharacterSets[] = {
+    "ISO-8859-1",   "ISO-8859-2",   "ISO-8859-3",   "ISO-8859-4",   "ISO-8859-5",  "ISO-8859-6",
+    "ISO-8859-7",   "ISO-8859-8",   "ISO-8859-9",   "ISO-8859-4",   "ISO-8859-11", nullptr,
+    "ISO-8859-13",  "ISO-8859-1",   "ISO-8859-15",  "ISO-8859-3",   nullptr,       "windows-932",
+    "windows-1250", "windows-1251", "windows-1252", "windows-1256", "UTF-16BE",    "UTF-8",
+    "US-ASCII",     "windows-950",  "GB18030",      "EUC-KR",
+};
+
+const char* CharacterSetOf(int eci) {
+  if (eci == 170) return "US-ASCII";
+  return eci >= 3 && eci <= 30 ? kCharacterSets[eci - 3] : nullptr;
+}
+
+Text FromLatin1(std::string_view bytes) {
+  Text text;
+  text.reserve(bytes.size());
+  for (const char byte : bytes) text += static_cast<unsigned char>(byte);
+  return text;
+}
+
+Text Convert(const char* characterSet, std::string_view bytes) {
+  UErrorCode error = U_ZERO_ERROR;
+  const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(
+      ucnv_open(characterSet, &error), ucnv_close);
+  // No character set has more UTF-16 units than bytes.
+  Text text(bytes.size() + 1, u'\0');
+  const int length =
+      U_FAILURE(error) ? 0
+                       : ucnv_toUChars(converter.get(), text.data(), static_cast<int>(text.size()),
+                                       bytes.data(), static_cast<int>(bytes.size()), &error);
+  if (U_FAILURE(error)) {
+    throw NotSupportedException("ICU cannot convert text from " + std::string(characterSet) + ".");
+  }
+  text.resize(length);
+  return text;
+}
+
+bool IsShiftJisPair(unsigned char lead, unsigned char trail) {
+  const bool leads = (lead >= 0x81 && lead <= 0x9F) || (lead >= 0xE0 && lead <= 0xFC);
+  return leads && trail >= 0x40 && trail <= 0xFC && trail != 0x7F;
+}
+
+// Three characters of two bytes each in a row. One or two may be accented letters.
+bool LooksLikeShiftJis(std::string_view bytes) {
+  int inRow = 0;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    if (i + 1 < bytes.size() && IsShiftJisPair(bytes[i], bytes[i + 1])) {
+      if (++inRow == 3) return true;
+      ++i;
+    } else {
+      inRow = 0;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+Text Decode(int eci, std::string_view bytes) {
+  if (eci <= kLatin1) return FromLatin1(bytes);
+  if (eci == kUtf8) return FromUtf8(bytes);
+  if (const char* characterSet = CharacterSetOf(eci)) return Convert(characterSet, bytes);
+  return u"[ECI " + FromLatin1(std::to_string(eci)) + u": " + FromLatin1(bytes) + u"]";
+}
+
+int Guess(std::string_view bytes) {
+  if (FromUtf8(bytes).find(u'\uFFFD') == Text::npos) return kUtf8;
+  return LooksLikeShiftJis(bytes) ? kShiftJis : kLatin1;
+}
+
+}  // namespace korvo::scanner::EciTextDecoder
