@@ -3,6 +3,7 @@
 #include "scanner/failures.h"
 #include "scanner/linear/code128_reader.h"
 #include "scanner/linear/code93_reader.h"
+#include "scanner/linear/databar_gtin_readers.h"
 #include "scanner/linear/ean13_reader.h"
 
 namespace korvo::scanner {
@@ -15,6 +16,8 @@ constexpr ReaderPlugin kPlugins[] = {
     {Code93Extended, Code93ExtendedReader::Read},
     {Code128, Code128Reader::Read},
     {EAN13, Ean13Reader::Read},
+    {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
+    {DatabarLimited, DataBarLimitedReader::Read},
 };
 
 }  // namespace

@@ -1,0 +1,135 @@
+#include "scanner/linear/databar_gtin_readers.h"
+
+#include <string>
+
+#include "scanner/linear/databar_reading.h"
+#include "symbology/check_characters.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::DataBarCharacterSet;
+using symbology::DataBarValue;
+using enum DataBarReading::Direction;
+using Widths = DataBarReading::Widths;
+
+constexpr size_t kDigits = 13;
+constexpr int64_t kNumbers = 10'000'000'000'000;
+
+// Sums up the elements of characters, each weighted with the next power of 3.
+class WeightedSum {
+ public:
+  explicit WeightedSum(int modulus) : modulus_(modulus) {}
+
+  void Add(const DataBarCharacterSet& set, const Widths& widths) {
+    for (int i = 0; i < set.elements; ++i) {
+      sum_ = (sum_ + weight_ * widths[i]) % modulus_;
+      weight_ = weight_ * 3 % modulus_;
+    }
+  }
+  int Sum() const { return sum_; }
+
+ private:
+  int modulus_, sum_ = 0, weight_ = 1;
+};
+
+// Two finder patterns tell the check value: 79 of the 81 pairs are used.
+bool FindersTell(int left, int right, int check) {
+  if (check >= 8) ++check;
+  if (check >= 72) ++check;
+  return left * 9 + right == check;
+}
+
+// The number without what marks a linked symbol; nothing where it has more than thirteen digits.
+std::optional<Text> ToDigits(int64_t number, int64_t linked) {
+  if (number >= linked) number -= linked;
+  if (number >= kNumbers) return std::nullopt;
+  const std::string digits = std::to_string(number);
+  return Text(kDigits - digits.size(), u'0') + FromUtf8(digits);
+}
+
+std::optional<DataBarSymbol> DecodeOmni(const ScanLine& line, int first) {
+  DataBarReading reading(line, first);
+  if (!reading.CanBe({{8, 16}, {5, 15}, {8, 15}, {8, 15}, {5, 15}, {8, 16}})) return std::nullopt;
+  const auto leftOutside = reading.CharacterWidths(symbology::kDataBarOutside, Forward);
+  if (!leftOutside) return std::nullopt;
+  const auto leftFinder = reading.PatternIndex(symbology::kDataBarFinders, Forward);
+  if (!leftFinder) return std::nullopt;
+  const auto leftInside = reading.CharacterWidths(symbology::kDataBarInside, Backward);
+  if (!leftInside) return std::nullopt;
+  const auto rightInside = reading.CharacterWidths(symbology::kDataBarInside, Forward);
+  if (!rightInside) return std::nullopt;
+  const auto rightFinder = reading.PatternIndex(symbology::kDataBarFinders, Backward);
+  if (!rightFinder) return std::nullopt;
+  const auto rightOutside = reading.CharacterWidths(symbology::kDataBarOutside, Backward);
+  if (!rightOutside || !reading.TakeGuards(2)) return std::nullopt;
+
+  const int64_t a = DataBarValue(symbology::kDataBarOutside, *leftOutside);
+  const int64_t b = DataBarValue(symbology::kDataBarInside, *leftInside);
+  const int64_t c = DataBarValue(symbology::kDataBarOutside, *rightOutside);
+  const int64_t d = DataBarValue(symbology::kDataBarInside, *rightInside);
+  if (a < 0 || b < 0 || c < 0 || d < 0) return std::nullopt;
+  const auto digits =
+      ToDigits((a * 1597 + b) * 4'537'077 + c * 1597 + d, symbology::kLinkedDataBar);
+  if (!digits) return std::nullopt;
+
+  WeightedSum sum(79);
+  sum.Add(symbology::kDataBarOutside, *leftOutside);
+  sum.Add(symbology::kDataBarInside, *leftInside);
+  sum.Add(symbology::kDataBarOutside, *rightOutside);
+  sum.Add(symbology::kDataBarInside, *rightInside);
+  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(),
+                       FindersTell(*leftFinder, *rightFinder, sum.Sum())};
+}
+
+std::optional<DataBarSymbol> DecodeLimited(const ScanLine& line, int first) {
+  constexpr DataBarCharacterSet kSet = symbology::kDataBarLimited;
+  DataBarReading reading(line, first);
+  if (!reading.CanBe({{14, 26}, {14, 18}, {14, 26}})) return std::nullopt;
+  const auto left = reading.CharacterWidths(kSet, Forward);
+  if (!left) return std::nullopt;
+  const auto check = reading.PatternIndex(symbology::kDataBarLimitedChecks, Forward);
+  if (!check) return std::nullopt;
+  const auto right = reading.CharacterWidths(kSet, Forward);
+  if (!right || !reading.TakeGuards(2)) return std::nullopt;
+
+  const int64_t a = DataBarValue(kSet, *left), b = DataBarValue(kSet, *right);
+  if (a < 0 || b < 0) return std::nullopt;
+  const auto digits = ToDigits(a * 2'013'571 + b, symbology::kLinkedDataBarLimited);
+  if (!digits) return std::nullopt;
+
+  WeightedSum sum(89);
+  sum.Add(kSet, *left);
+  sum.Add(kSet, *right);
+  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), sum.Sum() == *check};
+}
+
+void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
+    if (verify) result.checkText = *symbology::GtinCheck(result.storedText);
+    result.storedText = u"(01)" + result.storedText;
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace
+
+const DataBarSymbology& DataBarOmniSymbology::Instance() {
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarOmniDirectional, 45,
+                                              DecodeOmni};
+  return symbology;
+}
+
+const DataBarSymbology& DataBarLimitedSymbology::Instance() {
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarLimited, 45, DecodeLimited};
+  return symbology;
+}
+
+void DataBarOmniReader::Read(ScanLine& line) { ReadGtins(line, DataBarOmniSymbology::Instance()); }
+
+void DataBarLimitedReader::Read(ScanLine& line) {
+  ReadGtins(line, DataBarLimitedSymbology::Instance());
+}
+
+}  // namespace korvo::scanner
