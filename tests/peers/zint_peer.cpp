@@ -29,6 +29,9 @@ Symbol Encode(const ZintSettings& settings, std::string_view text) {
   symbol->height = settings.height;
   symbol->eci = settings.eci;
   symbol->warn_level = settings.refusesWarnings ? WARN_FAIL_ALL : WARN_DEFAULT;
+  symbol->structapp.index = settings.appendPlace;
+  symbol->structapp.count = settings.appendCount;
+  settings.appendId.copy(symbol->structapp.id, sizeof(symbol->structapp.id));
   symbol->show_hrt = 0;
   const std::string source(text);
   Check(symbol, ZBarcode_Encode(symbol.get(), reinterpret_cast<const unsigned char*>(source.data()),

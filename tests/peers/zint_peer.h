@@ -15,7 +15,9 @@ struct ZintSettings {
   int inputMode = 1;  // UTF-8; 0 bytes, 2 GS1, 8 more for escapes
   float height = 0;   // in modules, for linear symbols
   int eci = 0;
-  bool refusesWarnings = false;  // data that breaks the rules of its content, too
+  bool refusesWarnings = false;          // data that breaks the rules of its content, too
+  int appendPlace = 0, appendCount = 0;  // structured append; places begin at 1
+  std::string appendId = {};
 };
 
 // The module grid, row by row, true is dark; rows of linear symbols stand once. Throws
