@@ -83,7 +83,9 @@ std::vector<Photograph> ReadIndex(const std::string& path) {
 }
 
 // Readers differ in brackets, line ends and separators.
-std::string Plain(const std::string& text) {
+std::string Plain(std::string text) {
+  // A leading function character is told by its symbology identifier.
+  if (text.starts_with("]C1") || text.starts_with("]Q3")) text.erase(0, 3);
   std::string plain;
   for (const char c : text) {
     if (!std::strchr("()\r\n\x1d", c)) plain += c;
