@@ -72,7 +72,7 @@ bool HasContrast(int darkest, int lightest, int contrastAround) {
 }
 
 // The threshold of each block: light pixels are above it.
-GrayImage Thresholds(Range range) {
+GrayImage Thresholds(Range range, float level) {
   constexpr auto kLess = [](uint8_t a, uint8_t b) { return std::min(a, b); };
   constexpr auto kGreater = [](uint8_t a, uint8_t b) { return std::max(a, b); };
   const auto widen = [&](const Range& from, int reach) {
@@ -89,7 +89,7 @@ GrayImage Thresholds(Range range) {
     for (size_t i = 0; i < open.size(); ++i) {
       if (!open[i]) continue;
       const int darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
-      thresholds.Data()[i] = static_cast<uint8_t>((darkest + lightest) / 2);
+      thresholds.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
       open[i] =
           reach < longer &&
           !HasContrast(darkest, lightest, around.lightest.Data()[i] - around.darkest.Data()[i]);
@@ -142,9 +142,9 @@ GrayImage Surround(const GrayImage& thresholds) {
 
 }  // namespace
 
-GrayImage BlockThreshold(const GrayImage& image) {
+GrayImage BlockThreshold(const GrayImage& image, float level) {
   if (image.IsEmpty()) return {};
-  const GrayImage thresholds = Surround(Thresholds(BlockRange(image)));
+  const GrayImage thresholds = Surround(Thresholds(BlockRange(image), level));
   const int width = image.Width(), blocks = (width + kBlock - 1) / kBlock + 1;
   GrayImage result(width, image.Height());
   std::vector<uint16_t> mixed(thresholds.Width());

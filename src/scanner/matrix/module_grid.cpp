@@ -85,6 +85,8 @@ std::optional<float> FindEdge(const GrayImage& image, PointF first, PointF last,
   return nearest;
 }
 
+constexpr double kRestraint = 0.1;
+
 struct Edge {
   float x, y;    // of its middle, in modules
   bool upright;  // between two modules of a row, not of a column
@@ -152,7 +154,9 @@ PointF ModuleGrid::Normal(float x, float y) const {
 
 ModuleGrid::Terms ModuleGrid::TermsAt(PointF p) {
   const double x = p.x, y = p.y;
-  return {1, x, y, x * x, x * y, y * y, x * x * x, x * x * y, x * y * y, y * y * y};
+  const double xx = x * x, yy = y * y;
+  return {1,      x,      y,      xx,          x * y,       yy,         xx * x, xx * y,
+          x * yy, y * yy, xx * xx, xx * x * y, xx * yy, x * y * yy, yy * yy};
 }
 
 PointF ModuleGrid::At(float x, float y) const {
@@ -202,7 +206,7 @@ float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
       equations.Add({0, 0, 0, 1, x, y, x * y, y * y}, edge.offset, Weight(edge));
     }
   }
-  const auto s = equations.Solve(0.5);
+  const auto s = equations.Solve(kRestraint);
   const PointQuad outline = Outline(modules_);
   PointQuad corners;
   for (int i = 0; i < 4; ++i) {
@@ -219,15 +223,29 @@ float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
   LeastSquares<kTerms> across, down;
   for (const Edge& edge : edges.found) {
-    (edge.upright ? across : down).Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
+    (edge.upright ? across : down)
+        .Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
   }
-  const Terms moreX = across.Solve(0.5), moreY = down.Solve(0.5);
+  AddBend(across.Solve(kRestraint), down.Solve(kRestraint));
+  return edges.Share();
+}
+
+void ModuleGrid::Bend(std::span<const Shift> shifts) {
+  LeastSquares<kTerms> across, down;
+  for (const auto& [place, offset] : shifts) {
+    const Terms terms = TermsAt(Normal(place.x, place.y));
+    across.Add(terms, offset.x);
+    down.Add(terms, offset.y);
+  }
+  AddBend(across.Solve(kRestraint), down.Solve(kRestraint));
+}
+
+void ModuleGrid::AddBend(const Terms& x, const Terms& y) {
   for (int i = 0; i < kTerms; ++i) {
-    bendX_[i] += moreX[i];
-    bendY_[i] += moreY[i];
+    bendX_[i] += x[i];
+    bendY_[i] += y[i];
   }
   bent_ = true;
-  return edges.Share();
 }
 
 GrayImage DecideModules(const GrayImage& samples) {

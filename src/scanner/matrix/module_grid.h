@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/perspective.h"
@@ -32,14 +33,21 @@ class ModuleGrid {
   // The same for a symbol on a surface that is not flat. Takes edges all over the symbol.
   float Bend(const GrayImage& image, const GrayImage& pattern);
 
+  // What stands at `place` in the grid was found `offset` modules from there.
+  struct Shift {
+    PointF place, offset;
+  };
+  void Bend(std::span<const Shift> shifts);
+
  private:
-  // Up to the third degree in x and y.
-  static constexpr int kTerms = 10;
+  // Up to the fourth degree in x and y.
+  static constexpr int kTerms = 15;
   using Terms = std::array<double, kTerms>;
 
   static Terms TermsAt(PointF normal);
   // Module coordinates from -1 to 1.
   PointF Normal(float x, float y) const;
+  void AddBend(const Terms& x, const Terms& y);
 
   Size modules_;
   PerspectiveTransform transform_;

@@ -273,8 +273,8 @@ std::optional<FinderRun> CrossingAt(const GrayImage& binary, PointF point, doubl
                    score};
 }
 
-std::vector<FinderCandidate> FindCandidates(const GrayImage& image) {
-  const GrayImage binary = GrayFilters::BlockThreshold(image);
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level) {
+  const GrayImage binary = GrayFilters::BlockThreshold(image, level);
   std::vector<FinderCandidate> candidates;
   std::vector<int> edges;
   for (int y = 0; y < binary.Height(); ++y) {

@@ -11,8 +11,9 @@
 // modules long, however the symbol is turned or tilted.
 namespace korvo::scanner::QrFinderClusterer {
 
-// All of a picture, dark on light and light on dark, from top to bottom.
-std::vector<FinderCandidate> FindCandidates(const GrayImage& image);
+// All of a picture, dark on light and light on dark, from top to bottom. For
+// `level` see GrayFilters::BlockThreshold.
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level = 0.5f);
 
 // The way across the pattern through `point` at an angle in radians, up to `halfLength` to each
 // side; none where the runs there are no finder pattern's. The image is binary.

@@ -1,23 +1,28 @@
 #include "scanner/matrix/qr_finder_pattern_finder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/module_grid.h"
+#include "scanner/matrix/qr_edge_refiner.h"
+#include "symbology/qr_tables.h"
 
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
 constexpr int kMostTriples = 2000;
 
+PointF Module(const FinderRun& run) {
+  return {(run.last.x - run.first.x) / 7, (run.last.y - run.first.y) / 7};
+}
+
 // The direction from a finder pattern to a point as the pattern itself has it: in modules along and
 // across its sides.
 PointF InModules(const FinderCandidate& finder, PointF target) {
-  const auto side = [](const FinderRun& run) {
-    return PointF{(run.last.x - run.first.x) / 7, (run.last.y - run.first.y) / 7};
-  };
-  const PointF u = side(finder.crossingAlong), v = side(finder.crossingAcross);
+  const PointF u = Module(finder.crossingAlong), v = Module(finder.crossingAcross);
   const float dx = target.x - finder.centre.x, dy = target.y - finder.centre.y;
   const float determinant = u.x * v.y - u.y * v.x;
   return {(dx * v.y - dy * v.x) / determinant, (u.x * dy - u.y * dx) / determinant};
@@ -106,6 +111,51 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
 
 namespace {
 
+// Bit 0 to 17 of the version information beside a finder pattern, `u` and `v` being the ways to the
+// next module away from the corner pattern and across: three modules wide, six long.
+int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
+  std::array<float, 18> values;
+  for (int bit = 0; bit < 18; ++bit) {
+    const int along = bit % 3 - 7, across = bit / 3 - 3;
+    values[bit] = image.GetPixel(ToInt(std::floor(centre.x + along * u.x + across * v.x)),
+                                 ToInt(std::floor(centre.y + along * u.y + across * v.y)));
+  }
+  const auto [darkest, lightest] = std::ranges::minmax(values);
+  int info = 0;
+  for (int bit = 0; bit < 18; ++bit) info |= (values[bit] < (darkest + lightest) / 2) << bit;
+  return info;
+}
+
+// A module's side in the direction of `target`, as the finder pattern shows it.
+PointF SideToward(const FinderCandidate& finder, PointF target) {
+  const PointF sides[] = {Module(finder.crossingAlong), Module(finder.crossingAcross)};
+  const auto [x, y] = InModules(finder, target);
+  const PointF side = sides[std::abs(y) > std::abs(x)];
+  const float way = std::abs(y) > std::abs(x) ? y : x;
+  return way < 0 ? PointF{-side.x, -side.y} : side;
+}
+
+// The size that the symbol itself tells, if it is large enough to do so; 0 if not.
+int ToldSize(const QrDetectorState& state, const GrayImage& image) {
+  const PointF a = state.a.centre;
+  int best = 0, bestDistance = 4;
+  const auto look = [&](const FinderCandidate& finder, const FinderCandidate& other) {
+    // Away from the corner pattern, and the way from there to the other pattern.
+    const PointF back = SideToward(finder, a), u{-back.x, -back.y};
+    const PointF far{finder.centre.x + other.centre.x - a.x, finder.centre.y + other.centre.y - a.y};
+    const int info = ReadVersionInfo(image, finder.centre, u, SideToward(finder, far));
+    for (int version = 7; version <= symbology::QrVersionTable::kVersions; ++version) {
+      const int distance = GrayImageOps::BitDistance(info, symbology::QrVersionInfo(version));
+      if (distance >= bestDistance) continue;
+      bestDistance = distance;
+      best = symbology::QrVersionTable::Size(version);
+    }
+  };
+  look(state.b, state.c);
+  look(state.c, state.b);
+  return best;
+}
+
 // The centres of the finder patterns, and the fourth one that a symbol does not have.
 ModuleGrid ThroughFinders(const QrDetectorState& state, int size, float depthB, float depthC) {
   const PointF a = state.a.centre, b = state.b.centre, c = state.c.centre;
@@ -158,41 +208,6 @@ Estimate TrySize(const QrDetectorState& state, const GrayImage& image, int size,
   return best;
 }
 
-// Looks around (x, y) for the 5 by 5 modules of an alignment pattern: dark, light and dark squares.
-std::optional<PointF> FindAlignment(const ModuleGrid& grid, const GrayImage& image, float x,
-                                    float y, float reach) {
-  const PointF origin = grid.At(x, y), right = grid.At(x + 1, y), below = grid.At(x, y + 1);
-  const PointF u{right.x - origin.x, right.y - origin.y}, v{below.x - origin.x, below.y - origin.y};
-  const int steps = ToInt(2 * reach);
-  float best = 0.6f;
-  std::optional<PointF> found;
-  for (int j = -steps; j <= steps; ++j) {
-    for (int i = -steps; i <= steps; ++i) {
-      const PointF centre{origin.x + (i * u.x + j * v.x) / 2, origin.y + (i * u.y + j * v.y) / 2};
-      float light = 0, dark = 0, squares = 0;
-      for (int dy = -2; dy <= 2; ++dy) {
-        for (int dx = -2; dx <= 2; ++dx) {
-          const float value = image.GetPixel(ToInt(std::floor(centre.x + dx * u.x + dy * v.x)),
-                                             ToInt(std::floor(centre.y + dx * u.y + dy * v.y)));
-          (std::max(std::abs(dx), std::abs(dy)) == 1 ? light : dark) += value;
-          squares += value * value;
-        }
-      }
-      // The correlation with the pattern, which has 8 light modules.
-      const float mean = (light + dark) / 25, variance = squares / 25 - mean * mean;
-      if (variance < 25) continue;
-      const float covariance = (light - 8 * mean) / 25;
-      const float correlation = covariance / std::sqrt(variance * (8 / 25.0f) * (17 / 25.0f));
-      const float score = correlation - 0.01f * std::hypot(i, j) / 2;
-      if (score > best) {
-        best = score;
-        found = centre;
-      }
-    }
-  }
-  return found;
-}
-
 void SetCorners(QrDetectorState& state, const ModuleGrid& grid) {
   state.size = grid.Modules().width;
   const PointQuad corners = grid.Corners();
@@ -208,25 +223,30 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   const float modules = (sideB->modules + sideC->modules) / 2 + 7;
   // Sizes are 21, 25, ... 177.
   const float doubt = 2.2f + 0.03f * modules;
+  const int told = modules > 40 ? ToldSize(state, image) : 0;
   Estimate best;
-  for (int size = 21; size <= 177; size += 4) {
-    if (std::abs(size - modules) > doubt) continue;
-    const Estimate estimate = TrySize(state, image, size, sideB->depth, sideC->depth);
-    if (estimate.Score() > best.Score()) best = estimate;
+  if (std::abs(told - modules) < 0.1f * modules) {
+    best = TrySize(state, image, told, sideB->depth, sideC->depth);
+  } else {
+    for (int size = 21; size <= 177; size += 4) {
+      if (std::abs(size - modules) > doubt) continue;
+      const Estimate estimate = TrySize(state, image, size, sideB->depth, sideC->depth);
+      if (estimate.Score() > best.Score()) best = estimate;
+    }
+    if (best.Score() < 0.5f) return false;
   }
-  if (best.Score() < 0.5f) return false;
   state.votes = (best.row > 0.5f) + (best.column > 0.5f);
   ModuleGrid grid = ThroughFinders(state, best.size, best.depthB, best.depthC);
   if (best.size > 21) {
-    const float centre = best.size - 6.5f;
-    const auto alignment = FindAlignment(grid, image, centre, centre, 3 + best.size / 16.0f);
-    if (alignment) {
+    const float near = 3.5f, far = best.size - 3.5f, centre = best.size - 6.5f;
+    const auto offset = QrEdgeRefiner::FindAlignmentPattern(grid, image, {centre, centre},
+                                                            3 + best.size / 16.0f);
+    if (offset) {
       state.alignmentUsed = true;
-      state.alignmentCentre = *alignment;
-      const float near = 3.5f, far = best.size - 3.5f;
+      state.alignmentCentre = grid.At(centre + offset->x, centre + offset->y);
       grid = ModuleGrid({best.size, best.size},
                         {PointF{near, near}, {far, near}, {centre, centre}, {near, far}},
-                        {state.a.centre, state.b.centre, *alignment, state.c.centre});
+                        {state.a.centre, state.b.centre, state.alignmentCentre, state.c.centre});
     }
   }
   SetCorners(state, grid);
