@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/matrix/finder_records.h"
+#include "scanner/matrix/module_grid.h"
+
+namespace korvo::scanner::MicroQrDetector {
+
+// Micro QR Codes that may have this finder pattern in their upper left corner, the likeliest first.
+// Timing patterns run from there along the two edges of the symbol, and tell how large it is.
+std::vector<ModuleGrid> Detect(const FinderCandidate& finder, const GrayImage& image);
+
+}  // namespace korvo::scanner::MicroQrDetector

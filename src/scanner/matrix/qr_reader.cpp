@@ -1,0 +1,124 @@
+#include "scanner/matrix/qr_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/matrix/micro_qr_detector.h"
+#include "scanner/matrix/qr_edge_refiner.h"
+#include "scanner/matrix/qr_finder_clusterer.h"
+#include "scanner/matrix/qr_finder_pattern_finder.h"
+
+namespace korvo::scanner::QrReader {
+namespace {
+
+constexpr int kMostDecodes = 300;  // of a pass
+
+// What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
+// can: paper bends, and the corner without a finder pattern is only guessed.
+std::optional<QrSymbol> DecodeGrid(ModuleGrid grid, const GrayImage& image) {
+  GrayImage modules = DecideModules(grid.Sample(image));
+  auto content = QrDecoder::Decode(modules);
+  for (int round = 0; round < 5 && !content; ++round) {
+    const float share = round < 2 ? grid.Fit(image, modules) : grid.Bend(image, modules);
+    if (share < 0.6f) return std::nullopt;
+    modules = DecideModules(grid.Sample(image));
+    content = QrDecoder::Decode(modules);
+  }
+  if (!content) return std::nullopt;
+  return QrSymbol{std::move(*content), grid.Corners()};
+}
+
+// One pass over an image.
+class Pass {
+ public:
+  Pass(const GrayImage& image, float level, const std::function<bool()>& stop)
+      : image_(image), stop_(stop), finders_(QrFinderClusterer::FindCandidates(image, level)) {}
+
+  bool SawFinders() const { return !finders_.empty(); }
+  std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
+
+  void ReadQr() {
+    int decodes = 0;
+    for (QrDetectorState& state : QrFinderPatternFinder::FindTriples(finders_)) {
+      if (stop_() || decodes == kMostDecodes) return;
+      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
+      const GrayImage& image = DarkOnLight(state.a);
+      if (!QrFinderPatternFinder::EstimateCorners(state, image)) continue;
+      ++decodes;
+      auto symbol = DecodeGrid(QrEdgeRefiner::RefineState(state, image), image);
+      if (!symbol) continue;
+      symbols_.push_back(std::move(*symbol));
+      for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
+    }
+  }
+
+  void ReadMicroQr() {
+    for (const FinderCandidate& finder : finders_) {
+      if (stop_()) return;
+      if (IsUsed(finder) || finder.round) continue;
+      const GrayImage& image = DarkOnLight(finder);
+      for (const ModuleGrid& grid : MicroQrDetector::Detect(finder, image)) {
+        auto symbol = DecodeGrid(grid, image);
+        if (!symbol) continue;
+        symbols_.push_back(std::move(*symbol));
+        break;
+      }
+    }
+  }
+
+ private:
+  bool IsUsed(const FinderCandidate& finder) const {
+    return std::ranges::any_of(used_, [&](PointF p) {
+      return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= 3;
+    });
+  }
+
+  const GrayImage& DarkOnLight(const FinderCandidate& finder) {
+    if (!finder.lightOnDark) return image_;
+    if (inverted_.IsEmpty()) {
+      inverted_ = image_;
+      for (uint8_t& pixel : inverted_.Data()) pixel = 255 - pixel;
+    }
+    return inverted_;
+  }
+
+  const GrayImage& image_;
+  GrayImage inverted_;
+  const std::function<bool()>& stop_;
+  std::vector<FinderCandidate> finders_;
+  std::vector<PointF> used_;  // finder patterns of symbols that were read
+  std::vector<QrSymbol> symbols_;
+};
+
+}  // namespace
+
+std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
+                              const std::function<bool()>& stop) {
+  bool sawFinders = false;
+  const auto read = [&](const GrayImage& picture, float level, float scale) {
+    Pass pass(picture, level, stop);
+    sawFinders |= pass.SawFinders();
+    if (qr) pass.ReadQr();
+    if (micro) pass.ReadMicroQr();
+    auto symbols = pass.TakeSymbols();
+    for (QrSymbol& symbol : symbols) {
+      for (PointF& corner : symbol.corners) corner = {corner.x * scale, corner.y * scale};
+    }
+    return symbols;
+  };
+  auto symbols = read(image, 0.5f, 1);
+  // Pale ink, such as that of coloured designs.
+  if (symbols.empty()) symbols = read(image, 0.65f, 1);
+  return symbols;
+}
+
+double SymbolAngle(PointF from, PointF to) {
+  const double dx = to.x - from.x, dy = to.y - from.y;
+  const double angle = std::abs(std::atan2(dy, dx)) * 180 / std::numbers::pi;
+  return angle > 5 && dy >= 0 ? 360 - angle : angle;
+}
+
+}  // namespace korvo::scanner::QrReader

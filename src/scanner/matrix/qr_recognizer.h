@@ -1,0 +1,12 @@
+#pragma once
+
+namespace korvo::scanner {
+
+class ScanContext;
+
+// Reads the QR Codes and Micro QR Codes of an image.
+struct QrRecognizer {
+  static void Process(ScanContext& context);
+};
+
+}  // namespace korvo::scanner
