@@ -248,6 +248,39 @@ void ModuleGrid::AddBend(const Terms& x, const Terms& y) {
   bent_ = true;
 }
 
+GrayImage Sharpen(const GrayImage& samples, float shared) {
+  constexpr int kRounds = 12;
+  const int width = samples.Width(), height = samples.Height();
+  const float paper = *std::ranges::max_element(samples.Data());
+  // With a frame of paper around. Blurring it should give the samples; what it lacks is added.
+  FloatImage sharp(width + 2, height + 2, paper), across = sharp;
+  for (int y = 0; y < height; ++y) std::copy_n(samples.Row(y), width, sharp.Row(y + 1) + 1);
+  for (int round = 0; round < kRounds; ++round) {
+    for (int y = 0; y < height + 2; ++y) {
+      const float* row = sharp.Row(y);
+      for (int x = 1; x <= width; ++x) {
+        across.Row(y)[x] = row[x] + shared * (row[x - 1] + row[x + 1] - 2 * row[x]);
+      }
+    }
+    for (int y = 1; y <= height; ++y) {
+      const float *above = across.Row(y - 1), *row = across.Row(y), *below = across.Row(y + 1);
+      const uint8_t* sample = samples.Row(y - 1);
+      for (int x = 1; x <= width; ++x) {
+        const float blurred = row[x] + shared * (above[x] + below[x] - 2 * row[x]);
+        float& value = sharp.Row(y)[x];
+        value = std::clamp(value + sample[x - 1] - blurred, 0.0f, 255.0f);
+      }
+    }
+  }
+  GrayImage result(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      result.Row(y)[x] = static_cast<uint8_t>(sharp.Row(y + 1)[x + 1]);
+    }
+  }
+  return result;
+}
+
 GrayImage DecideModules(const GrayImage& samples) {
   constexpr int kAround = 4;
   const int width = samples.Width(), height = samples.Height();

@@ -55,6 +55,10 @@ class ModuleGrid {
   Terms bendX_{}, bendY_{};  // what is added to module coordinates before the transform
 };
 
+// The samples of a blurred picture as they would be without it, if each module shares this much of
+// its grey with each neighbour.
+GrayImage Sharpen(const GrayImage& samples, float shared);
+
 // Dark (0) and light (255) modules from their grey values, each judged by those around it.
 GrayImage DecideModules(const GrayImage& samples);
 

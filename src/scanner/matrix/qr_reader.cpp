@@ -19,8 +19,12 @@ constexpr int kMostDecodes = 300;  // of a pass
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 std::optional<QrSymbol> DecodeGrid(ModuleGrid grid, const GrayImage& image) {
-  GrayImage modules = DecideModules(grid.Sample(image));
+  const GrayImage samples = grid.Sample(image);
+  GrayImage modules = DecideModules(samples);
   auto content = QrDecoder::Decode(modules);
+  for (const float shared : {0.12f, 0.2f}) {
+    if (!content) content = QrDecoder::Decode(DecideModules(Sharpen(samples, shared)));
+  }
   for (int round = 0; round < 5 && !content; ++round) {
     const float share = round < 2 ? grid.Fit(image, modules) : grid.Bend(image, modules);
     if (share < 0.6f) return std::nullopt;
