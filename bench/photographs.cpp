@@ -139,7 +139,9 @@ peers::GrayPicture LoadGray(const std::string& path) {
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture) {
   std::vector<std::string> texts;
   try {
-    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width));
+    scanner::ScanContext context(
+        scanner::GrayImage(picture.pixels, picture.width),
+        {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});
     scanner::ScanPipeline(context.Settings()).Process(context);
     for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
   } catch (const Exception& e) {

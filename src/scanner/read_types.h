@@ -15,6 +15,7 @@ inline constexpr BarCodeReadType kLinear =
     DatabarOmniDirectional | DatabarTruncated | DatabarLimited | DatabarExpanded | PatchCode |
     AustralianPosteParcel | SwissPostParcel | Code16K;
 inline constexpr BarCodeReadType kPostal = AustraliaPost | Postnet | Planet | OneCode | RM4SCC;
+inline constexpr BarCodeReadType kQr = QR | MicroQR;
 inline constexpr BarCodeReadType kDataMatrix = DataMatrix | GS1DataMatrix;
 inline constexpr BarCodeReadType kStacked = Pdf417 | MacroPdf417;
 inline constexpr BarCodeReadType kTwoDimensional =

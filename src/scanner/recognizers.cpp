@@ -1,6 +1,7 @@
 #include "scanner/recognizers.h"
 
 #include "scanner/linear/linear_recognizer.h"
+#include "scanner/matrix/qr_recognizer.h"
 #include "scanner/read_types.h"
 
 namespace korvo::scanner {
@@ -8,6 +9,7 @@ namespace {
 
 constexpr Recognizer kRecognizers[] = {
     {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
+    {ReadTypeMask::kQr, QrRecognizer::Process},
 };
 
 }  // namespace

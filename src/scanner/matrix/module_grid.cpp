@@ -155,7 +155,7 @@ PointF ModuleGrid::Normal(float x, float y) const {
 ModuleGrid::Terms ModuleGrid::TermsAt(PointF p) {
   const double x = p.x, y = p.y;
   const double xx = x * x, yy = y * y;
-  return {1,      x,      y,      xx,          x * y,       yy,         xx * x, xx * y,
+  return {1,      x,      y,       xx,         x * y,   yy,         xx * x, xx * y,
           x * yy, y * yy, xx * xx, xx * x * y, xx * yy, x * y * yy, yy * yy};
 }
 
@@ -223,8 +223,7 @@ float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
   LeastSquares<kTerms> across, down;
   for (const Edge& edge : edges.found) {
-    (edge.upright ? across : down)
-        .Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
+    (edge.upright ? across : down).Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, Weight(edge));
   }
   AddBend(across.Solve(kRestraint), down.Solve(kRestraint));
   return edges.Share();

@@ -44,8 +44,9 @@ void BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
   for (const int y : centres) {
     for (const int x : centres) {
       const PointF place{x + 0.5f, y + 0.5f};
-      const bool onFinder = std::ranges::any_of(
-          known, [&](const ModuleGrid::Shift& finder) { return Distance(finder.place, place) < 5; });
+      const bool onFinder = std::ranges::any_of(known, [&](const ModuleGrid::Shift& finder) {
+        return Distance(finder.place, place) < 5;
+      });
       if (!onFinder) places.push_back(place);
     }
   }
@@ -65,8 +66,7 @@ void BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
     if (Distance(far.place, beyond) < 3) {
       lead = {2 * lead.x - far.offset.x, 2 * lead.y - far.offset.y};
     }
-    const auto offset = FindAlignmentPattern(
-        grid, image, {place.x + lead.x, place.y + lead.y}, 4);
+    const auto offset = FindAlignmentPattern(grid, image, {place.x + lead.x, place.y + lead.y}, 4);
     if (offset) known.push_back({place, {lead.x + offset->x, lead.y + offset->y}});
   }
   grid.Bend(known);

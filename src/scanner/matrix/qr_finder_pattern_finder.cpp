@@ -142,7 +142,8 @@ int ToldSize(const QrDetectorState& state, const GrayImage& image) {
   const auto look = [&](const FinderCandidate& finder, const FinderCandidate& other) {
     // Away from the corner pattern, and the way from there to the other pattern.
     const PointF back = SideToward(finder, a), u{-back.x, -back.y};
-    const PointF far{finder.centre.x + other.centre.x - a.x, finder.centre.y + other.centre.y - a.y};
+    const PointF far{finder.centre.x + other.centre.x - a.x,
+                     finder.centre.y + other.centre.y - a.y};
     const int info = ReadVersionInfo(image, finder.centre, u, SideToward(finder, far));
     for (int version = 7; version <= symbology::QrVersionTable::kVersions; ++version) {
       const int distance = GrayImageOps::BitDistance(info, symbology::QrVersionInfo(version));
@@ -239,8 +240,8 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   ModuleGrid grid = ThroughFinders(state, best.size, best.depthB, best.depthC);
   if (best.size > 21) {
     const float near = 3.5f, far = best.size - 3.5f, centre = best.size - 6.5f;
-    const auto offset = QrEdgeRefiner::FindAlignmentPattern(grid, image, {centre, centre},
-                                                            3 + best.size / 16.0f);
+    const auto offset =
+        QrEdgeRefiner::FindAlignmentPattern(grid, image, {centre, centre}, 3 + best.size / 16.0f);
     if (offset) {
       state.alignmentUsed = true;
       state.alignmentCentre = grid.At(centre + offset->x, centre + offset->y);

@@ -20,8 +20,9 @@ namespace QrReader {
 
 // All QR Codes, then all Micro QR Codes of an image, as far as asked for. Ends early, with what it
 // has, once `stop` says so.
-std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
-                              const std::function<bool()>& stop = [] { return false; });
+std::vector<QrSymbol> ReadAll(
+    const GrayImage& image, bool qr, bool micro,
+    const std::function<bool()>& stop = [] { return false; });
 
 // How far the side from `from` to `to` is turned counter-clockwise, in degrees from 0 to 360; up to
 // 5 degrees both ways count as counter-clockwise.
