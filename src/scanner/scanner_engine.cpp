@@ -9,17 +9,6 @@
 namespace korvo::scanner {
 namespace {
 
-// Many writers put UTF-8 into QR Codes without saying so.
-Text FromHiddenUtf8(const Text& text) {
-  std::string bytes;
-  for (const char16_t unit : text) {
-    if (unit > 0xFF) return text;
-    bytes += static_cast<char>(unit);
-  }
-  Text decoded = FromUtf8(bytes);
-  return decoded.find(u'\uFFFD') == Text::npos ? decoded : text;
-}
-
 std::vector<uint8_t> BytesOf(const DecodeResult& result) {
   if (!result.rawData.empty()) return {result.rawData.begin(), result.rawData.end()};
   return {result.Text().begin(), result.Text().end()};
@@ -60,7 +49,7 @@ ScanSettings SettingsFor(BarCodeReadType types) {
 }  // namespace
 
 ScanResultRecord::ScanResultRecord(const DecodeResult& result)
-    : text(result.readType == BarCodeReadType::QR ? FromHiddenUtf8(result.Text()) : result.Text()),
+    : text(result.Text()),
       checkText(result.checkText),
       corners(result.points),
       bytes(BytesOf(result)),

@@ -8,20 +8,6 @@
 namespace korvo::scanner {
 namespace {
 
-Text Reported(const Text& text, BarCodeReadType type) {
-  return ScanResultRecord(DecodeResult(text, type)).text;
-}
-
-TEST(ScanResultRecord, FindsUtf8InQrCodes) {
-  const Text utf8 = u"Gr\u00C3\u00BC\u00C3\u009Fe";
-  EXPECT_EQ(Reported(utf8, BarCodeReadType::QR), u"Grüße");
-  EXPECT_EQ(Reported(utf8, BarCodeReadType::DataMatrix), utf8);
-  for (const Text& text :
-       {Text(u"Привет"), Text(u"Grüße"), Text(u"plain"), Text(u"中\u00C3\u00BC")}) {
-    EXPECT_EQ(Reported(text, BarCodeReadType::QR), text);
-  }
-}
-
 TEST(ScanResultRecord, TellsTheBytesOfTheSymbolOrItsText) {
   DecodeResult result(u"A\u0141", BarCodeReadType::Pdf417);
   EXPECT_EQ(ScanResultRecord(result).bytes, (std::vector<uint8_t>{'A', 0x41}));

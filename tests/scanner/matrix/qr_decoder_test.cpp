@@ -125,6 +125,7 @@ TEST(QrDecoder, ReadsEveryModeAndCharacterSet) {
       {kUnicode, 0, "\u6771\u4eac\u90fd 100 \uff8e\uff83\uff99",
        "\u6771\u4eac\u90fd 100 \uff8e\uff83\uff99"},
       // Without a character set: UTF-8, Shift JIS, Latin-1.
+      {kBytes, 0, "Gr\u00fc\u00dfe", "Gr\u00fc\u00dfe"},
       {kBytes, 0, "\u041f\u0440\u0438\u0432\u0435\u0442 \U0001F4E6",
        "\u041f\u0440\u0438\u0432\u0435\u0442 \U0001F4E6"},
       {kBytes, 0, "A \x93\x8c\x8b\x9e\x93\x73 B", "A \u6771\u4eac\u90fd B"},
