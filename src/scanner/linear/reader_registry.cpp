@@ -3,6 +3,7 @@
 #include "scanner/failures.h"
 #include "scanner/linear/code128_reader.h"
 #include "scanner/linear/code93_reader.h"
+#include "scanner/linear/databar_expanded_reader.h"
 #include "scanner/linear/databar_gtin_readers.h"
 #include "scanner/linear/ean13_reader.h"
 
@@ -18,6 +19,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {EAN13, Ean13Reader::Read},
     {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
     {DatabarLimited, DataBarLimitedReader::Read},
+    {DatabarExpanded, DataBarExpandedReader::Read},
 };
 
 }  // namespace

@@ -1,0 +1,89 @@
+#include "scanner/linear/databar_expanded_reader.h"
+
+#include "scanner/linear/databar_reading.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::DataBarValue;
+using enum DataBarReading::Direction;
+
+constexpr int kFewestCharacters = 4, kMostCharacters = 22;
+constexpr int kCheckModulus = 211;
+constexpr int kBits = 12;
+
+const symbology::DataBarCharacterSet& kSet = symbology::kDataBarExpanded;
+
+// The elements of a character, each weighted with a power of 3 that its finder and the side of it
+// tell; `place` counts the characters round the finders from A1's left on.
+int WeightedSum(const DataBarReading::Widths& widths, int place) {
+  int weight = 1, sum = 0;
+  for (int i = 0; i < (place - 1) * kSet.elements; ++i) weight = weight * 3 % kCheckModulus;
+  for (int i = 0; i < kSet.elements; ++i) {
+    sum += weight * widths[i];
+    weight = weight * 3 % kCheckModulus;
+  }
+  return sum;
+}
+
+void AppendBits(int value, Text& bits) {
+  for (int bit = kBits; bit-- > 0;) bits += value >> bit & 1 ? u'1' : u'0';
+}
+
+// Every second finder is the mirror image of a pattern.
+bool TakeFinder(DataBarReading& reading, int finder) {
+  return reading.PatternIndex(symbology::kDataBarExpandedFinders,
+                              finder % 2 == 0 ? Forward : Backward) == finder / 2;
+}
+
+// Characters stand in pairs with a finder between them. The first one is the check character; it
+// tells how many there are, and their number tells the finders.
+std::optional<DataBarSymbol> DecodeExpanded(const ScanLine& line, int first) {
+  DataBarReading reading(line, first);
+  if (!reading.CanBe({{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}})) return std::nullopt;
+  const auto checkWidths = reading.CharacterWidths(kSet, Forward);
+  const int check = checkWidths ? DataBarValue(kSet, *checkWidths) : -1;
+  const int characters = check / kCheckModulus + kFewestCharacters;
+  if (check < 0 || characters > kMostCharacters) return std::nullopt;
+  const auto& finders = symbology::kDataBarExpandedSequences[(characters + 1) / 2 - 2];
+
+  DataBarSymbol symbol;
+  int sum = 0;
+  for (int i = 1; i <= characters; ++i) {
+    const bool isRight = i % 2 == 1;
+    const int finder = finders[i / 2];
+    if (isRight && !TakeFinder(reading, finder)) return std::nullopt;
+    if (i == characters) break;
+    const auto widths = reading.CharacterWidths(kSet, isRight ? Backward : Forward);
+    const int value = widths ? DataBarValue(kSet, *widths) : -1;
+    if (value < 0 || value >= 1 << kBits) return std::nullopt;
+    sum += WeightedSum(*widths, 2 * finder + isRight);
+    AppendBits(value, symbol.text);
+  }
+  // Behind an odd number of finders the guard's space comes last and is lost in the quiet zone.
+  if (!reading.TakeGuards(reading.Position() % 2 == 1 ? 1 : 2)) return std::nullopt;
+  symbol.lastRun = reading.Position() - 1;
+  symbol.module = reading.Module();
+  symbol.isRight = sum % kCheckModulus == check % kCheckModulus;
+  return symbol;
+}
+
+}  // namespace
+
+const DataBarSymbology& DataBarExpandedSymbology::Instance() {
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarExpanded, 45, DecodeExpanded};
+  return symbology;
+}
+
+void DataBarExpandedReader::Read(ScanLine& line) {
+  for (DecodeResult& result : DataBarScanDriver::Scan(line, DataBarExpandedSymbology::Instance())) {
+    try {
+      result.storedText = DataBarExpandedSymbology::DecodeElementString(result.storedText);
+    } catch (const ScanException&) {
+      continue;
+    }
+    if (!result.storedText.empty()) line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner
