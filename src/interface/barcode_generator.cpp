@@ -70,8 +70,8 @@ void BarCodeGenerator::ApplySettings() {
   to.textFont = from.textFont;
   to.SetTextMargin(from.textMargin);
   if (!(from.topTextMargin >= 0) || std::isinf(from.topTextMargin)) {
-    throw ArgumentException("The margin of the top text is " + std::to_string(from.topTextMargin) +
-                            ", not a length of 0 or more.");
+    throw ArgumentException("TopTextMargin is " + std::to_string(from.topTextMargin) +
+                            "; it must be zero or more.");
   }
   to.topTextBlock = Caption(from.topText, from.showTopText, from.topTextFont, from.topTextColor,
                             from.topTextAlignment);
