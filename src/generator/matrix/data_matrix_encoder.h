@@ -9,7 +9,7 @@
 
 namespace korvo::generator {
 
-// One for the whole symbol; the numbers are the ones that messages show.
+// A symbol keeps to one from its first codeword to its last.
 enum class DataMatrixEncodation { Ascii = 1, Base256 = 6 };
 
 // The steps from a text to a Data Matrix ECC 200 symbol (ISO/IEC 16022). Every character stands for
