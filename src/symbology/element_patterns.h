@@ -43,6 +43,16 @@ inline constexpr Widths kCode128[] = {
     0x113141, 0x114131, 0x311141, 0x411131, 0x211412, 0x211214, 0x211232, 0x2331112,
 };
 
+// EN 12323. The characters are those of Code 128 up to 105 and one more; they begin with a
+// space. Rows begin with one of eight guards and a bar that separates it, and end with another one,
+// space first. The guards tell the row's number, from 0 to 15.
+inline constexpr Widths kCode16KLast = 0x211133;
+inline constexpr Widths kCode16KGuards[] = {
+    0x3211, 0x2221, 0x2122, 0x1411, 0x1132, 0x1231, 0x1114, 0x3112,
+};
+constexpr int Code16KStartGuard(int row) { return row % 8; }
+constexpr int Code16KStopGuard(int row) { return row < 8 ? row : (row + 4) % 8; }
+
 // ISO/IEC 16388. In the order of the check values; 3 is wide, a narrow space parts two characters.
 inline constexpr TextView kCode39Alphabet = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-. $/+%";
 inline constexpr Widths kCode39[] = {

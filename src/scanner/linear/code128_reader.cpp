@@ -1,5 +1,6 @@
 #include "scanner/linear/code128_reader.h"
 
+#include "scanner/linear/code128_values.h"
 #include "scanner/linear/linear_scan_engine.h"
 #include "symbology/check_characters.h"
 #include "symbology/function_characters.h"
@@ -11,73 +12,6 @@ using symbology::kFnc1;
 
 constexpr int kStartA = 103, kStartC = 105, kStop = 106;
 constexpr size_t kPatterns = std::size(symbology::kCode128);
-
-enum class CodeSet { A, B, C };
-
-CodeSet Other(CodeSet set) { return set == CodeSet::A ? CodeSet::B : CodeSet::A; }
-
-char16_t InSet(int value, CodeSet set) {
-  return static_cast<char16_t>(set == CodeSet::A && value >= 64 ? value - 64 : value + 32);
-}
-
-// ISO/IEC 15417, 4.3: from symbol character values to text.
-class ValueDecoder {
- public:
-  explicit ValueDecoder(int start) : set_(static_cast<CodeSet>(start - kStartA)) {}
-
-  Text Decode(TextView values) {
-    for (const int value : values) Take(value);
-    return std::move(text_);
-  }
-
- private:
-  void Take(int value) {
-    const CodeSet set = shifted_ ? Other(set_) : set_;
-    shifted_ = false;
-    if (value == 102) {
-      text_ += kFnc1;
-    } else if (set == CodeSet::C) {
-      TakePair(value);
-    } else if (value < 96) {
-      Append(InSet(value, set));
-    } else if (value == 98) {
-      shifted_ = true;
-    } else if (value == 99) {
-      set_ = CodeSet::C;
-    } else if (value == (set == CodeSet::A ? 101 : 100)) {
-      TakeFnc4();
-    } else if (value >= 100) {
-      set_ = value == 100 ? CodeSet::B : CodeSet::A;
-    }
-    // FNC2 and FNC3 speak to the reading device, not to whoever gets the text.
-  }
-
-  void TakePair(int value) {
-    if (value < 100) {
-      text_ += static_cast<char16_t>(u'0' + value / 10);
-      text_ += static_cast<char16_t>(u'0' + value % 10);
-    } else {
-      set_ = value == 100 ? CodeSet::B : CodeSet::A;
-    }
-  }
-
-  // One FNC4 adds 128 to the next character, two in a row to all that follow; then one takes it
-  // back for the next character, and two for good.
-  void TakeFnc4() {
-    if (extendNext_) extended_ = !extended_;
-    extendNext_ = !extendNext_;
-  }
-
-  void Append(char16_t c) {
-    if (extended_ != extendNext_) c += 128;
-    extendNext_ = false;
-    text_ += c;
-  }
-
-  CodeSet set_;
-  bool shifted_ = false, extendNext_ = false, extended_ = false;
-  Text text_;
-};
 
 // Splits the check character off.
 bool VerifyCheck(DecodeResult& candidate) {
@@ -108,7 +42,8 @@ DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
   DecodeResultList candidates;
   for (DecodeResult& candidate : LinearScanEngine::Scan(line, symbology)) {
     if (verify && !VerifyCheck(candidate)) continue;
-    candidate.storedText = ValueDecoder(candidate.startCharacter).Decode(candidate.storedText);
+    Code128Values values(static_cast<Code128Set>(candidate.startCharacter - kStartA));
+    candidate.storedText = values.Decode(candidate.storedText);
     if (!candidate.storedText.empty()) candidates.push_back(std::move(candidate));
   }
   return candidates;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "scanner/linear/code16k_reader.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/scan_line.h"
 
@@ -28,7 +29,10 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
     group = std::prev(groups_.end());
   }
   for (DecodeResult& known : group->second) {
-    if (known.Text() != result.Text() || !AreNear(known, result)) continue;
+    if (known.Text() != result.Text() || known.rowNumber != result.rowNumber ||
+        !AreNear(known, result)) {
+      continue;
+    }
     if (known.votes.IsEmpty()) known.votes.Add(known.storedText);
     known.votes.Add(result.Text());
     known.confidence = std::max(known.confidence, result.confidence);
@@ -62,7 +66,9 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     readers.DecodeLine(line);
     readers.DecodeLine(turned);
   }
-  return groups.Take();
+  DecodeResultList results = groups.Take();
+  Code16KReader::AssembleSymbols(results);
+  return results;
 }
 
 }  // namespace korvo::scanner

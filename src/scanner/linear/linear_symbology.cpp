@@ -37,7 +37,8 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
 MultiWidthSymbology::MultiWidthSymbology(const SymbologyRules& rules, BarPatternList start,
                                          BarPatternList stop, BarPatternList data)
     : LinearSymbology(rules, {std::move(start), Elements::Modules},
-                      {std::move(stop), Elements::Modules}, {std::move(data), Elements::Modules}) {}
+                      {std::move(stop), Elements::Modules, !rules.beginWithSpace},
+                      {std::move(data), Elements::Modules, !rules.beginWithSpace}) {}
 
 EanUpcSymbology::EanUpcSymbology(const SymbologyRules& rules, BarPatternList leftHalf,
                                  BarPatternList rightHalf)

@@ -26,6 +26,8 @@ struct SymbologyRules {
   int gap = 0;
   // Characters between start and stop, where their number is fixed.
   int characterCount = 0;
+  // Whether characters and the stop pattern begin with a space, for the multi-width engine.
+  bool beginWithSpace = false;
 };
 
 // A symbology of start pattern, characters and stop pattern.

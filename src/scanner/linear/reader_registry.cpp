@@ -2,6 +2,7 @@
 
 #include "scanner/failures.h"
 #include "scanner/linear/code128_reader.h"
+#include "scanner/linear/code16k_reader.h"
 #include "scanner/linear/code93_reader.h"
 #include "scanner/linear/databar_expanded_reader.h"
 #include "scanner/linear/databar_gtin_readers.h"
@@ -20,6 +21,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
     {DatabarLimited, DataBarLimitedReader::Read},
     {DatabarExpanded, DataBarExpandedReader::Read},
+    {Code16K, Code16KReader::Read},
 };
 
 }  // namespace

@@ -1,0 +1,125 @@
+#include "scanner/linear/code16k_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <string>
+
+#include "scanner/linear/code128_values.h"
+#include "scanner/linear/linear_scan_engine.h"
+#include "symbology/check_characters.h"
+#include "symbology/function_characters.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kFewestRows = 2, kMostRows = 16, kModes = 7;
+constexpr size_t kCheckCharacters = 2;
+
+// From 1 on; 0 where the guards belong to different rows.
+int RowNumber(int start, int stop) {
+  for (int row = 0; row < kMostRows; ++row) {
+    if (symbology::Code16KStartGuard(row) == start && symbology::Code16KStopGuard(row) == stop) {
+      return row + 1;
+    }
+  }
+  return 0;
+}
+
+bool IsBetter(const DecodeResult& a, const DecodeResult& b) {
+  return a.VoteCount() != b.VoteCount() ? a.VoteCount() > b.VoteCount()
+                                        : a.confidence > b.confidence;
+}
+
+// The values of all rows. The first one tells how many rows there are.
+Text JoinRows(std::span<const DecodeResult> rows) {
+  std::array<const DecodeResult*, kMostRows> best{};
+  for (const DecodeResult& row : rows) {
+    if (row.rowNumber < 1 || row.rowNumber > kMostRows) continue;
+    const DecodeResult*& known = best[row.rowNumber - 1];
+    if (!known || IsBetter(row, *known)) known = &row;
+  }
+  if (!best[0] || best[0]->Text().empty()) return {};
+  const int count = best[0]->Text()[0] / kModes + kFewestRows;
+  Text values;
+  for (int row = 0; row < count; ++row) {
+    if (row == kMostRows || !best[row]) return {};
+    values += best[row]->Text();
+  }
+  return values;
+}
+
+// The mode tells in which set the text begins: A, B or C; B or C behind an FNC1; C with one or two
+// values in B before. An FNC1 at the beginning marks GS1 elements, a later one parts them.
+Text Decode(int mode, TextView values) {
+  Code128Values decoder(static_cast<Code128Set>(mode < 3 ? mode : mode == 3 ? 1 : 2));
+  if (mode > 4) decoder.Shift(Code128Set::B, mode - 4);
+  Text text = decoder.Decode(values);
+  if (text.starts_with(symbology::kFnc1)) text.erase(0, 1);
+  std::ranges::replace(text, symbology::kFnc1, symbology::kGroupSeparator);
+  return text;
+}
+
+Text Decimal(int value) { return FromUtf8(std::to_string(value)); }
+
+}  // namespace
+
+const MultiWidthSymbology& Code16KSymbology::Instance() {
+  static const MultiWidthSymbology symbology = [] {
+    BarPatternList start, stop(symbology::kCode16KGuards);
+    for (const BarPattern& guard : stop) {
+      start.push_back({guard.widths << 4 | 1, guard.character});  // with the separating bar
+    }
+    const std::span<const symbology::Widths> code128(symbology::kCode128);
+    BarPatternList data(code128.first(106));
+    data.push_back({symbology::kCode16KLast, 106});
+    return MultiWidthSymbology({.readType = BarCodeReadType::Code16K,
+                                .quietZoneRatio = 5,
+                                .characterCount = 5,
+                                .beginWithSpace = true},
+                               std::move(start), std::move(stop), std::move(data));
+  }();
+  return symbology;
+}
+
+void Code16KReader::Read(ScanLine& line) {
+  for (DecodeResult& row : LinearScanEngine::Scan(line, Code16KSymbology::Instance())) {
+    row.rowNumber = RowNumber(row.startCharacter, row.stopCharacter);
+    if (row.rowNumber > 0) line.Report(std::move(row));
+  }
+}
+
+std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const DecodeResult> rows) {
+  const Text values = JoinRows(rows);
+  if (values.size() <= kCheckCharacters) return std::nullopt;
+  const size_t size = values.size() - kCheckCharacters;
+  const Text first = Decimal(values[size]), second = Decimal(values[size + 1]);
+  if (symbology::Code16KCheck(TextView(values).substr(0, size)) != first + u";" + second) {
+    return std::nullopt;
+  }
+  Text text = Decode(values[0] % kModes, TextView(values).substr(1, size - 1));
+  if (text.empty()) return std::nullopt;
+  return Code16KResult{std::move(text), first + u" " + second};
+}
+
+void Code16KReader::AssembleSymbols(DecodeResultList& results) {
+  const auto rows = std::ranges::stable_partition(results, [](const DecodeResult& result) {
+    return result.readType != BarCodeReadType::Code16K;
+  });
+  std::map<int, DecodeResultList> places;
+  for (DecodeResult& row : rows) places[row.lineNumber].push_back(std::move(row));
+  results.erase(rows.begin(), rows.end());
+  for (const auto& [place, stack] : places) {
+    auto symbol = DecodeCandidate(stack);
+    if (!symbol) continue;
+    const auto [top, bottom] = std::ranges::minmax_element(stack, {}, &DecodeResult::rowNumber);
+    DecodeResult result = *top;
+    std::copy_n(bottom->points.begin() + 2, 2, result.points.begin() + 2);
+    result.votes = {};
+    result.storedText = std::move(symbol->text);
+    result.checkText = std::move(symbol->checkText);
+    results.push_back(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "scanner/linear/linear_symbology.h"
+#include "scanner/linear/scan_line.h"
+
+namespace korvo::scanner {
+
+// EN 12323. The characters are the symbol character values, the guards' their places in
+// symbology::kCode16KGuards.
+struct Code16KSymbology {
+  static const MultiWidthSymbology& Instance();
+};
+
+struct Code16KResult {
+  Text text, checkText;
+};
+
+// A symbol is a stack of 2 to 16 rows. They are read one by one and put together once all lines of
+// a scan are read.
+struct Code16KReader {
+  // Reports rows: their number, from 1 on, and their values as text.
+  static void Read(ScanLine& line);
+
+  // The symbol that these rows are, in any order. Of different readings of a row the one with the
+  // most votes counts. None where a row is missing or a check character wrong.
+  static std::optional<Code16KResult> DecodeCandidate(std::span<const DecodeResult> rows);
+
+  // Puts symbols in the place of their rows, which those of one place in the image make together.
+  // Rows without a symbol disappear; other results stay.
+  static void AssembleSymbols(DecodeResultList& results);
+};
+
+}  // namespace korvo::scanner
