@@ -4,7 +4,10 @@
 #include <vector>
 
 #include "common/errors.h"
+#include "symbology/aztec_layout.h"
+#include "symbology/aztec_tables.h"
 #include "symbology/data_matrix_layout.h"
+#include "symbology/pdf417_tables.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
@@ -68,6 +71,47 @@ TEST(DataMatrixLayout, EveryModuleIsUsedOnce) {
     modules.insert(layout.darkCornerModules.begin(), layout.darkCornerModules.end());
     EXPECT_EQ(modules.size(), layout.codewordModules.size() + layout.darkCornerModules.size());
   }
+}
+
+TEST(AztecLayout, EveryModuleHasOneUse) {
+  for (int layers = -kMaxCompactLayers; layers <= kMaxFullLayers; ++layers) {
+    if (layers == 0) continue;
+    const bool compact = layers < 0;
+    const AztecLayout& layout = AztecLayout::Of(compact, std::abs(layers));
+    const size_t dataBits = AztecDataBits(compact, std::abs(layers));
+    const size_t messageBits = AztecModeMessage::Of(compact).totalBits;
+    ASSERT_EQ(layout.dataModules.size(), dataBits) << layers;
+    ASSERT_EQ(layout.modeMessageModules.size(), messageBits) << layers;
+    std::set<int> modules(layout.dataModules.begin(), layout.dataModules.end());
+    modules.insert(layout.modeMessageModules.begin(), layout.modeMessageModules.end());
+    EXPECT_EQ(modules.size(), dataBits + messageBits) << layers;
+    for (const int module : layout.darkModules) EXPECT_EQ(modules.count(module), 0u) << layers;
+    EXPECT_LT(*modules.rbegin(), layout.size * layout.size) << layers;
+  }
+  const std::pair<int, int> sizes[] = {{1, 19}, {4, 31}, {5, 37}, {12, 67}, {20, 101}, {32, 151}};
+  for (const auto& [layers, size] : sizes) EXPECT_EQ(AztecLayout::Of(false, layers).size, size);
+  EXPECT_EQ(AztecLayout::Of(true, 1).size, 15);
+  EXPECT_EQ(AztecLayout::Of(true, 4).size, 27);
+}
+
+// ISO/IEC 15438, clause 5.3.1: the widths of the bars tell the cluster.
+TEST(Pdf417Tables, PatternsBelongToTheirClusters) {
+  std::set<uint32_t> all;
+  for (int table = 0; table < 3; ++table) {
+    for (const uint32_t pattern : kPdf417Patterns[table]) {
+      int modules = 0, bars = 0;
+      for (int i = 0; i < 8; ++i) {
+        const int width = ElementWidth(pattern, i);
+        EXPECT_TRUE(width >= 1 && width <= 6) << std::hex << pattern;
+        modules += width;
+        if (i % 2 == 0) bars += i % 4 == 0 ? width : -width;
+      }
+      EXPECT_EQ(modules, kPdf417CodewordModules) << std::hex << pattern;
+      EXPECT_EQ((bars + 9) % 9, 3 * table) << std::hex << pattern;
+      all.insert(pattern);
+    }
+  }
+  EXPECT_EQ(all.size(), 3u * kPdf417Codewords);
 }
 
 TEST(DataMatrixTables, CodewordsFillTheMappingMatrix) {
