@@ -7,6 +7,7 @@
 #include "scanner/linear/databar_expanded_reader.h"
 #include "scanner/linear/databar_gtin_readers.h"
 #include "scanner/linear/ean13_reader.h"
+#include "scanner/linear/pharmacode_reader.h"
 
 namespace korvo::scanner {
 namespace {
@@ -22,6 +23,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {DatabarLimited, DataBarLimitedReader::Read},
     {DatabarExpanded, DataBarExpandedReader::Read},
     {Code16K, Code16KReader::Read},
+    {Pharmacode, PharmacodeReader::Read},
 };
 
 }  // namespace

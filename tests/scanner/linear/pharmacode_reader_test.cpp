@@ -1,0 +1,53 @@
+#include "scanner/linear/pharmacode_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+#include "tests/scanner/linear/read_picture.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kZintPharmacode = 51;
+
+// What the row through the middle of a picture says, as if a locator had laid it there.
+std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  ReadTypeResultGroups groups;
+  const double y = picture.height / 2, right = picture.width - 1;
+  ScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
+  line.lineNumber = 1;
+  ScanLine other = line.Turned();
+  PharmacodeReader::Read(turned ? other : line);
+  return Describe(groups.Take());
+}
+
+TEST(Pharmacode, ReadsItsNumbers) {
+  std::mt19937 random(8);
+  for (int i = 0; i < 200; ++i) {
+    // Those of three bars and more; the last is sixteen wide ones.
+    const std::string number = std::to_string(i == 0   ? 131070
+                                              : i < 50 ? 6 + i
+                                                       : 7 + random() % 131064);
+    auto picture =
+        peers::DrawZint({.symbology = kZintPharmacode}, number, 1.8 + random() % 30 / 10.0);
+    if (i % 2) picture = peers::AddNoise(peers::Blur(picture, 0.6), 8, i);
+    EXPECT_EQ(ReadMiddle(picture), "Pharmacode " + number + "|\n");
+  }
+}
+
+TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
+  const auto picture = peers::DrawZint({.symbology = kZintPharmacode}, "1234", 3);
+  EXPECT_EQ(ReadMiddle(picture, true), "");
+  // The margin begins within the symbol.
+  peers::GrayPicture cut(picture.width - 45, picture.height);
+  peers::Paste(cut, picture, -45, 0);
+  EXPECT_EQ(ReadMiddle(cut), "");
+  EXPECT_EQ(Describe(ReadPicture(cut, {.readTypes = BarCodeReadType::Pharmacode})), "");
+}
+
+}  // namespace
+}  // namespace korvo::scanner
