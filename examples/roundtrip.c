@@ -1,6 +1,7 @@
-/* Draws a text as Code 128 into a PNG file: roundtrip TEXT FILE */
+/* Draws a text as Code 128 into a PNG file, reads it back and prints it: roundtrip TEXT FILE */
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include "korvo/korvo_barcode.h"
 
@@ -30,8 +31,12 @@ int main(int argc, char** argv) {
       Stream_CreateByBytes((const uint8_t*)(uintptr_t)png.data[0], png.count, &error);
   Stream_SaveToFile(image, argv[2], &error);
   check(error);
-  printf("%s holds %d bytes\n", argv[2], png.count);
+
+  char* text = BarcodeScanner_ScanOne(argv[2], &error);
+  check(error);
+  printf("%s reads \"%s\"\n", argv[2], text);
+  int isSame = strcmp(text, argv[1]) == 0;
 
   Korvo_FreeAllAllocated();
-  return 0;
+  return isSame ? 0 : 1;
 }

@@ -146,15 +146,18 @@ TEST(Threads, MakeUseAndFreeHandlesAtOnce) {
   });
 }
 
-TEST(Threads, DrawAtOnce) {
+TEST(Threads, DrawAndReadAtOnce) {
   RunInEightThreads([](int thread) {
     Error error;
     const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
     const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error);
-    BarcodeSettings_set_Data(settings, std::to_string(thread).c_str(), error);
-    const int32_t size = BarCodeGenerator_GenerateImageBytes(generator, error).count;
-    for (int i = 0; i < 5; ++i) {
-      EXPECT_EQ(BarCodeGenerator_GenerateImageBytes(generator, error).count, size);
+    for (const int32_t type : {KORVO_CODE128, KORVO_QR_CODE}) {
+      const std::string text = "thread " + std::to_string(thread);
+      BarcodeSettings_set_Type(settings, type, error);
+      BarcodeSettings_set_Data(settings, text.c_str(), error);
+      const IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, error);
+      const auto* bytes = reinterpret_cast<const uint8_t*>(png.data[0]);
+      EXPECT_EQ(Taken(BarcodeScanner_ScanOneS(Korvo_CreateStream(bytes, png.count), error)), text);
     }
     EXPECT_EQ(error.Text(), "none");
   });

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "drawing/image.h"
+#include "tests/generator/rendered_picture.h"
 #include "tests/interface/caller.h"
 #include "tests/peers/zxing_peer.h"
 
@@ -15,20 +15,10 @@ std::vector<uint8_t> Taken(const IntPtrArray& array) {
   return copy;
 }
 
-// What zxing-cpp reads in R, G, B, A rows, on white.
-std::string Read(const uint8_t* pixels, int width, int height) {
-  peers::GrayPicture picture(width, height);
-  for (size_t i = 0; i < picture.pixels.size(); ++i) {
-    picture.pixels[i] = pixels[4 * i] + (255 - pixels[4 * i + 3]);
-  }
+// What zxing-cpp reads.
+std::string Read(const peers::GrayPicture& picture) {
   const auto readings = peers::ReadZxing(picture);
   return readings.size() == 1 ? readings[0].text : std::to_string(readings.size()) + " symbols";
-}
-
-std::string ReadPng(const std::vector<uint8_t>& file) {
-  MemoryStream stream(file);
-  const auto image = drawing::Image::FromStream(stream);
-  return Read(image->Pixels().Row(0), image->Width(), image->Height());
 }
 
 class Drawing : public testing::Test {
@@ -46,7 +36,7 @@ TEST_F(Drawing, FollowsTheSettingsFromPictureToPicture) {
     const auto png = Taken(BarCodeGenerator_GenerateImageBytes(generator_, error_));
     EXPECT_EQ(error_.Text(), "none");
     EXPECT_EQ(std::string(png.begin(), png.begin() + 8), "\x89PNG\r\n\x1A\n");
-    EXPECT_EQ(ReadPng(png), text);
+    EXPECT_EQ(Read(generator::DecodePng(png)), text);
   }
 }
 
@@ -57,7 +47,7 @@ TEST_F(Drawing, GivesBarePixelsOfTheAskedSize) {
       BarCodeGenerator_GenerateImageBytesB(generator_, Size_CreateWH(500, 120, error_), error_));
   EXPECT_EQ(error_.Text(), "none");
   ASSERT_EQ(pixels.size(), 500U * 120 * 4);
-  EXPECT_EQ(Read(pixels.data(), 500, 120), "PARCEL-0042");
+  EXPECT_EQ(Read(generator::ToGray(pixels.data(), 500, 120)), "PARCEL-0042");
   EXPECT_EQ(BarCodeGenerator_GenerateImageBytesB(generator_, 0, error_).count, 0);
   EXPECT_NE(error_.Text(), "none");
 }
