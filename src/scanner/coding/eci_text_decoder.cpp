@@ -2,7 +2,6 @@
 
 #include <unicode/ucnv.h>
 
-#include <algorithm>
 #include <memory>
 #include <string>
 
@@ -50,23 +49,27 @@ Text Convert(const char* characterSet, std::string_view bytes) {
   return text;
 }
 
-bool IsShiftJisPair(unsigned char lead, unsigned char trail) {
-  const bool leads = (lead >= 0x81 && lead <= 0x9F) || (lead >= 0xE0 && lead <= 0xFC);
-  return leads && trail >= 0x40 && trail <= 0xFC && trail != 0x7F;
-}
-
-// Three characters of two bytes each in a row. One or two may be accented letters.
+// Three characters in a row that Western text does not have. A character of two bytes begins with
+// a control code there; Katakana of half width look like signs and capital letters with accents,
+// of which only the letters may well stand together.
 bool LooksLikeShiftJis(std::string_view bytes) {
-  int inRow = 0;
+  int wide = 0, narrow = 0, signs = 0;
   for (size_t i = 0; i < bytes.size(); ++i) {
-    if (i + 1 < bytes.size() && IsShiftJisPair(bytes[i], bytes[i + 1])) {
-      if (++inRow == 3) return true;
-      ++i;
-    } else {
-      inRow = 0;
-    }
+    const unsigned char byte = bytes[i];
+    const bool isWide = byte >= 0x81 && byte <= 0x9F;
+    const bool isNarrow = byte >= 0xA1 && byte <= 0xDF;
+    const bool isSign = isNarrow && (byte < 0xC0 || byte == 0xDE);
+    wide = isWide ? wide + 1 : 0;
+    narrow = isNarrow ? narrow + 1 : 0;
+    signs = isNarrow ? signs + isSign : 0;
+    if (wide == 3 || (narrow >= 3 && signs > 0)) return true;
+    if (isWide) ++i;
   }
   return false;
+}
+
+bool IsValid(int eci, std::string_view bytes) {
+  return Decode(eci, bytes).find(u'\uFFFD') == Text::npos;
 }
 
 }  // namespace
@@ -78,9 +81,10 @@ Text Decode(int eci, std::string_view bytes) {
   return u"[ECI " + FromLatin1(std::to_string(eci)) + u": " + FromLatin1(bytes) + u"]";
 }
 
-int Guess(std::string_view bytes) {
-  if (FromUtf8(bytes).find(u'\uFFFD') == Text::npos) return kUtf8;
-  return LooksLikeShiftJis(bytes) ? kShiftJis : kLatin1;
+int Guess(std::string_view bytes, bool isJapanese) {
+  if (IsValid(kUtf8, bytes)) return kUtf8;
+  isJapanese = isJapanese || LooksLikeShiftJis(bytes);
+  return isJapanese && IsValid(kShiftJis, bytes) ? kShiftJis : kLatin1;
 }
 
 }  // namespace korvo::scanner::EciTextDecoder

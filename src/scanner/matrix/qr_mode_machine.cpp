@@ -215,9 +215,8 @@ Text QrModeMachine::GetText() const {
     if (piece.eci == kNoEci) unnamed += piece.bytes;
     if (piece.eci == EciTextDecoder::kShiftJis) hasKanji = true;
   }
-  int guessed = EciTextDecoder::Guess(unnamed);
   // Writers that use Kanji mode leave to byte mode what it does not have, in the same encoding.
-  if (guessed == EciTextDecoder::kLatin1 && hasKanji) guessed = EciTextDecoder::kShiftJis;
+  const int guessed = EciTextDecoder::Guess(unnamed, hasKanji);
   Text text;
   for (const Piece& piece : pieces_) {
     text += EciTextDecoder::Decode(piece.eci == kNoEci ? guessed : piece.eci, piece.bytes);

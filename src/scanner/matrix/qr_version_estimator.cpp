@@ -89,7 +89,9 @@ std::optional<MicroQrFormat> EstimateMicro(const GrayImage& modules) {
   const WordMatch match = MatchWord(read, MicroFormatWords());
   const MicroQrFormat format{match.data / 4, match.data % 4};
   const int version = MicroQrTable::Records()[format.symbolNumber].version;
-  if (match.errors > kMostErrors || MicroQrTable::Size(version) != size) return std::nullopt;
+  // M1 cannot correct its data either.
+  const int mostErrors = version == 1 ? 0 : kMostErrors;
+  if (match.errors > mostErrors || MicroQrTable::Size(version) != size) return std::nullopt;
   return format;
 }
 
