@@ -34,8 +34,9 @@ GrayImage FixedModules(int version) {
 
 float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-// From one alignment pattern to the next: each is sought where the nearest known ones lead.
-void BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int version) {
+// From one alignment pattern to the next: each is sought where the nearest known ones lead. False
+// when most of them are not there.
+bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int version) {
   const float size = static_cast<float>(grid.Modules().width);
   std::vector<ModuleGrid::Shift> known = {
       {{3.5f, 3.5f}, {}}, {{size - 3.5f, 3.5f}, {}}, {{3.5f, size - 3.5f}, {}}};
@@ -53,7 +54,9 @@ void BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
   const auto nearest = [&](PointF place) {
     return std::ranges::min(known, {}, [&](const auto& k) { return Distance(k.place, place); });
   };
+  int missing = 0;
   while (!places.empty()) {
+    if (missing > 3 && missing > static_cast<int>(known.size())) return false;
     const auto next = std::ranges::min_element(
         places, {}, [&](PointF place) { return Distance(nearest(place).place, place); });
     const PointF place = *next;
@@ -67,9 +70,14 @@ void BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
       lead = {2 * lead.x - far.offset.x, 2 * lead.y - far.offset.y};
     }
     const auto offset = FindAlignmentPattern(grid, image, {place.x + lead.x, place.y + lead.y}, 4);
-    if (offset) known.push_back({place, {lead.x + offset->x, lead.y + offset->y}});
+    if (offset) {
+      known.push_back({place, {lead.x + offset->x, lead.y + offset->y}});
+    } else {
+      ++missing;
+    }
   }
   grid.Bend(known);
+  return true;
 }
 
 }  // namespace
@@ -110,16 +118,19 @@ std::optional<PointF> FindAlignmentPattern(const ModuleGrid& grid, const GrayIma
   return found;
 }
 
-ModuleGrid RefineState(const QrDetectorState& state, const GrayImage& image) {
+std::optional<ModuleGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
+  // Edges lie where they should by chance, too.
+  constexpr float kChance = 0.42f;
   ModuleGrid grid({state.size, state.size}, state.Corners());
   const int version = (state.size - 17) / 4;
   const GrayImage fixed = FixedModules(version);
   float share = 0;
   for (int round = 0; round < 3 && share < 0.99f; ++round) share = grid.Fit(image, fixed);
   if (share < 0.9f && version >= 7) {
-    BendToAlignmentPatterns(grid, image, version);
+    if (!BendToAlignmentPatterns(grid, image, version) && share < kChance) return std::nullopt;
     for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
   }
+  if (share < kChance) return std::nullopt;
   return grid;
 }
 

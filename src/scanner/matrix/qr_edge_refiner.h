@@ -10,8 +10,8 @@
 namespace korvo::scanner::QrEdgeRefiner {
 
 // The grid of a symbol whose corners are known roughly, laid on all patterns that every symbol of
-// its size has. Paper need not be flat.
-ModuleGrid RefineState(const QrDetectorState& state, const GrayImage& image);
+// its size has. Paper need not be flat. None where those patterns are not to be seen.
+std::optional<ModuleGrid> RefineState(const QrDetectorState& state, const GrayImage& image);
 
 // Looks around a place of the grid for an alignment pattern, squares of 5, 3 and 1 modules, and
 // tells how many modules away its centre is: at most `reach` on each axis.

@@ -14,7 +14,7 @@ namespace korvo::scanner::QrFinderClusterer {
 namespace {
 
 constexpr int kMaxCandidates = 200;
-constexpr int kRays = 32;
+constexpr int kRays = 32, kLeastRays = 20;
 
 using Runs = std::array<float, 5>;
 
@@ -58,23 +58,35 @@ void FindEdges(const uint8_t* row, int width, std::vector<int>& edges) {
 // next, and the one after it. None when one of them goes on for more than `limit` steps.
 std::optional<std::array<float, 3>> Walk(const GrayImage& binary, PointF from, float dx, float dy,
                                          float limit) {
-  std::array<float, 3> ends;
-  const auto at = [&](float steps) {
-    const float x = from.x + steps * dx, y = from.y + steps * dy;
-    if (x < 0 || y < 0 || x >= binary.Width() || y >= binary.Height()) return -1;
-    return static_cast<int>(binary.Row(static_cast<int>(y))[static_cast<int>(x)]);
+  const int width = binary.Width(), height = binary.Height(), most = static_cast<int>(limit);
+  const uint8_t* pixels = binary.Row(0);
+  // Fixed point with 16 bits behind the point: no conversions in the loop.
+  constexpr float kOne = 65536;
+  int64_t x = static_cast<int64_t>(from.x * kOne), y = static_cast<int64_t>(from.y * kOne);
+  const int64_t stepX = static_cast<int64_t>(dx * kOne), stepY = static_cast<int64_t>(dy * kOne);
+  const auto at = [&] {
+    const int64_t column = x >> 16, row = y >> 16;
+    if (static_cast<uint64_t>(column) >= static_cast<uint64_t>(width) ||
+        static_cast<uint64_t>(row) >= static_cast<uint64_t>(height)) {
+      return -1;
+    }
+    return static_cast<int>(pixels[row * width + column]);
   };
-  int colour = at(0);
+  int colour = at();
   if (colour < 0) return std::nullopt;
-  float steps = 0, last = 0;
+  std::array<float, 3> ends;
+  int steps = 0, last = 0;
   for (float& end : ends) {
     int next;
-    while ((next = at(steps)) == colour) {
-      if (++steps - last > limit) return std::nullopt;
+    while ((next = at()) == colour) {
+      if (++steps - last > most) return std::nullopt;
+      x += stepX;
+      y += stepY;
     }
     // The picture's edge ends the ring, but nothing before it.
     if (next < 0 && &end != &ends.back()) return std::nullopt;
-    end = last = steps - 0.5f;
+    last = steps;
+    end = steps - 0.5f;
     colour = next;
   }
   return ends;
@@ -127,6 +139,7 @@ const std::array<PointF, kRays>& Directions() {
 Outline Trace(const GrayImage& binary, PointF centre, float limit) {
   Outline outline;
   for (int i = 0; i < kRays; ++i) {
+    if (i - outline.seen > kRays - kLeastRays) break;
     const auto ends = Walk(binary, centre, Directions()[i].x, Directions()[i].y, limit);
     if (!ends) continue;
     const auto& [stone, light, dark] = *ends;
@@ -180,9 +193,11 @@ std::optional<std::array<PointF, 2>> Sides(const Outline& outline) {
   for (int i = 0; i < kRays; ++i) {
     const PointF d = Directions()[i];
     const std::complex<double> p(c * d.x - b * d.y, a * d.y - b * d.x);
+    const double length = std::sqrt(std::norm(p));
+    const std::complex<double> turn = p * p / (length * length);
     // On a circle all of these are equal.
-    const double reach = outline.Module(i) * std::abs(p) / determinant;
-    corners += (reach - 1.12) * std::polar(1.0, 4 * std::arg(p));
+    const double reach = outline.Module(i) * length / determinant;
+    corners += (reach - 1.12) * turn * turn;
   }
   const double turn = std::arg(-corners) / 4, u = std::cos(turn), v = std::sin(turn);
   return std::array{PointF{static_cast<float>(a * u + b * v), static_cast<float>(b * u + c * v)},
@@ -222,22 +237,22 @@ FinderRun RunAlong(PointF centre, PointF side, float width, float score) {
 std::optional<FinderCandidate> Measure(const GrayImage& binary, PointF at, float length,
                                        float score) {
   // A tilt may shorten one side to a third of the other.
-  const auto down = Cross(binary, at, 0, 1, 1.5f * length, 0.7f);
+  const auto down = Cross(binary, at, 0, 1, 0.7f * length, 0.7f);
   if (!down || down->Length() > 3 * length || length > 3 * down->Length()) return std::nullopt;
   at.y += (down->after - down->before) / 2;
-  const auto across = Cross(binary, at, 1, 0, length, 0.7f);
+  const auto across = Cross(binary, at, 1, 0, 0.7f * length, 0.7f);
   if (!across) return std::nullopt;
   at.x += (across->after - across->before) / 2;
 
-  const float limit = 0.8f * std::max(length, down->Length());
+  const float limit = 0.6f * std::max(length, down->Length());
   Outline outline = Trace(binary, at, limit);
-  for (int round = 0; round < 2; ++round) {
+  for (int round = 0; round < 2 && outline.seen >= kLeastRays; ++round) {
     const PointF offset = CentreOffset(outline);
     if (std::hypot(offset.x, offset.y) < 0.1f) break;
     at = {at.x + offset.x, at.y + offset.y};
     outline = Trace(binary, at, limit);
   }
-  if (outline.seen < kRays * 5 / 8) return std::nullopt;
+  if (outline.seen < kLeastRays) return std::nullopt;
   const auto sides = Sides(outline);
   if (!sides) return std::nullopt;
   const Stray stray = Strays(outline, *sides);
@@ -277,7 +292,9 @@ std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level)
   const GrayImage binary = GrayFilters::BlockThreshold(image, level);
   std::vector<FinderCandidate> candidates;
   std::vector<int> edges;
-  for (int y = 0; y < binary.Height(); ++y) {
+  // The middle of a pattern is three modules high.
+  const int step = binary.Height() > 300 ? 2 : 1;
+  for (int y = 0; y < binary.Height(); y += step) {
     const uint8_t* row = binary.Row(y);
     FindEdges(row, binary.Width(), edges);
     for (size_t i = 0; i + 5 < edges.size(); ++i) {

@@ -52,7 +52,9 @@ class Pass {
       const GrayImage& image = DarkOnLight(state.a);
       if (!QrFinderPatternFinder::EstimateCorners(state, image)) continue;
       ++decodes;
-      auto symbol = DecodeGrid(QrEdgeRefiner::RefineState(state, image), image);
+      const auto grid = QrEdgeRefiner::RefineState(state, image);
+      if (!grid) continue;
+      auto symbol = DecodeGrid(*grid, image);
       if (!symbol) continue;
       symbols_.push_back(std::move(*symbol));
       for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
