@@ -42,24 +42,35 @@ Range BlockRange(const GrayImage& image) {
   return range;
 }
 
-// Each value becomes the least or greatest (as `better` says) of those up to `reach` away in its
-// row and column.
+struct Least {
+  uint8_t operator()(uint8_t a, uint8_t b) const { return std::min(a, b); }
+};
+struct Greatest {
+  uint8_t operator()(uint8_t a, uint8_t b) const { return std::max(a, b); }
+};
+
 template <typename Better>
-GrayImage Spread(const GrayImage& image, int reach, Better better) {
-  GrayImage across(image.Width(), image.Height()), result(image.Width(), image.Height());
-  for (int y = 0; y < image.Height(); ++y) {
-    const uint8_t* row = image.Row(y);
-    for (int x = 0; x < image.Width(); ++x) {
-      across.Row(y)[x] = better(
-          row[x], better(row[std::max(x - reach, 0)], row[std::min(x + reach, image.Width() - 1)]));
-    }
+void Combine(const uint8_t* __restrict a, const uint8_t* __restrict b, const uint8_t* __restrict c,
+             uint8_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) result[i] = Better()(a[i], Better()(b[i], c[i]));
+}
+
+// Each value becomes the better of itself and those `reach` away, left, right, above and below.
+template <typename Better>
+GrayImage Spread(const GrayImage& image, int reach) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage across(width, height), result(width, height);
+  std::vector<uint8_t> row(width + 2 * reach);
+  for (int y = 0; y < height; ++y) {
+    const uint8_t* source = image.Row(y);
+    std::fill_n(row.data(), reach, source[0]);
+    std::copy_n(source, width, row.data() + reach);
+    std::fill_n(row.data() + reach + width, reach, source[width - 1]);
+    Combine<Better>(row.data(), row.data() + reach, row.data() + 2 * reach, across.Row(y), width);
   }
-  for (int y = 0; y < image.Height(); ++y) {
-    const uint8_t* above = across.Row(std::max(y - reach, 0));
-    const uint8_t* below = across.Row(std::min(y + reach, image.Height() - 1));
-    for (int x = 0; x < image.Width(); ++x) {
-      result.Row(y)[x] = better(across.Row(y)[x], better(above[x], below[x]));
-    }
+  for (int y = 0; y < height; ++y) {
+    Combine<Better>(across.Row(std::max(y - reach, 0)), across.Row(y),
+                    across.Row(std::min(y + reach, height - 1)), result.Row(y), width);
   }
   return result;
 }
@@ -73,10 +84,8 @@ bool HasContrast(int darkest, int lightest, int contrastAround) {
 
 // The threshold of each block: light pixels are above it.
 GrayImage Thresholds(Range range, float level) {
-  constexpr auto kLess = [](uint8_t a, uint8_t b) { return std::min(a, b); };
-  constexpr auto kGreater = [](uint8_t a, uint8_t b) { return std::max(a, b); };
   const auto widen = [&](const Range& from, int reach) {
-    return Range{Spread(from.darkest, reach, kLess), Spread(from.lightest, reach, kGreater)};
+    return Range{Spread<Least>(from.darkest, reach), Spread<Greatest>(from.lightest, reach)};
   };
   GrayImage thresholds(range.darkest.Width(), range.darkest.Height());
   const int longer = std::max(thresholds.Width(), thresholds.Height());

@@ -64,7 +64,7 @@ class LeastSquares {
 constexpr float kReach = 0.8f;
 
 std::optional<float> FindEdge(const GrayImage& image, PointF first, PointF last, bool toLight) {
-  constexpr int kSteps = 12;
+  constexpr int kSteps = 8;
   std::array<float, kSteps + 1> values;
   for (int i = 0; i <= kSteps; ++i) {
     const float t = static_cast<float>(i) / kSteps;
