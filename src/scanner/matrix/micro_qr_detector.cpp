@@ -33,18 +33,51 @@ GrayImage FixedModules(int size) {
   return modules;
 }
 
-// The share of modules along one edge that are as they must be: separator, timing pattern, and
-// light paper behind it. The finder pattern tells what is dark.
-float EdgeScore(const ModuleGrid& grid, const GrayImage& image, bool row, float threshold) {
+ModuleGrid Resize(const ModuleGrid& grid, int size) {
+  const float s = static_cast<float>(size);
+  return ModuleGrid({size, size}, {grid.At(0, 0), grid.At(s, 0), grid.At(s, s), grid.At(0, s)});
+}
+
+// How well the modules along one edge, from the separator of the finder pattern to `end`, are light
+// and dark as they must be: the correlation, 1 at best. Behind the symbol paper is light.
+float EdgeScore(const ModuleGrid& grid, const GrayImage& image, bool row, int end) {
   const int size = grid.Modules().width;
-  int right = 0;
-  for (int i = 7; i < size + 2; ++i) {
+  float sum = 0, squares = 0, darkSum = 0;
+  int dark = 0, count = 0;
+  for (int i = 7; i < end; ++i, ++count) {
     const float along = i + 0.5f;
     const PointF p = row ? grid.At(along, 0.5f) : grid.At(0.5f, along);
-    const bool dark = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y))) < threshold;
-    right += dark == (i % 2 == 0 && i < size);
+    const float value = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
+    sum += value;
+    squares += value * value;
+    if (i % 2 != 0 || i >= size) continue;
+    darkSum += value;
+    ++dark;
   }
-  return static_cast<float>(right) / (size - 5);
+  const float share = static_cast<float>(dark) / count, mean = sum / count;
+  const float variance = squares / count - mean * mean;
+  if (variance < 25) return 0;
+  return (share * mean - darkSum / count) / std::sqrt(variance * share * (1 - share));
+}
+
+struct Guess {
+  ModuleGrid grid;
+  float score;
+};
+
+// Follows the timing patterns outwards, two modules at a time, from a finder pattern that `grid`
+// has at its upper left.
+void Follow(ModuleGrid grid, const GrayImage& image, std::vector<Guess>& guesses) {
+  constexpr float kLeast = 0.6f;
+  for (const int size : kSizes) {
+    grid = Resize(grid, size);
+    if (EdgeScore(grid, image, true, size) < kLeast || EdgeScore(grid, image, false, size) < kLeast)
+      return;
+    grid.Fit(image, FixedModules(size));
+    const float row = EdgeScore(grid, image, true, size + 2);
+    const float column = EdgeScore(grid, image, false, size + 2);
+    if (std::min(row, column) > kLeast) guesses.push_back({grid, row + column});
+  }
 }
 
 }  // namespace
@@ -55,34 +88,15 @@ std::vector<ModuleGrid> Detect(const FinderCandidate& finder, const GrayImage& i
   };
   PointF u = side(finder.crossingAlong), v = side(finder.crossingAcross);
   if (u.x * v.y - u.y * v.x < 0) v = {-v.x, -v.y};
-  const PointF stone = finder.centre, ring{stone.x + 2 * u.x / 7, stone.y + 2 * u.y / 7};
-  const auto gray = [&](PointF p) {
-    return image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
-  };
-  const float threshold = (gray(stone) + gray(ring)) / 2.0f;
-
-  struct Guess {
-    float score;
-    ModuleGrid grid;
-  };
   std::vector<Guess> guesses;
   for (int turn = 0; turn < 4; ++turn) {
-    for (const int size : kSizes) {
-      const ModuleGrid grid = GridAt(finder, u, v, size);
-      const float row = EdgeScore(grid, image, true, threshold);
-      const float column = EdgeScore(grid, image, false, threshold);
-      if (std::min(row, column) > 0.7f) guesses.push_back({row + column, grid});
-    }
+    Follow(GridAt(finder, u, v, kSizes[0]), image, guesses);
     u = {-u.x, -u.y};
     std::swap(u, v);
   }
   std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
   std::vector<ModuleGrid> grids;
-  for (Guess& guess : guesses) {
-    const GrayImage fixed = FixedModules(guess.grid.Modules().width);
-    for (int round = 0; round < 2; ++round) guess.grid.Fit(image, fixed);
-    grids.push_back(std::move(guess.grid));
-  }
+  for (Guess& guess : guesses) grids.push_back(std::move(guess.grid));
   return grids;
 }
 

@@ -13,7 +13,7 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
-constexpr int kMostTriples = 2000;
+constexpr int kMostTriples = 400, kMostPerFinder = 6;
 
 PointF Module(const FinderRun& run) {
   return {(run.last.x - run.first.x) / 7, (run.last.y - run.first.y) / 7};
@@ -73,10 +73,11 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
     Side side;
   };
   const int count = static_cast<int>(candidates.size());
-  std::vector<RankedTriple> triples;
+  std::vector<RankedTriple> triples, ofOne;
   std::vector<Neighbour> neighbours;
   for (int a = 0; a < count; ++a) {
     neighbours.clear();
+    ofOne.clear();
     for (int b = 0; b < count; ++b) {
       if (b == a) continue;
       if (const auto side = Connect(candidates[a], candidates[b])) neighbours.push_back({b, *side});
@@ -96,6 +97,10 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
              difference + 0.5f * std::max(b.side.turn, c.side.turn) + 0.2f * (1 - sine)});
       }
     }
+    // A page full of false patterns must not crowd out a true one.
+    std::ranges::stable_sort(ofOne, {}, &RankedTriple::doubt);
+    if (ofOne.size() > kMostPerFinder) ofOne.resize(kMostPerFinder);
+    triples.insert(triples.end(), ofOne.begin(), ofOne.end());
   }
   std::ranges::stable_sort(triples, {}, &RankedTriple::doubt);
   if (triples.size() > kMostTriples) triples.resize(kMostTriples);

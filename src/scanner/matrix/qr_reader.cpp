@@ -16,6 +16,12 @@ namespace {
 
 constexpr int kMostDecodes = 300;  // of a pass
 
+// Levels of GrayFilters::BlockThreshold: the second one is for coloured designs.
+constexpr float kMiddle = 0.5f, kPaleInk = 0.65f;
+
+constexpr int kLarge = 300;  // pixels a side
+constexpr int64_t kMostEnlargedPixels = 4'000'000;
+
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 std::optional<QrSymbol> DecodeGrid(ModuleGrid grid, const GrayImage& image) {
@@ -104,20 +110,34 @@ class Pass {
 std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
                               const std::function<bool()>& stop) {
   bool sawFinders = false;
-  const auto read = [&](const GrayImage& picture, float level, float scale) {
+  // `scale` is that of the picture against the image.
+  const auto read = [&](const GrayImage& picture, float scale, float level) {
     Pass pass(picture, level, stop);
     sawFinders |= pass.SawFinders();
     if (qr) pass.ReadQr();
     if (micro) pass.ReadMicroQr();
     auto symbols = pass.TakeSymbols();
     for (QrSymbol& symbol : symbols) {
-      for (PointF& corner : symbol.corners) corner = {corner.x * scale, corner.y * scale};
+      for (PointF& corner : symbol.corners) corner = {corner.x / scale, corner.y / scale};
     }
     return symbols;
   };
-  auto symbols = read(image, 0.5f, 1);
-  // Pale ink, such as that of coloured designs.
-  if (symbols.empty()) symbols = read(image, 0.65f, 1);
+  auto symbols = read(image, 1, kMiddle);
+  if (!symbols.empty()) return symbols;
+
+  if (std::min(image.Width(), image.Height()) < kLarge) {
+    symbols = read(image, 1, kPaleInk);
+  } else {
+    // Half as large, noise is half as strong, and fine texture gone.
+    const GrayImage half = GrayImageOps::BlockMean(image, 2);
+    symbols = read(half, 0.5f, kMiddle);
+    if (symbols.empty()) symbols = read(half, 0.5f, kPaleInk);
+  }
+  const int64_t pixels = int64_t{4} * image.Width() * image.Height();
+  if (symbols.empty() && sawFinders && pixels <= kMostEnlargedPixels) {
+    symbols = read(GrayImageOps::ResizeBilinear(image, 2 * image.Width(), 2 * image.Height()), 2,
+                   kMiddle);
+  }
   return symbols;
 }
 
