@@ -22,7 +22,8 @@ using Runs = std::array<float, 5>;
 // widen dark runs at the cost of light ones, so a run and its neighbour are measured together.
 float Score(const Runs& r, float tolerance) {
   const float module = (r[0] + 2 * (r[1] + r[2] + r[3]) + r[4]) / 12;
-  if (r[2] < 1.5f * module || r[2] > 4.6f * module) return 0;
+  if (r[2] < 1.6f * std::max(std::max(r[0], r[4]), std::max(r[1], r[3]))) return 0;
+  if (r[2] > 4.6f * module) return 0;
   const float limit = tolerance * module + 0.7f;
   float worst = 0;
   for (const float off : {r[0] + r[1] - 2 * module, r[1] + r[2] - 4 * module,
