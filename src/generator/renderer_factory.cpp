@@ -15,6 +15,10 @@
 #include "generator/linear_parcel.h"
 #include "generator/matrix/data_matrix_renderer.h"
 #include "generator/matrix/qr_renderer.h"
+#include "generator/postal/code16k_renderer.h"
+#include "generator/postal/databar_renderers.h"
+#include "generator/postal/deutsche_post_renderers.h"
+#include "generator/postal/postal_renderers.h"
 
 namespace korvo::generator {
 namespace {
@@ -61,11 +65,24 @@ constexpr RendererRow kRenderers[] = {
     {S::ITF6, Create<Itf6Renderer>},
     {S::MSI, Create<MsiRenderer>},
     {S::VIN, Create<VinRenderer>},
+    {S::DeutschePostIdentcode, Create<IdentcodeRenderer>},
+    {S::DeutschePostLeitcode, Create<LeitcodeRenderer>},
     {S::OPC, Create<OpcRenderer>},
     {S::PZN, Create<PznRenderer>},
+    {S::Code16K, Create<Code16KRenderer>},
     {S::Pharmacode, Create<PharmacodeRenderer>},
     {S::DataMatrix, Create<DataMatrixRenderer>},
     {S::QR, Create<QrCodeRenderer>},
+    {S::AustraliaPost, Create<AustraliaPostRenderer>},
+    {S::Postnet, Create<PostnetRenderer>},
+    {S::Planet, Create<PlanetRenderer>},
+    {S::OneCode, Create<OneCodeRenderer>},
+    {S::RM4SCC, Create<Rm4sccRenderer>},
+    {S::DatabarOmniDirectional, Create<DatabarOmniRenderer>},
+    {S::DatabarTruncated, Create<DatabarTruncatedRenderer>},
+    {S::DatabarLimited, Create<DatabarLimitedRenderer>},
+    {S::DatabarExpanded, Create<DatabarExpandedRenderer>},
+    {S::SingaporePost, Create<SingaporePostRenderer>},
     {S::AustralianPosteParcel, Create<AustralianPosteParcelRenderer>},
     {S::SwissPostParcel, Create<SwissPostParcelRenderer>},
     {S::GS1DataMatrix, Create<Gs1DataMatrixRenderer>},

@@ -126,4 +126,15 @@ DataBarWidths DataBarElements(const DataBarCharacterSet& set, int value) {
                                     ".");
 }
 
+int DataBarWeightedSum(const DataBarCharacterSet& set, std::span<const int> widths, int place,
+                       int modulus) {
+  int weight = 1, sum = 0;
+  for (int i = 0; i < place * set.elements; ++i) weight = weight * 3 % modulus;
+  for (int i = 0; i < set.elements; ++i) {
+    sum += weight * widths[i];
+    weight = weight * 3 % modulus;
+  }
+  return sum % modulus;
+}
+
 }  // namespace korvo::symbology

@@ -66,6 +66,11 @@ int DataBarValue(const DataBarCharacterSet& set, std::span<const int> widths);
 // The opposite. Throws ArgumentOutOfRangeException for a value that the set does not have.
 DataBarWidths DataBarElements(const DataBarCharacterSet& set, int value);
 
+// The sum that check values are taken from: each element of a character times the next power of 3,
+// which goes on from character to character; `place` is the character's, from 0.
+int DataBarWeightedSum(const DataBarCharacterSet& set, std::span<const int> widths, int place,
+                       int modulus);
+
 // Omnidirectional: finder patterns by value, from the outside to the middle, space first.
 inline constexpr Widths kDataBarFinders[] = {0x38211, 0x35511, 0x33711, 0x31911, 0x27411,
                                              0x25611, 0x23811, 0x15711, 0x13911};

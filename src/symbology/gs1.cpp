@@ -154,6 +154,17 @@ Text JoinGs1Elements(const std::vector<Gs1Element>& elements) {
   return joined;
 }
 
+void CheckGs1FixedLengths(const std::vector<Gs1Element>& elements) {
+  for (const auto& [identifier, data] : elements) {
+    const Gs1AiEntry* entry = FindGs1Identifier(identifier);
+    const size_t fixed = entry && entry->minLength == entry->maxLength ? entry->maxLength : 0;
+    if (!data.empty() && (fixed == 0 || data.size() == fixed)) continue;
+    throw BarcodeException("The application identifier (" + ToUtf8(identifier) + ") takes " +
+                           (fixed == 0 ? "at least 1" : std::to_string(fixed)) +
+                           " characters, not " + std::to_string(data.size()) + ".");
+  }
+}
+
 void CheckGs1Elements(const std::vector<Gs1Element>& elements) {
   for (const auto& [identifier, data] : elements) {
     if (identifier.empty()) {

@@ -31,6 +31,10 @@ std::vector<Gs1Element> SplitGs1Elements(TextView text);
 // The elements as symbols hold them: without brackets, with kFnc1 where a separator is needed.
 Text JoinGs1Elements(const std::vector<Gs1Element>& elements);
 
+// Throws BarcodeException for an element without data, and for data of another length than its
+// identifier always has: a reader would take it from the next element, or leave the rest to it.
+void CheckGs1FixedLengths(const std::vector<Gs1Element>& elements);
+
 // Throws BarcodeException for an unknown identifier and for too little or too much data,
 // ArgumentOutOfRangeException for text without an identifier or an identifier without data.
 void CheckGs1Elements(const std::vector<Gs1Element>& elements);
