@@ -99,7 +99,12 @@ Text ItalianPost25Renderer::ComposeText(const Text& data, const Text& checkText)
   return data + u" " + checkText;
 }
 
-Text Itf14Renderer::ValidateData(const Text& text) const { return FitDigits(text, 13); }
+Text Itf14Renderer::ValidateData(const Text& text) const {
+  Text digits = DigitsOnly(text);
+  // Typed in full, with its application identifier.
+  if (digits.size() > 14 && digits.starts_with(u"01")) digits.erase(0, 2);
+  return FitDigits(digits, 13);
+}
 
 Text Itf14Renderer::ComposeText(const Text& data, const Text& checkText) const {
   return data + checkText;

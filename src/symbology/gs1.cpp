@@ -144,20 +144,33 @@ std::vector<Gs1Element> SplitGs1Elements(TextView text) {
   return elements;
 }
 
+namespace {
+
+// The one length that an identifier's data has; 0 where it varies or the identifier is unknown.
+size_t FixedLength(TextView identifier) {
+  const Gs1AiEntry* entry = FindGs1Identifier(identifier);
+  return entry && entry->minLength == entry->maxLength ? entry->maxLength : 0;
+}
+
+}  // namespace
+
 Text JoinGs1Elements(const std::vector<Gs1Element>& elements) {
   Text joined;
   for (size_t i = 0; i < elements.size(); ++i) {
-    const Text element = elements[i].identifier + elements[i].data;
+    const auto& [identifier, data] = elements[i];
+    const Text element = identifier + data;
     joined += element;
-    if (i + 1 < elements.size() && Gs1NeedsSeparator(element)) joined += kFnc1;
+    // Data of a wrong length would mix with the next element's.
+    const size_t fixed = FixedLength(identifier);
+    const bool isWrong = fixed != 0 && data.size() != fixed;
+    if (i + 1 < elements.size() && (isWrong || Gs1NeedsSeparator(element))) joined += kFnc1;
   }
   return joined;
 }
 
 void CheckGs1FixedLengths(const std::vector<Gs1Element>& elements) {
   for (const auto& [identifier, data] : elements) {
-    const Gs1AiEntry* entry = FindGs1Identifier(identifier);
-    const size_t fixed = entry && entry->minLength == entry->maxLength ? entry->maxLength : 0;
+    const size_t fixed = FixedLength(identifier);
     if (!data.empty() && (fixed == 0 || data.size() == fixed)) continue;
     throw BarcodeException("The application identifier (" + ToUtf8(identifier) + ") takes " +
                            (fixed == 0 ? "at least 1" : std::to_string(fixed)) +
