@@ -17,7 +17,10 @@ constexpr int kMaxLength = 999;  // of everything but the picture itself
 constexpr size_t kMaxPrintedText = 1000;
 constexpr int kQuietModules = 10;
 
-int Round(float pixels) { return ToInt(std::nearbyint(pixels)); }
+// Far beyond any picture, so that sums of a few lengths stay numbers.
+constexpr float kFarAway = 1'000'000;
+
+int Round(float pixels) { return ToInt(std::nearbyint(std::min(pixels, kFarAway))); }
 
 std::string Describe(Size size) {
   return std::to_string(size.width) + " x " + std::to_string(size.height) + " pixels";
@@ -89,7 +92,7 @@ std::optional<SymbologyRenderer::PlacedText> SymbologyRenderer::Place(
 void SymbologyRenderer::ComputeLayout() {
   ComputeSizes();
   const Size bars = MeasurePattern(pattern_, metrics_);
-  PlaceHorizontally(bars.width);
+  PlaceHorizontally(Round(bars.width));
 
   const auto placeCaption = [this](const TextBlockSettings& block) {
     return block.visible ? Place(block.text, block.font) : std::nullopt;
@@ -100,7 +103,7 @@ void SymbologyRenderer::ComputeLayout() {
   if (settings_.textPosition != TextPosition::None) {
     text_ = Place(GetDisplayText().substr(0, kMaxPrintedText), settings_.textFont);
   }
-  PlaceVertically(bars.height);
+  PlaceVertically(Round(bars.height));
 }
 
 void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
