@@ -4,6 +4,7 @@
 
 #include "common/errors.h"
 #include "scanner/failures.h"
+#include "scanner/linear/linear_result_refiner.h"
 #include "scanner/preprocessing_stages.h"
 
 namespace korvo::scanner {
@@ -32,6 +33,7 @@ void ScanPipeline::Process(ScanContext& context) const {
     failures.Guard([&] { stage(context); });
   }
   if (context.Results().empty()) failures.Rethrow();
+  LinearResultRefiner::Process(context);
 }
 
 }  // namespace korvo::scanner

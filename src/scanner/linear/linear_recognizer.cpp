@@ -2,50 +2,69 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numbers>
 
+#include "scanner/linear/bar_tracer.h"
 #include "scanner/linear/code16k_reader.h"
+#include "scanner/linear/linear_region_locator.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/scan_line.h"
+#include "scanner/linear/strip_scanner.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kRowsBetweenLines = 8;
+// Whether a strip across some bars lies on a symbol, if only in part.
+bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
+  const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
+  const Point last{(strip[2].x + strip[3].x) / 2, (strip[2].y + strip[3].y) / 2};
+  return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
+}
 
-// Whether two equal readings may be one symbol: they touch, or nearly.
-bool AreNear(const DecodeResult& a, const DecodeResult& b) {
-  const Rectangle p = a.BoundingBox(), q = b.BoundingBox();
-  const int reach = 3 * kRowsBetweenLines;
-  return p.x <= q.Right() + reach && q.x <= p.Right() + reach && p.y <= q.Bottom() + reach &&
-         q.y <= p.Bottom() + reach;
+// Noise now and then looks like a symbol to one line. A text with several control characters is
+// suspicious, too.
+void DropNoisyReadings(DecodeResultList& results) {
+  if (results.size() < 2) return;
+  std::erase_if(results, [](const DecodeResult& result) {
+    if (result.confidence < 65 && result.VoteCount() < 2) return true;
+    if (result.readType != BarCodeReadType::Code128 || result.confidence >= 85) return false;
+    return std::ranges::count_if(result.Text(), [](char16_t c) { return c < ' '; }) > 2;
+  });
 }
 
 }  // namespace
 
 void ReadTypeResultGroups::Add(DecodeResult result) {
-  auto group = std::ranges::find(groups_, result.readType, [](const auto& g) { return g.first; });
-  if (group == groups_.end()) {
-    groups_.push_back({result.readType, {}});
-    group = std::prev(groups_.end());
-  }
-  for (DecodeResult& known : group->second) {
-    if (known.Text() != result.Text() || known.rowNumber != result.rowNumber ||
-        !AreNear(known, result)) {
+  for (size_t i = 0; i < results_.size(); ++i) {
+    DecodeResult& known = results_[i];
+    if (known.readType != result.readType || known.Text() != result.Text() ||
+        known.rowNumber != result.rowNumber || !LiesOn(result.points, known.points)) {
       continue;
     }
+    // A line votes once for a symbol.
+    if (!latest_.insert(i).second) return;
     if (known.votes.IsEmpty()) known.votes.Add(known.storedText);
     known.votes.Add(result.Text());
     known.confidence = std::max(known.confidence, result.confidence);
-    known.UniteAlignedBox(result);
     return;
   }
-  group->second.push_back(std::move(result));
+  const auto corners = BarTracer::ExtendEdges(
+      image_, {result.points[0], result.points[1], result.points[2], result.points[3]});
+  result.points.assign(corners.begin(), corners.end());
+  latest_.insert(results_.size());
+  results_.push_back(std::move(result));
 }
 
 DecodeResultList ReadTypeResultGroups::Take() {
   DecodeResultList all;
-  for (auto& [type, results] : groups_) std::ranges::move(results, std::back_inserter(all));
-  groups_.clear();
+  while (!results_.empty()) {
+    const BarCodeReadType type = results_.front().readType;
+    const auto others = std::ranges::stable_partition(
+        results_, [&](const DecodeResult& result) { return result.readType == type; });
+    all.insert(all.end(), std::make_move_iterator(results_.begin()),
+               std::make_move_iterator(others.begin()));
+    results_.erase(results_.begin(), others.begin());
+  }
   return all;
 }
 
@@ -55,19 +74,22 @@ void LinearRecognizer::Process(ScanContext& context) {
 
 DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   const ReaderSet readers(context.ReadTypeMask());
-  ReadTypeResultGroups groups;
+  ReadTypeResultGroups groups(context.Gray());
   if (readers.IsEmpty()) return {};
-  const double right = context.Width() - 1;
-  for (int y = 1; y < context.Height() && !context.IsTimedOut(); y += kRowsBetweenLines) {
-    const double row = y;
-    ScanLine line(context, groups, {{{0, row}, {right, row}, {right, row}, {0, row}}},
-                  {context.Gray().Row(y), static_cast<size_t>(context.Width())});
-    ScanLine turned = line.Turned();
-    readers.DecodeLine(line);
-    readers.DecodeLine(turned);
+  StripScanner strips(context, readers, groups);
+  int number = 0;
+  for (const OrientedBox& place : LinearRegionLocator::Locate(context.Gray())) {
+    strips.Scan(place, ++number);
+  }
+  if (groups.IsEmpty()) {
+    constexpr double kUpright = std::numbers::pi / 2;
+    const double right = context.Width() - 1, bottom = context.Height() - 1;
+    strips.Scan({kUpright, 0, bottom, -right, 0}, -1);
+    strips.Scan({0, 0, right, 0, bottom}, -1);
   }
   DecodeResultList results = groups.Take();
   Code16KReader::AssembleSymbols(results);
+  DropNoisyReadings(results);
   return results;
 }
 

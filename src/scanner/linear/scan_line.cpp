@@ -22,7 +22,7 @@ std::vector<uint8_t> SampleStrip(const GrayImage& image, const std::array<PointD
   const double height = std::min(Length(corners[0], corners[3]), Length(corners[1], corners[2]));
   const int lines = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
   const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
-  const int count = ToInt(std::min(length, 2.0 * (image.Width() + image.Height()))) + 1;
+  const int count = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
   std::vector<int> sums(count);
   for (int line = 0; line < lines; ++line) {
     const double across = (line + 0.5) / lines;
@@ -44,6 +44,13 @@ std::vector<uint8_t> SampleStrip(const GrayImage& image, const std::array<PointD
   std::ranges::transform(sums, samples.begin(),
                          [&](int sum) { return static_cast<uint8_t>(sum / lines); });
   return samples;
+}
+
+// Whether the line that runs midway between two corners comes to the image's border there.
+bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
+  const PointD middle = Between(a, b, 0.5);
+  return middle.x < 1 || middle.y < 1 || middle.x > image.Width() - 2 ||
+         middle.y > image.Height() - 2;
 }
 
 }  // namespace
@@ -92,7 +99,11 @@ ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
 
 ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
                    const std::array<PointD, 4>& corners, std::span<const uint8_t> samples)
-    : context_(&context), groups_(&groups), corners_(corners) {
+    : context_(&context),
+      groups_(&groups),
+      corners_(corners),
+      beginsAtBorder_(IsAtBorder(context.Gray(), corners[0], corners[3])),
+      endsAtBorder_(IsAtBorder(context.Gray(), corners[1], corners[2])) {
   SetRuns(FindRuns(samples));
 }
 
@@ -106,6 +117,7 @@ ScanLine ScanLine::Turned() const {
   ScanLine turned = *this;
   turned.corners_ = {corners_[2], corners_[3], corners_[0], corners_[1]};
   turned.turned_ = !turned_;
+  std::swap(turned.beginsAtBorder_, turned.endsAtBorder_);
   turned.matched_.clear();
   turned.SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
   return turned;

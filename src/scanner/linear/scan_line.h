@@ -37,8 +37,11 @@ class ScanLine {
   // Where run `index` begins on the line, in parts of a pixel; one more than there are runs gives
   // the end.
   int Offset(int index) const { return offsets_[index]; }
-  // A line's end says nothing about what follows: no quiet zone is asked for there.
-  bool IsEnd(int run) const { return run <= 0 || run + 1 >= static_cast<int>(runs_.size()); }
+  // Nobody knows what follows beyond the image: no quiet zone is asked for there.
+  bool IsEnd(int run) const {
+    return (run <= 0 && beginsAtBorder_) ||
+           (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
+  }
 
   // The same line from its other end. Every reader sees each line from both.
   ScanLine Turned() const;
@@ -71,6 +74,7 @@ class ScanLine {
   RunLengthList runs_;
   std::vector<int> offsets_;
   bool turned_ = false;
+  bool beginsAtBorder_ = false, endsAtBorder_ = false;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
 

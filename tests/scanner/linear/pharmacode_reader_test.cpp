@@ -16,7 +16,7 @@ constexpr int kZintPharmacode = 51;
 // What the row through the middle of a picture says, as if a locator had laid it there.
 std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  ReadTypeResultGroups groups;
+  ReadTypeResultGroups groups(context.Gray());
   const double y = picture.height / 2, right = picture.width - 1;
   ScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
   line.lineNumber = 1;

@@ -1,0 +1,231 @@
+#include "scanner/linear/bar_tracer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+#include "common/numbers.h"
+#include "scanner/imaging/oriented_box.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kMostSamples = 256;
+constexpr double kStep = 2;              // pixels from one line to the next
+constexpr double kLeastLikeness = 0.55;  // 1 is the same, 0 has nothing in common
+constexpr double kWell = 0.97;           // so much that the line hardly moved aside
+constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
+constexpr double kMostGuard = 0.1;       // how far guards stand out, as a part of the length
+constexpr double kSlanted = 0.03;        // of a line that is not quite at right angles to the bars
+constexpr double kMostSlant = 0.15;      // how much sooner one end of the line leaves the bars
+
+struct Line {
+  PointD begin, end;
+};
+
+// Between its first and last lines.
+struct Quad {
+  Line first, last;
+};
+
+PointD Along(PointD a, PointD b, double part) {
+  return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
+}
+
+Point Round(PointD p) { return {ToInt(std::round(p.x)), ToInt(std::round(p.y))}; }
+
+class Tracer {
+ public:
+  Tracer(const GrayImage& image, const Line& line)
+      : image_(&image),
+        length_(std::hypot(line.end.x - line.begin.x, line.end.y - line.begin.y)),
+        samples_(std::clamp(ToInt(length_ * 1.5), 8, kMostSamples)),
+        reference_(samples_),
+        current_(samples_) {
+    along_ = {(line.end.x - line.begin.x) / length_, (line.end.y - line.begin.y) / length_};
+    contrast_ = Sample(line, reference_);
+  }
+
+  float Contrast() const { return contrast_; }
+
+  Quad FollowBoth(const Line& line) {
+    return {Follow(line, {along_.y, -along_.x}), Follow(line, {-along_.y, along_.x})};
+  }
+
+ private:
+  // The last line that looks like the first one, going to `side`, and on as far as the outermost
+  // bars go.
+  Line Follow(const Line& first, PointD side) {
+    const Line last = FollowAll(first, side);
+    return {FollowBar(first.begin, last.begin, side, 1), FollowBar(first.end, last.end, side, -1)};
+  }
+
+  Line FollowAll(Line line, PointD side) {
+    double beginDrift = kStep * Slant(line, side), endDrift = beginDrift;
+    while (true) {
+      Line next = Shift(line, side, kStep, beginDrift, endDrift);
+      double likeness = Likeness(next);
+      if (likeness < kWell) {
+        double bestBegin = 0, bestEnd = 0;
+        for (const auto& [begin, end] : {std::pair{kDrift, kDrift},
+                                         {-kDrift, -kDrift},
+                                         {kDrift, 0.0},
+                                         {-kDrift, 0.0},
+                                         {0.0, kDrift},
+                                         {0.0, -kDrift}}) {
+          const Line other = Shift(line, side, kStep, beginDrift + begin, endDrift + end);
+          const double value = Likeness(other);
+          if (value <= likeness + 0.004) continue;
+          likeness = value;
+          next = other;
+          bestBegin = begin, bestEnd = end;
+        }
+        if (likeness < kLeastLikeness) return line;
+        beginDrift += bestBegin / 4;
+        endDrift += bestEnd / 4;
+      }
+      line = next;
+    }
+  }
+
+  // How far the bars lean: pixels along the line for each to the side.
+  double Slant(const Line& line, PointD side) {
+    constexpr double kFar = 4;
+    double best = 0, most = Likeness(Shift(line, side, kFar, 0, 0));
+    if (most >= kWell) return 0;
+    for (double slant = -0.6; slant < 0.65; slant += 0.1) {
+      const double likeness = Likeness(Shift(line, side, kFar, kFar * slant, kFar * slant));
+      if (likeness <= most + 0.02) continue;
+      most = likeness;
+      best = slant;
+    }
+    return best;
+  }
+
+  // From `last` on along the bar whose outer edge comes there from `first`; its inner edge lies
+  // `inwards` of it.
+  PointD FollowBar(PointD first, PointD last, PointD side, int inwards) const {
+    int width = 1;
+    const auto sample = [&](int i) { return reference_[inwards > 0 ? i : samples_ - 1 - i]; };
+    while (width < samples_ / 2 && sample(width) < 0) ++width;
+    const double half = inwards * width * length_ / samples_ / 2;
+
+    const double way = std::hypot(last.x - first.x, last.y - first.y);
+    if (way > 8) side = {(last.x - first.x) / way, (last.y - first.y) / way};
+    const auto grey = [&](double out, double aside) {
+      return Bilinear({last.x + out * side.x + (half + aside) * along_.x,
+                       last.y + out * side.y + (half + aside) * along_.y});
+    };
+    const float dark = grey(-way / 2, 0), light = grey(-way / 2, -2 * half - inwards);
+    const float middle = (dark + light) / 2;
+    const auto isDark = [&](double out) {
+      return std::min({grey(out, 0), grey(out, -0.5), grey(out, 0.5)}) < middle;
+    };
+    const double inside = std::min(way / 2, kMostSlant * length_);
+    double out = -inside;
+    while (out < kMostGuard * length_ && (isDark(out + 1) || isDark(out + 2))) ++out;
+    if (out == -inside) return last;
+    return {last.x + out * side.x, last.y + out * side.y};
+  }
+
+  float Bilinear(PointD p) const {
+    const int x = ToInt(std::floor(p.x)), y = ToInt(std::floor(p.y));
+    const float a = static_cast<float>(p.x - x), b = static_cast<float>(p.y - y);
+    const float upper = image_->GetPixel(x, y) * (1 - a) + image_->GetPixel(x + 1, y) * a;
+    const float lower = image_->GetPixel(x, y + 1) * (1 - a) + image_->GetPixel(x + 1, y + 1) * a;
+    return upper * (1 - b) + lower * b;
+  }
+
+  // The line `way` further, its ends moved along it.
+  Line Shift(const Line& line, PointD side, double way, double begin, double end) const {
+    return {
+        {line.begin.x + way * side.x + begin * along_.x,
+         line.begin.y + way * side.y + begin * along_.y},
+        {line.end.x + way * side.x + end * along_.x, line.end.y + way * side.y + end * along_.y}};
+  }
+
+  // Brightness and contrast taken out; returns the contrast.
+  float Sample(const Line& line, std::vector<float>& values) const {
+    float sum = 0, squares = 0;
+    for (int i = 0; i < samples_; ++i) {
+      values[i] = Bilinear(Along(line.begin, line.end, (i + 0.5) / samples_));
+      sum += values[i];
+    }
+    const float mean = sum / static_cast<float>(samples_);
+    for (float& value : values) {
+      value -= mean;
+      squares += value * value;
+    }
+    const float contrast = std::sqrt(std::max(squares, 16.f * static_cast<float>(samples_)));
+    for (float& value : values) value /= contrast;
+    return contrast;
+  }
+
+  double Likeness(const Line& line) {
+    if (!image_->Contains(Round(line.begin)) && !image_->Contains(Round(line.end))) return 0;
+    Sample(line, current_);
+    float sum = 0;
+    for (int i = 0; i < samples_; ++i) sum += reference_[i] * current_[i];
+    return sum;
+  }
+
+  const GrayImage* image_;
+  double length_;
+  int samples_;
+  PointD along_;
+  float contrast_;
+  std::vector<float> reference_, current_;
+};
+
+// The line at right angles to the bars, where `line` turns out to be slanted.
+std::optional<Line> Straighten(const Line& line, const Quad& symbol) {
+  const auto between = [](PointD a, PointD b) { return PointD{b.x - a.x, b.y - a.y}; };
+  const PointD left = between(symbol.first.begin, symbol.last.begin);
+  const PointD right = between(symbol.first.end, symbol.last.end);
+  const double height = std::hypot(left.x + right.x, left.y + right.y);
+  if (height < 8) return std::nullopt;
+  const PointD bars{(left.x + right.x) / height, (left.y + right.y) / height};
+  const PointD begin = Along(symbol.first.begin, symbol.last.begin, 0.5);
+  const PointD end = Along(symbol.first.end, symbol.last.end, 0.5);
+  const PointD way = between(begin, end);
+  const PointD old = between(line.begin, line.end);
+  if (std::abs(old.x * bars.x + old.y * bars.y) < kSlanted * std::hypot(old.x, old.y)) {
+    return std::nullopt;
+  }
+  const double off = (way.x * bars.x + way.y * bars.y) / 2;
+  return Line{{begin.x + off * bars.x, begin.y + off * bars.y},
+              {end.x - off * bars.x, end.y - off * bars.y}};
+}
+
+}  // namespace
+
+std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
+                                            const std::array<Point, 4>& strip) {
+  const auto line = [&](double part) {
+    const auto between = [&](Point a, Point b) {
+      return PointD{a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
+    };
+    return Line{between(strip[0], strip[3]), between(strip[1], strip[2])};
+  };
+  Line best = line(0.5);
+  const double dx = best.end.x - best.begin.x, dy = best.end.y - best.begin.y;
+  const double length = std::hypot(dx, dy);
+  if (length < 4) return strip;
+  Tracer tracer(image, best);
+  // Perhaps the strip lies on the symbol in part only.
+  for (const double part : {0.1, 0.9}) {
+    const Tracer other(image, line(part));
+    if (other.Contrast() < 1.3f * tracer.Contrast()) continue;
+    tracer = other;
+    best = line(part);
+  }
+  Quad symbol = tracer.FollowBoth(best);
+  if (const auto across = Straighten(best, symbol)) {
+    symbol = Tracer(image, *across).FollowBoth(*across);
+  }
+  return {Round(symbol.first.begin), Round(symbol.first.end), Round(symbol.last.end),
+          Round(symbol.last.begin)};
+}
+
+}  // namespace korvo::scanner

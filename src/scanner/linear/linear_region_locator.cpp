@@ -1,0 +1,116 @@
+#include "scanner/linear/linear_region_locator.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "common/numbers.h"
+#include "scanner/imaging/region_finder.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+constexpr int kBins = 90;  // of 2 degrees
+constexpr int kMostEdges = 20000;
+
+// A place where the grey changes, and the direction of the edge there.
+struct Edge {
+  float x, y, angle, weight;
+};
+
+// Samples of a region, not on a grid that bars could hide from.
+std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
+  const int left = std::max(region.x, 1), right = std::min(region.Right(), image.Width() - 1);
+  const int top = std::max(region.y, 1), bottom = std::min(region.Bottom(), image.Height() - 1);
+  std::vector<Edge> edges;
+  if (left >= right || top >= bottom) return edges;
+  const double area = static_cast<double>(right - left) * (bottom - top);
+  const int step = std::max(1, ToInt(std::sqrt(area / kMostEdges)));
+  int shift = 0;
+  for (int y = top; y < bottom; y += step) {
+    const uint8_t *above = image.Row(y - 1), *row = image.Row(y), *below = image.Row(y + 1);
+    for (int x = left + shift % step; x < right; x += step) {
+      const int dx =
+          above[x + 1] - above[x - 1] + 2 * (row[x + 1] - row[x - 1]) + below[x + 1] - below[x - 1];
+      const int dy =
+          below[x - 1] - above[x - 1] + 2 * (below[x] - above[x]) + below[x + 1] - above[x + 1];
+      if (std::abs(dx) + std::abs(dy) < 40) continue;
+      edges.push_back({static_cast<float>(x), static_cast<float>(y),
+                       std::atan2(static_cast<float>(-dx), static_cast<float>(dy)),
+                       static_cast<float>(dx * dx + dy * dy)});
+    }
+    shift += 7;
+  }
+  return edges;
+}
+
+int BinOf(double angle) {
+  return ((ToInt(std::floor(angle / kPi * kBins)) % kBins) + kBins) % kBins;
+}
+
+// The edges' main directions.
+std::vector<double> MainAngles(const std::vector<Edge>& edges) {
+  std::array<double, kBins> sums{}, smooth;
+  double total = 0;
+  for (const Edge& edge : edges) {
+    sums[BinOf(edge.angle)] += edge.weight;
+    total += edge.weight;
+  }
+  for (int i = 0; i < kBins; ++i) {
+    smooth[i] = sums[(i + kBins - 1) % kBins] + sums[i] + sums[(i + 1) % kBins];
+  }
+  std::vector<double> angles;
+  double first = 0;
+  for (int found = 0; found < 3; ++found) {
+    const int best = static_cast<int>(std::ranges::max_element(smooth) - smooth.begin());
+    if (smooth[best] <= std::max(first / 5, total / 12)) break;
+    first = std::max(first, smooth[best]);
+    const double middle = (best + 0.5) * kPi / kBins;
+    double c = 0, s = 0;
+    for (const Edge& edge : edges) {
+      if (std::abs(std::remainder(edge.angle - middle, kPi)) > 2.5 * kPi / kBins) continue;
+      c += edge.weight * std::cos(2 * edge.angle);
+      s += edge.weight * std::sin(2 * edge.angle);
+    }
+    angles.push_back(std::atan2(s, c) / 2);
+    for (int i = -5; i <= 5; ++i) smooth[(best + i + kBins) % kBins] = 0;
+  }
+  return angles;
+}
+
+// Around the edges of this direction, but for a few far off.
+OrientedBox BoxAround(const std::vector<Edge>& edges, double angle) {
+  const double c = std::cos(angle), s = std::sin(angle);
+  std::vector<double> along, across;
+  for (const Edge& edge : edges) {
+    if (std::abs(std::remainder(edge.angle - angle, kPi)) > 5 * kPi / kBins) continue;
+    along.push_back(edge.x * c + edge.y * s);
+    across.push_back(edge.y * c - edge.x * s);
+  }
+  const auto extent = [](std::vector<double>& values) {
+    const auto off = static_cast<std::ptrdiff_t>(values.size() / 200);
+    std::ranges::nth_element(values, values.begin() + off);
+    const double least = values[off];
+    std::ranges::nth_element(values, values.end() - 1 - off);
+    return std::pair{least, *(values.end() - 1 - off)};
+  };
+  const auto [alongMin, alongMax] = extent(along);
+  const auto [acrossMin, acrossMax] = extent(across);
+  return {angle, alongMin, alongMax, acrossMin, acrossMax};
+}
+
+}  // namespace
+
+std::vector<OrientedBox> LinearRegionLocator::Locate(const GrayImage& image) {
+  std::vector<OrientedBox> places;
+  const RegionFinder finder(image);
+  for (const RegionRecord& region : finder.Records()) {
+    const std::vector<Edge> edges = FindEdges(image, region.rectangle);
+    for (const double angle : MainAngles(edges)) places.push_back(BoxAround(edges, angle));
+  }
+  return places;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,173 @@
+#include "scanner/linear/linear_result_refiner.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/numbers.h"
+#include "scanner/read_types.h"
+#include "scanner/scan_context.h"
+
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+using ReadTypeMask::NeedsTwoD;
+
+// Symbologies with the same bars.
+constexpr BarCodeReadType kFamilies[] = {
+    EAN8 | EAN13 | UPCA | UPCE | ISBN | ISSN | ISMN,
+    Code39Standard | Code39Extended | PZN | VIN,
+    Code93Standard | Code93Extended,
+    Code128 | GS1Code128 | EAN14 | SCC14 | SSCC18 | SwissPostParcel | AustralianPosteParcel,
+    Interleaved2of5 | ITF14 | ITF6 | ItalianPost25 | DeutschePostIdentcode | DeutschePostLeitcode |
+        OPC,
+    DatabarOmniDirectional | DatabarTruncated,
+};
+
+struct Preference {
+  BarCodeReadType less, more;
+};
+
+// The more special reading tells more.
+constexpr Preference kPreferences[] = {
+    {EAN8, UPCA | EAN13},
+    {Code39Standard | Code39Extended, VIN},
+    {ItalianPost25, Interleaved2of5 | ITF14},
+    {Interleaved2of5, ITF6 | ITF14},
+    {GS1Code128, EAN14 | SCC14 | SSCC18},
+    {Code128, GS1Code128 | EAN14 | SCC14 | SSCC18 | SwissPostParcel | AustralianPosteParcel},
+    {MSI, Code39Standard | Code39Extended},
+};
+
+// Few bars and no check character: texts and patterns look like them.
+constexpr BarCodeReadType kWeak = Code11 | Standard2of5 | Matrix2of5 | IATA2of5 | MSI | RM4SCC;
+
+constexpr double kLeastHeight = 4;  // of bars, in pixels
+
+bool IsOneDimensional(const DecodeResult& result) {
+  return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
+}
+
+Point Centre(const DecodeResult& result) {
+  double x = 0, y = 0;
+  for (const Point p : result.points) x += p.x, y += p.y;
+  const double count = static_cast<double>(result.points.size());
+  return {ToInt(x / count), ToInt(y / count)};
+}
+
+bool HasArea(const DecodeResult& result) { return result.points.size() == 4; }
+
+// Whether the middle of one result lies in the other.
+bool AreInOnePlace(const DecodeResult& a, const DecodeResult& b) {
+  return HasArea(a) && HasArea(b) &&
+         (PolygonMath::PointInPolygon(Centre(a), b.points) ||
+          PolygonMath::PointInPolygon(Centre(b), a.points));
+}
+
+double Distance(Point a, Point b) {
+  return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
+}
+// Across the bars.
+double WidthOf(const DecodeResult& result) { return Distance(result.points[0], result.points[1]); }
+double HeightOf(const DecodeResult& result) { return Distance(result.points[0], result.points[3]); }
+
+// Whether `b` is the better one of two readings of the same bars.
+bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
+  if (a.VoteCount() != b.VoteCount()) return a.VoteCount() < b.VoteCount();
+  if (a.confidence != b.confidence) return a.confidence < b.confidence;
+  return a.Text().size() < b.Text().size();
+}
+
+// Whether `b` stays of two linear or postal results in one place.
+bool SecondWins(const DecodeResult& a, const DecodeResult& b) {
+  if (a.readType == b.readType) return IsBetterReading(a, b);
+  if (a.readType == Supplement || b.readType == Supplement) return a.readType == Supplement;
+  // Who reads only some of the bars is mistaken.
+  if (WidthOf(a) < 0.8 * WidthOf(b)) return true;
+  if (WidthOf(b) < 0.8 * WidthOf(a)) return false;
+  if (RefinerTypeRules::PreferSecond(a, b)) return true;
+  if (RefinerTypeRules::PreferSecond(b, a)) return false;
+  if (!RefinerTypeRules::IsRelatedPair(a.readType, b.readType)) return IsBetterReading(a, b);
+  return a.Text().size() < b.Text().size();
+}
+
+void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
+  constexpr BarCodeReadType kCarriers =
+      EAN8 | EAN13 | UPCA | UPCE | ISBN | ISSN | ISMN | Standard2of5 | Interleaved2of5;
+  if (asked == Supplement ||
+      std::ranges::any_of(results, [](const auto& r) { return Contains(r.readType, kCarriers); })) {
+    return;
+  }
+  std::erase_if(results, [](const auto& r) { return r.readType == Supplement; });
+}
+
+// A few bars anywhere make a Pharmacode.
+void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
+  const auto isPharmacode = [](const auto& r) { return r.readType == Pharmacode; };
+  if (results.size() < 2) return;
+  if (asked == AllSupportedTypes || !std::ranges::all_of(results, isPharmacode)) {
+    std::erase_if(results, isPharmacode);
+  }
+}
+
+void MergeIntersecting(DecodeResultList& results) {
+  std::vector<bool> lost(results.size());
+  for (size_t i = 0; i < results.size(); ++i) {
+    for (size_t j = i + 1; j < results.size() && !lost[i]; ++j) {
+      const DecodeResult &a = results[i], &b = results[j];
+      if (lost[j] || !AreInOnePlace(a, b)) continue;
+      if (IsOneDimensional(a) && IsOneDimensional(b)) {
+        lost[SecondWins(a, b) ? i : j] = true;
+      } else if (IsOneDimensional(a) || IsOneDimensional(b)) {
+        // The modules of a matrix or stacked symbol look like bars.
+        lost[IsOneDimensional(a) ? i : j] = true;
+      }
+    }
+  }
+  size_t index = 0;
+  std::erase_if(results, [&](const DecodeResult&) { return lost[index++]; });
+}
+
+void DropImplausible(DecodeResultList& results) {
+  const bool alone = results.size() < 2;
+  std::erase_if(results, [&](const DecodeResult& r) {
+    if (!IsOneDimensional(r)) return false;
+    const Text& text = r.Text();
+    if (text.empty()) return true;
+    if (HasArea(r) && ReadTypeMask::IsLinear(r.readType) && HeightOf(r) < kLeastHeight) return true;
+    if (r.readType == Code11 && !alone && HasArea(r) && WidthOf(r) < 7.0 * text.size()) return true;
+    if (r.readType == MSI && r.checkText.empty() && r.confidence < 80) return true;
+    if (text.size() > 2) return false;
+    const bool isWeak = Contains(r.readType, kWeak);
+    return alone ? isWeak && r.confidence < 90 : isWeak || r.confidence < 75;
+  });
+}
+
+}  // namespace
+
+bool RefinerTypeRules::IsRelatedPair(BarCodeReadType a, BarCodeReadType b) {
+  return std::ranges::any_of(kFamilies, [&](BarCodeReadType family) {
+    return Contains(a, family) && Contains(b, family);
+  });
+}
+
+bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b) {
+  const bool isPostal = ReadTypeMask::IsPostal(a.readType);
+  if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
+  if (isPostal) return true;
+  // UPC-A is an EAN-13 that begins with 0.
+  if (a.readType == EAN13 && b.readType == UPCA) return a.Text() == u"0" + b.Text();
+  return std::ranges::any_of(kPreferences, [&](const Preference& preference) {
+    return Contains(a.readType, preference.less) && Contains(b.readType, preference.more);
+  });
+}
+
+void LinearResultRefiner::Process(ScanContext& context) {
+  DecodeResultList& results = context.Results();
+  DropOrphanSupplements(results, context.ReadTypeMask());
+  DropPharmacode(results, context.ReadTypeMask());
+  MergeIntersecting(results);
+  DropImplausible(results);
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "scanner/scan_pipeline.h"
+#include "tests/peers/pages.h"
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+
+// Pages with several linear symbols: each is found once, and where it is.
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+struct Symbol {
+  int zint;
+  std::string text, read;
+};
+
+const std::vector<Symbol> kMixed = {
+    {20, "Parcel 17", "Code128 Parcel 17"},      {13, "4006381333931", "EAN13 400638133393"},
+    {25, "CODE93", "Code93Standard CODE93"},     {20, "0042", "Code128 0042"},
+    {13, "9783161484100", "EAN13 978316148410"}, {20, "x", "Code128 x"},
+    {25, "A-1", "Code93Standard A-1"},           {20, "Lot/2026", "Code128 Lot/2026"},
+    {13, "0012345678905", "EAN13 001234567890"}, {20, "KORVO", "Code128 KORVO"},
+};
+
+using Corners = std::array<std::pair<double, double>, 4>;
+
+// The corners of the outermost bars, once the picture is turned about its centre, which comes to
+// (x, y).
+Corners BarCorners(const GrayPicture& picture, double degrees, double x, double y) {
+  int left = picture.width, right = 0, top = picture.height, bottom = 0;
+  for (int row = 0; row < picture.height; ++row) {
+    for (int column = 0; column < picture.width; ++column) {
+      if (picture.At(column, row) > 127) continue;
+      left = std::min(left, column), right = std::max(right, column + 1);
+      top = std::min(top, row), bottom = std::max(bottom, row + 1);
+    }
+  }
+  const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+  const auto turn = [&](int column, int row) {
+    const double dx = column - picture.width / 2.0, dy = row - picture.height / 2.0;
+    return std::pair{x + dx * c - dy * s, y + dx * s + dy * c};
+  };
+  return {turn(left, top), turn(right, top), turn(right, bottom), turn(left, bottom)};
+}
+
+struct Page {
+  GrayPicture picture;
+  std::vector<Corners> corners;  // of each symbol, from where it begins
+};
+
+// The mixed symbols in three columns, each turned by `step` more than the one before.
+Page DrawPage(GrayPicture ground, double degrees, double step) {
+  constexpr int kCell = 330;
+  Page page{std::move(ground), {}};
+  for (size_t i = 0; i < kMixed.size(); ++i, degrees += step) {
+    const auto symbol =
+        peers::DrawZint({.symbology = kMixed[i].zint, .height = 30}, kMixed[i].text, 2.3);
+    const auto turned = peers::Turn(symbol, degrees);
+    const int x = i % 3 * kCell + (kCell - turned.width) / 2;
+    const int y = i / 3 * kCell + (kCell - turned.height) / 2;
+    peers::Paste(page.picture, turned, x, y);
+    page.corners.push_back(
+        BarCorners(symbol, degrees, x + turned.width / 2.0, y + turned.height / 2.0));
+  }
+  return page;
+}
+
+DecodeResultList Read(const GrayPicture& picture) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  ScanPipeline(context.Settings()).Process(context);
+  return context.Results();
+}
+
+std::string Describe(const DecodeResult& result) {
+  return std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text());
+}
+
+double FarthestCorner(const DecodeResult& result, const Corners& corners) {
+  double farthest = 0;
+  for (size_t i = 0; i < 4; ++i) {
+    farthest = std::max(farthest, std::hypot(result.points[i].x - corners[i].first,
+                                             result.points[i].y - corners[i].second));
+  }
+  return farthest;
+}
+
+void ExpectEachOnce(const Page& page, const std::string& what) {
+  const DecodeResultList results = Read(page.picture);
+  EXPECT_EQ(results.size(), kMixed.size()) << what;
+  for (size_t i = 0; i < kMixed.size(); ++i) {
+    const auto found = std::ranges::find(results, kMixed[i].read, Describe);
+    ASSERT_NE(found, results.end()) << what << ": " << kMixed[i].read;
+    EXPECT_LT(FarthestCorner(*found, page.corners[i]), 5) << what << ": " << kMixed[i].read;
+  }
+}
+
+TEST(Locating, FindsEachSymbolOfAPageOnceAtEveryTurn) {
+  for (int degrees = 0; degrees < 360; degrees += 7) {
+    ExpectEachOnce(DrawPage(GrayPicture(990, 1320), degrees, 0), std::to_string(degrees));
+  }
+}
+
+TEST(Locating, FindsSymbolsThatAreTurnedEveryWayOnBusyPages) {
+  for (int degrees = 0; degrees < 36; degrees += 7) {
+    const std::string turn = " " + std::to_string(degrees);
+    ExpectEachOnce(DrawPage(peers::TextPage(990, 1320), degrees, 36), "text" + turn);
+    ExpectEachOnce(DrawPage(peers::PhotoPage(990, 1320), degrees, 36), "photograph" + turn);
+  }
+}
+
+TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
+  EXPECT_TRUE(Read(peers::TextPage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::PhotoPage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::HalftonePage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
+}
+
+// The same label again is another symbol.
+TEST(Locating, TellsEqualSymbolsApart) {
+  const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
+  GrayPicture page(2 * symbol.width, 3 * symbol.height + 12);
+  for (int i = 0; i < 5; ++i) {
+    peers::Paste(page, symbol, i % 2 * symbol.width, i / 2 * (symbol.height + 6));
+  }
+  EXPECT_EQ(Read(page).size(), 5);
+}
+
+}  // namespace
+}  // namespace korvo::scanner
