@@ -14,6 +14,8 @@ inline constexpr size_t kMaxRegionCorners = 1'000'000;
 inline constexpr int64_t kMaxFileBytes = 1'000'000'000;
 inline constexpr int64_t kMaxMemoryStreamBytes = 2'147'483'647;
 
+inline constexpr int kMaxScanLines = 100'000;  // of one scan for linear symbols
+
 // Fonts
 inline constexpr int kMaxFontFolderDepth = 16;
 inline constexpr int kMaxFontFiles = 20'000;

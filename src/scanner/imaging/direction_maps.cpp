@@ -25,12 +25,14 @@ struct ColumnSums {
 };
 
 // Adds the contrast of one row. The rows begin one pixel left of the image.
-KORVO_VECTORIZED void AddRow(const uint8_t* above, const uint8_t* row, const uint8_t* below,
-                             int width, ColumnSums& sums) {
+KORVO_VECTORIZED void AddRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                             const uint8_t* __restrict below, int width, ColumnSums& sums) {
   constexpr int kStrong = 10;
-  uint16_t *s0 = sums.directions[0].data(), *s1 = sums.directions[1].data();
-  uint16_t *s2 = sums.directions[2].data(), *s3 = sums.directions[3].data();
-  uint16_t* strength = sums.strength.data();
+  uint16_t* __restrict s0 = sums.directions[0].data();
+  uint16_t* __restrict s1 = sums.directions[1].data();
+  uint16_t* __restrict s2 = sums.directions[2].data();
+  uint16_t* __restrict s3 = sums.directions[3].data();
+  uint16_t* __restrict strength = sums.strength.data();
   for (int x = 0; x < width; ++x) {
     const int16_t middle = row[x + 1];
     const auto off = [middle](uint8_t a) { return static_cast<int16_t>(std::abs(a - middle)); };

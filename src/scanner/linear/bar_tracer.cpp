@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <vector>
 
 #include "common/numbers.h"
@@ -17,7 +16,7 @@ constexpr double kLeastLikeness = 0.55;  // 1 is the same, 0 has nothing in comm
 constexpr double kWell = 0.97;           // so much that the line hardly moved aside
 constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
 constexpr double kMostGuard = 0.1;       // how far guards stand out, as a part of the length
-constexpr double kSlanted = 0.03;        // of a line that is not quite at right angles to the bars
+constexpr double kSlanted = 0.03;        // of a line that does not go straight across
 constexpr double kMostSlant = 0.15;      // how much sooner one end of the line leaves the bars
 
 struct Line {
@@ -178,24 +177,16 @@ class Tracer {
   std::vector<float> reference_, current_;
 };
 
-// The line at right angles to the bars, where `line` turns out to be slanted.
-std::optional<Line> Straighten(const Line& line, const Quad& symbol) {
-  const auto between = [](PointD a, PointD b) { return PointD{b.x - a.x, b.y - a.y}; };
-  const PointD left = between(symbol.first.begin, symbol.last.begin);
-  const PointD right = between(symbol.first.end, symbol.last.end);
-  const double height = std::hypot(left.x + right.x, left.y + right.y);
-  if (height < 8) return std::nullopt;
-  const PointD bars{(left.x + right.x) / height, (left.y + right.y) / height};
-  const PointD begin = Along(symbol.first.begin, symbol.last.begin, 0.5);
-  const PointD end = Along(symbol.first.end, symbol.last.end, 0.5);
-  const PointD way = between(begin, end);
-  const PointD old = between(line.begin, line.end);
-  if (std::abs(old.x * bars.x + old.y * bars.y) < kSlanted * std::hypot(old.x, old.y)) {
-    return std::nullopt;
-  }
-  const double off = (way.x * bars.x + way.y * bars.y) / 2;
-  return Line{{begin.x + off * bars.x, begin.y + off * bars.y},
-              {end.x - off * bars.x, end.y - off * bars.y}};
+// From the middle of one outermost bar to that of the other.
+Line MiddleOf(const Quad& symbol) {
+  return {Along(symbol.first.begin, symbol.last.begin, 0.5),
+          Along(symbol.first.end, symbol.last.end, 0.5)};
+}
+
+bool HaveOneDirection(const Line& a, const Line& b) {
+  const PointD p{a.end.x - a.begin.x, a.end.y - a.begin.y};
+  const PointD q{b.end.x - b.begin.x, b.end.y - b.begin.y};
+  return std::abs(p.x * q.y - p.y * q.x) < kSlanted * std::hypot(p.x, p.y) * std::hypot(q.x, q.y);
 }
 
 }  // namespace
@@ -221,8 +212,10 @@ std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
     best = line(part);
   }
   Quad symbol = tracer.FollowBoth(best);
-  if (const auto across = Straighten(best, symbol)) {
-    symbol = Tracer(image, *across).FollowBoth(*across);
+  // A line that does not go straight across leaves the bars early: once more along their middles.
+  for (int i = 0; i < 2 && !HaveOneDirection(best, MiddleOf(symbol)); ++i) {
+    best = MiddleOf(symbol);
+    symbol = Tracer(image, best).FollowBoth(best);
   }
   return {Round(symbol.first.begin), Round(symbol.first.end), Round(symbol.last.end),
           Round(symbol.last.begin)};

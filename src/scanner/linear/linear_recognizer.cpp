@@ -35,24 +35,35 @@ void DropNoisyReadings(DecodeResultList& results) {
 }  // namespace
 
 void ReadTypeResultGroups::Add(DecodeResult result) {
-  for (size_t i = 0; i < results_.size(); ++i) {
-    DecodeResult& known = results_[i];
-    if (known.readType != result.readType || known.Text() != result.Text() ||
-        known.rowNumber != result.rowNumber || !LiesOn(result.points, known.points)) {
-      continue;
-    }
-    // A line votes once for a symbol.
-    if (!latest_.insert(i).second) return;
-    if (known.votes.IsEmpty()) known.votes.Add(known.storedText);
-    known.votes.Add(result.Text());
-    known.confidence = std::max(known.confidence, result.confidence);
+  const auto find = [&](auto liesThere) {
+    return std::ranges::find_if(results_, [&](const DecodeResult& known) {
+      return known.readType == result.readType && known.rowNumber == result.rowNumber &&
+             known.Text() == result.Text() && liesThere(known);
+    });
+  };
+  auto known = find([&](const DecodeResult& r) { return LiesOn(result.points, r.points); });
+  if (known == results_.end()) {
+    const auto& strip = result.points;
+    const auto corners = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
+    result.points.assign(corners.begin(), corners.end());
+    // Dirt may have kept an earlier reading of these bars from getting here.
+    known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
+    if (known != results_.end()) known->points = result.points;
+  }
+  // A line votes once for a symbol.
+  if (!latest_.insert(known - results_.begin()).second) return;
+  if (known == results_.end()) {
+    results_.push_back(std::move(result));
     return;
   }
-  const auto corners = BarTracer::ExtendEdges(
-      image_, {result.points[0], result.points[1], result.points[2], result.points[3]});
-  result.points.assign(corners.begin(), corners.end());
-  latest_.insert(results_.size());
-  results_.push_back(std::move(result));
+  if (known->votes.IsEmpty()) known->votes.Add(known->storedText);
+  known->votes.Add(result.Text());
+  known->confidence = std::max(known->confidence, result.confidence);
+}
+
+bool ReadTypeResultGroups::MayBePart(size_t symbol) const {
+  using enum BarCodeReadType;
+  return Contains(results_[symbol].readType, Pharmacode | PatchCode | Supplement);
 }
 
 DecodeResultList ReadTypeResultGroups::Take() {
@@ -78,14 +89,16 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   if (readers.IsEmpty()) return {};
   StripScanner strips(context, readers, groups);
   int number = 0;
-  for (const OrientedBox& place : LinearRegionLocator::Locate(context.Gray())) {
-    strips.Scan(place, ++number);
+  bool found = false, foundHere = false;
+  for (const BarPlace& place : LinearRegionLocator::Locate(context.Gray())) {
+    if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
+    found |= foundHere;
   }
-  if (groups.IsEmpty()) {
+  if (!found) {
     constexpr double kUpright = std::numbers::pi / 2;
     const double right = context.Width() - 1, bottom = context.Height() - 1;
-    strips.Scan({kUpright, 0, bottom, -right, 0}, -1);
-    strips.Scan({0, 0, right, 0, bottom}, -1);
+    strips.Scan({{kUpright, 0, bottom, -right, 0}}, -1);
+    strips.Scan({{0, 0, right, 0, bottom}}, -1);
   }
   DecodeResultList results = groups.Take();
   Code16KReader::AssembleSymbols(results);

@@ -15,7 +15,8 @@ class ReadTypeResultGroups {
  public:
   explicit ReadTypeResultGroups(const GrayImage& image) : image_(image) {}
 
-  bool IsEmpty() const { return results_.empty(); }
+  // Whether the symbol has so few bars that it is found in others.
+  bool MayBePart(size_t symbol) const;
   // The corners of `result` are those of its line. A symbol gets those of its bars.
   void Add(DecodeResult result);
   // Which symbols were added to since the last call.

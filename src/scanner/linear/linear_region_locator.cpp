@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "common/numbers.h"
 #include "scanner/imaging/region_finder.h"
@@ -14,11 +15,18 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
 constexpr int kMostEdges = 20000;
+constexpr double kLeastSlant = 0.05;
 
-// A place where the grey changes, and the direction of the edge there.
+// A place where the grey changes, and the direction of the edge there, 0 to pi.
 struct Edge {
   float x, y, angle, weight;
 };
+
+// Between two such directions.
+double AngleBetween(double a, double b) {
+  const double difference = std::abs(a - b);
+  return std::min(difference, kPi - difference);
+}
 
 // Samples of a region, not on a grid that bars could hide from.
 std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
@@ -37,8 +45,9 @@ std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
       const int dy =
           below[x - 1] - above[x - 1] + 2 * (below[x] - above[x]) + below[x + 1] - above[x + 1];
       if (std::abs(dx) + std::abs(dy) < 40) continue;
+      const float angle = std::atan2(static_cast<float>(-dx), static_cast<float>(dy));
       edges.push_back({static_cast<float>(x), static_cast<float>(y),
-                       std::atan2(static_cast<float>(-dx), static_cast<float>(dy)),
+                       angle < 0 ? angle + static_cast<float>(kPi) : angle,
                        static_cast<float>(dx * dx + dy * dy)});
     }
     shift += 7;
@@ -46,9 +55,7 @@ std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
   return edges;
 }
 
-int BinOf(double angle) {
-  return ((ToInt(std::floor(angle / kPi * kBins)) % kBins) + kBins) % kBins;
-}
+int BinOf(double angle) { return std::clamp(ToInt(angle / kPi * kBins), 0, kBins - 1); }
 
 // The edges' main directions.
 std::vector<double> MainAngles(const std::vector<Edge>& edges) {
@@ -70,45 +77,70 @@ std::vector<double> MainAngles(const std::vector<Edge>& edges) {
     const double middle = (best + 0.5) * kPi / kBins;
     double c = 0, s = 0;
     for (const Edge& edge : edges) {
-      if (std::abs(std::remainder(edge.angle - middle, kPi)) > 2.5 * kPi / kBins) continue;
+      if (AngleBetween(edge.angle, middle) > 2.5 * kPi / kBins) continue;
       c += edge.weight * std::cos(2 * edge.angle);
       s += edge.weight * std::sin(2 * edge.angle);
     }
-    angles.push_back(std::atan2(s, c) / 2);
+    const double angle = std::atan2(s, c) / 2;
+    angles.push_back(angle < 0 ? angle + kPi : angle);
     for (int i = -5; i <= 5; ++i) smooth[(best + i + kBins) % kBins] = 0;
   }
   return angles;
 }
 
-// Around the edges of this direction, but for a few far off.
-OrientedBox BoxAround(const std::vector<Edge>& edges, double angle) {
+using Values = std::vector<double>;
+
+// But for a few far off.
+std::pair<double, double> Extent(Values& values) {
+  const auto off = static_cast<std::ptrdiff_t>(values.size() / 200);
+  std::ranges::nth_element(values, values.begin() + off);
+  const double least = values[off];
+  std::ranges::nth_element(values, values.end() - 1 - off);
+  return {least, *(values.end() - 1 - off)};
+}
+
+// The line that fits the points best.
+double Slope(const Values& x, const Values& y) {
+  const double count = static_cast<double>(x.size());
+  const double meanX = std::accumulate(x.begin(), x.end(), 0.0) / count;
+  const double meanY = std::accumulate(y.begin(), y.end(), 0.0) / count;
+  double products = 0, squares = 1;
+  for (size_t i = 0; i < x.size(); ++i) {
+    products += (x[i] - meanX) * (y[i] - meanY);
+    squares += (x[i] - meanX) * (x[i] - meanX);
+  }
+  return products / squares;
+}
+
+// Around the edges of one direction.
+void AddPlaces(const std::vector<Edge>& edges, double direction, std::vector<BarPlace>& places) {
+  const double angle = direction > kPi / 2 ? direction - kPi : direction;
   const double c = std::cos(angle), s = std::sin(angle);
-  std::vector<double> along, across;
+  Values along, across;
   for (const Edge& edge : edges) {
-    if (std::abs(std::remainder(edge.angle - angle, kPi)) > 5 * kPi / kBins) continue;
+    if (AngleBetween(edge.angle, direction) > 5 * kPi / kBins) continue;
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
-  const auto extent = [](std::vector<double>& values) {
-    const auto off = static_cast<std::ptrdiff_t>(values.size() / 200);
-    std::ranges::nth_element(values, values.begin() + off);
-    const double least = values[off];
-    std::ranges::nth_element(values, values.end() - 1 - off);
-    return std::pair{least, *(values.end() - 1 - off)};
-  };
-  const auto [alongMin, alongMax] = extent(along);
-  const auto [acrossMin, acrossMax] = extent(across);
-  return {angle, alongMin, alongMax, acrossMin, acrossMax};
+  const double slant = Slope(across, along);
+  Values slanted = along;
+  for (size_t i = 0; i < along.size(); ++i) slanted[i] -= slant * across[i];
+  const auto [alongMin, alongMax] = Extent(along);
+  const auto [slantedMin, slantedMax] = Extent(slanted);
+  const auto [acrossMin, acrossMax] = Extent(across);
+  places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}});
+  if (std::abs(slant) < kLeastSlant) return;
+  places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, slant});
 }
 
 }  // namespace
 
-std::vector<OrientedBox> LinearRegionLocator::Locate(const GrayImage& image) {
-  std::vector<OrientedBox> places;
+std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
+  std::vector<BarPlace> places;
   const RegionFinder finder(image);
   for (const RegionRecord& region : finder.Records()) {
     const std::vector<Edge> edges = FindEdges(image, region.rectangle);
-    for (const double angle : MainAngles(edges)) places.push_back(BoxAround(edges, angle));
+    for (const double angle : MainAngles(edges)) AddPlaces(edges, angle, places);
   }
   return places;
 }

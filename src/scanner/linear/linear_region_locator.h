@@ -4,10 +4,21 @@
 
 #include "scanner/imaging/oriented_box.h"
 
+namespace korvo::scanner {
+
+// A box whose length runs along the bars. It holds the bars, but hardly the quiet zones.
+struct BarPlace : OrientedBox {
+  // How much further along it lies for each pixel across; its own positions along are those at 0
+  // across. A camera that looks from aside, and pixels that are not square, slant symbols.
+  double slant = 0;
+};
+
 // Finds where linear symbols may lie in an image, at any angle and several side by side.
-namespace korvo::scanner::LinearRegionLocator {
+namespace LinearRegionLocator {
 
-// Boxes whose length runs along the bars. They hold the bars, but hardly the quiet zones.
-std::vector<OrientedBox> Locate(const GrayImage& image);
+// What may be a slanted symbol comes twice: first straight, then slanted, for those who read
+// nothing in the first.
+std::vector<BarPlace> Locate(const GrayImage& image);
 
-}  // namespace korvo::scanner::LinearRegionLocator
+}  // namespace LinearRegionLocator
+}  // namespace korvo::scanner

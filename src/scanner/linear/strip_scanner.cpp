@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "common/limits.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -11,9 +13,10 @@ constexpr int kMostStrips = 63;
 constexpr double kLeastHeight = 4;
 
 // From where the line begins and round, the line itself running to the right.
-std::array<PointD, 4> CornersOf(const OrientedBox& strip) {
+std::array<PointD, 4> CornersOf(const BarPlace& strip) {
   const double c = std::cos(strip.angle), s = std::sin(strip.angle);
   const auto corner = [&](double along, double across) {
+    along += strip.slant * across;
     return PointD{along * c - across * s, along * s + across * c};
   };
   const PointD a = corner(strip.alongMin, strip.acrossMin);
@@ -25,7 +28,7 @@ std::array<PointD, 4> CornersOf(const OrientedBox& strip) {
 }
 
 // Shortens a strip whose middle leaves the image: nobody knows what is out there.
-OrientedBox CutToImage(OrientedBox strip, Size image) {
+BarPlace CutToImage(BarPlace strip, Size image) {
   const double c = std::cos(strip.angle), s = std::sin(strip.angle);
   const double along = (strip.alongMin + strip.alongMax) / 2;
   const auto cut = [&](double origin, double slope, double last) {
@@ -34,14 +37,14 @@ OrientedBox CutToImage(OrientedBox strip, Size image) {
     strip.acrossMin = std::max(strip.acrossMin, from);
     strip.acrossMax = std::min(strip.acrossMax, to);
   };
-  cut(along * c, -s, image.width - 1);
-  cut(along * s, c, image.height - 1);
+  cut(along * c, strip.slant * c - s, image.width - 1);
+  cut(along * s, strip.slant * s + c, image.height - 1);
   return strip;
 }
 
 }  // namespace
 
-bool StripScanner::Scan(const OrientedBox& place, int number) {
+bool StripScanner::Scan(const BarPlace& place, int number) {
   // One less than a power of two, so that every round halves the distances.
   int count = 3;
   while (count < kMostStrips && place.Length() / (2 * count + 1) >= kLeastHeight) {
@@ -59,20 +62,22 @@ bool StripScanner::Scan(const OrientedBox& place, int number) {
         strips[i] = before;
         continue;
       }
-      if (context_.IsTimedOut()) return found;
+      if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
       const double along = place.alongMin + (i - 1) * height;
       // Upright lines keep to the pixels.
-      const OrientedBox strip{place.angle, along, along + height,
-                              std::floor(place.acrossMin - margin),
-                              std::ceil(place.acrossMax + margin)};
+      const BarPlace strip{
+          {place.angle, along, along + height, std::floor(place.acrossMin - margin),
+           std::ceil(place.acrossMax + margin)},
+          place.slant};
       strips[i] = ScanStrip(CutToImage(strip, context_.Gray().Size()), number);
-      found |= !strips[i]->empty();
+      found = found || std::ranges::any_of(
+                           *strips[i], [&](size_t symbol) { return !groups_.MayBePart(symbol); });
     }
   }
   return found;
 }
 
-StripScanner::Symbols StripScanner::ScanStrip(const OrientedBox& strip, int number) {
+StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& strip, int number) {
   if (strip.Width() < 1) return {};
   ScanLine line(context_, groups_, CornersOf(strip));
   line.lineNumber = number;

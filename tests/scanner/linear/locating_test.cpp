@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
@@ -128,6 +129,18 @@ TEST(Locating, TellsEqualSymbolsApart) {
     peers::Paste(page, symbol, i % 2 * symbol.width, i / 2 * (symbol.height + 6));
   }
   EXPECT_EQ(Read(page).size(), 5);
+}
+
+// A fax machine's dots are twice as tall as wide, which slants whatever is turned.
+TEST(Locating, ReadsSlantedSymbols) {
+  for (int degrees = 0; degrees < 360; degrees += 15) {
+    const auto drawn = peers::Turn(peers::DrawZint({.height = 25}, "Korvo 2026", 4), degrees);
+    ScanContext context(GrayImageOps::ResizeBilinear(GrayImage(drawn.pixels, drawn.width),
+                                                     drawn.width, drawn.height / 2));
+    ScanPipeline(context.Settings()).Process(context);
+    ASSERT_EQ(context.Results().size(), 1) << degrees;
+    EXPECT_EQ(Describe(context.Results()[0]), "Code128 Korvo 2026");
+  }
 }
 
 }  // namespace

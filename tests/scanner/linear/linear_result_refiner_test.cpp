@@ -1,0 +1,95 @@
+#include "scanner/linear/linear_result_refiner.h"
+
+#include <gtest/gtest.h>
+
+#include "scanner/scan_context.h"
+
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+
+DecodeResult At(int x, BarCodeReadType type, const char* text, float confidence = 95,
+                int width = 200) {
+  DecodeResult result(FromUtf8(text), type);
+  result.points = {{x, 10}, {x + width, 10}, {x + width, 60}, {x, 60}};
+  result.confidence = confidence;
+  return result;
+}
+
+// "Type text" of what stays, in order.
+std::string Refine(DecodeResultList results, BarCodeReadType asked = AllSupportedTypes) {
+  ScanContext context(GrayImage(), {.readTypes = asked});
+  context.Results() = std::move(results);
+  LinearResultRefiner::Process(context);
+  std::string left;
+  for (const DecodeResult& result : context.Results()) {
+    if (!left.empty()) left += ", ";
+    left += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text());
+  }
+  return left;
+}
+
+// The winner comes first; it must win in either order.
+TEST(Refiner, KeepsTheMostTellingResultOfOnePlace) {
+  const std::pair<DecodeResult, DecodeResult> pairs[] = {
+      {At(0, UPCA, "12345678901"), At(0, EAN13, "012345678901")},
+      {At(0, EAN13, "978316148410"), At(0, ISBN, "978316148")},
+      {At(0, VIN, "1M8GDM9AXKP042788"), At(0, Code39Standard, "1M8GDM9AXKP042788")},
+      {At(0, SSCC18, "(00)123"), At(0, GS1Code128, "(00)123")},
+      {At(0, GS1Code128, "(10)A"), At(0, Code128, "]C110A")},
+      {At(0, ITF14, "1234567890123"), At(0, Interleaved2of5, "12345678901231")},
+      {At(0, Interleaved2of5, "123456789012"), At(0, DeutschePostIdentcode, "12345678901")},
+      {At(0, Code39Standard, "AB"), At(0, MSI, "123", 99)},
+      // Part of a symbol may look like another one.
+      {At(0, Code128, "Korvo"), At(10, Interleaved2of5, "1234", 100, 90)},
+      {At(0, EAN13, "400638133393"), At(120, Supplement, "12", 100, 40)},
+      {At(0, DataMatrix, "x"), At(20, Code128, "Korvo", 100, 90)},
+      {At(0, Code128, "Korvo", 90), At(0, Code128, "Kxrvo", 80)},
+  };
+  for (const auto& [winner, loser] : pairs) {
+    const std::string expected = Refine({winner});
+    EXPECT_EQ(Refine({winner, loser}), expected) << loser.ToString();
+    EXPECT_EQ(Refine({loser, winner}), expected) << loser.ToString();
+  }
+}
+
+TEST(Refiner, CountsVotesBeforeConfidence) {
+  DecodeResult often = At(0, Code128, "right", 80);
+  often.votes.Add(u"right");
+  often.votes.Add(u"right");
+  EXPECT_EQ(Refine({At(0, Code128, "wrong", 99), often}), "Code128 right");
+}
+
+TEST(Refiner, LeavesResultsOfDifferentPlaces) {
+  EXPECT_EQ(Refine({At(0, Code128, "a"), At(300, Code128, "a"), At(600, EAN13, "400638133393"),
+                    At(810, Supplement, "12", 95, 40)}),
+            "Code128 a, Code128 a, EAN13 400638133393, Supplement 12");
+}
+
+TEST(Refiner, DropsWhatIsHardlyASymbol) {
+  EXPECT_EQ(Refine({At(0, Supplement, "12")}), "");
+  EXPECT_EQ(Refine({At(0, Supplement, "12")}, Supplement), "Supplement 12");
+  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Code128, "Korvo")}), "Code128 Korvo");
+  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Pharmacode, "78")}), "");
+  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Pharmacode, "78")}, Pharmacode),
+            "Pharmacode 77, Pharmacode 78");
+  EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
+  EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
+  EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");
+  // Short texts are fine where the modules are two-dimensional.
+  EXPECT_EQ(Refine({At(0, QR, "42", 0), At(300, Code128, "Korvo")}), "QR 42, Code128 Korvo");
+  DecodeResult line = At(0, Code128, "Korvo");
+  line.points[2].y = line.points[3].y = 12;
+  EXPECT_EQ(Refine({line}), "");
+}
+
+// Matrix readers may tell fewer corners.
+TEST(Refiner, TakesResultsWithoutCorners) {
+  DecodeResult result = At(0, QR, "42");
+  result.points.clear();
+  EXPECT_EQ(Refine({result, At(0, Code128, "Korvo")}), "QR 42, Code128 Korvo");
+}
+
+}  // namespace
+}  // namespace korvo::scanner
