@@ -15,9 +15,9 @@ std::string Letters(int64_t length) {
   return text;
 }
 
-void QrCode(benchmark::State& state) {
+void Korvo(benchmark::State& state, SymbologyType symbology) {
   GeneratorSettings settings;
-  settings.symbology = SymbologyType::QR;
+  settings.symbology = symbology;
   settings.SetData(FromUtf8(Letters(state.range(0))));
   for (auto _ : state) {
     const auto renderer = CreateRenderer(settings);
@@ -25,13 +25,12 @@ void QrCode(benchmark::State& state) {
     benchmark::DoNotOptimize(renderer->GetPattern().data());
   }
 }
-BENCHMARK(QrCode)->Arg(100)->Arg(2953);
 
-void QrCodeZint(benchmark::State& state) {
+void Zint(benchmark::State& state, int symbology) {
   const std::string text = Letters(state.range(0));
   for (auto _ : state) {
     zint_symbol* symbol = ZBarcode_Create();
-    symbol->symbology = BARCODE_QRCODE;
+    symbol->symbology = symbology;
     const auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
     if (ZBarcode_Encode(symbol, bytes, static_cast<int>(text.size())) >= ZINT_ERROR) {
       state.SkipWithError(symbol->errtxt);
@@ -40,7 +39,14 @@ void QrCodeZint(benchmark::State& state) {
     ZBarcode_Delete(symbol);
   }
 }
-BENCHMARK(QrCodeZint)->Arg(100)->Arg(2953);
+
+// A short text, and one that takes about the largest symbol.
+BENCHMARK_CAPTURE(Korvo, QrCode, SymbologyType::QR)->Arg(100)->Arg(2953);
+BENCHMARK_CAPTURE(Zint, QrCode, BARCODE_QRCODE)->Arg(100)->Arg(2953);
+BENCHMARK_CAPTURE(Korvo, Aztec, SymbologyType::Aztec)->Arg(100)->Arg(3000);
+BENCHMARK_CAPTURE(Zint, Aztec, BARCODE_AZTEC)->Arg(100)->Arg(3000);
+BENCHMARK_CAPTURE(Korvo, Pdf417, SymbologyType::Pdf417)->Arg(100)->Arg(1000);
+BENCHMARK_CAPTURE(Zint, Pdf417, BARCODE_PDF417)->Arg(100)->Arg(1000);
 
 }  // namespace
 }  // namespace korvo::generator

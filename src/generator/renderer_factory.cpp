@@ -13,7 +13,9 @@
 #include "generator/linear_ean.h"
 #include "generator/linear_gs1.h"
 #include "generator/linear_parcel.h"
+#include "generator/matrix/aztec_renderer.h"
 #include "generator/matrix/data_matrix_renderer.h"
+#include "generator/matrix/pdf417_renderer.h"
 #include "generator/matrix/qr_renderer.h"
 #include "generator/postal/code16k_renderer.h"
 #include "generator/postal/databar_renderers.h"
@@ -73,6 +75,9 @@ constexpr RendererRow kRenderers[] = {
     {S::Pharmacode, Create<PharmacodeRenderer>},
     {S::DataMatrix, Create<DataMatrixRenderer>},
     {S::QR, Create<QrCodeRenderer>},
+    {S::Aztec, Create<AztecRenderer>},
+    {S::Pdf417, Create<Pdf417Renderer>},
+    {S::MacroPdf417, Create<MacroPdf417Renderer>},
     {S::AustraliaPost, Create<AustraliaPostRenderer>},
     {S::Postnet, Create<PostnetRenderer>},
     {S::Planet, Create<PlanetRenderer>},

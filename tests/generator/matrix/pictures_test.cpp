@@ -31,6 +31,9 @@ TEST(MatrixPictures, AreReadAtEveryResolutionAndTurn) {
       {SymbologyType::QR, u"Korvo \u0416 2005", "Korvo \u0416 2005"},
       {SymbologyType::DataMatrix, u"Korvo 16022", "Korvo 16022"},
       {SymbologyType::GS1DataMatrix, u"(01)04012345123456", "0104012345123456"},
+      {SymbologyType::Aztec, u"Korvo \u0416 24778", "Korvo \u0416 24778"},
+      {SymbologyType::Pdf417, u"Korvo 15438", "Korvo 15438"},
+      {SymbologyType::MacroPdf417, u"Korvo 15438", "Korvo 15438"},
   };
   int round = 0;
   for (const auto& c : cases) {

@@ -1,0 +1,181 @@
+#include "generator/matrix/aztec_high_level_encoder.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <utility>
+
+namespace korvo::generator {
+namespace {
+
+using symbology::AztecCodeBits;
+using symbology::AztecMode;
+using symbology::kAztecModes;
+
+// In an order in which one pass finds the shortest way from every mode to every other.
+struct Latch {
+  AztecMode from, to;
+  int code;
+};
+constexpr Latch kLatches[] = {
+    {AztecMode::Punct, AztecMode::Upper, 31}, {AztecMode::Mixed, AztecMode::Upper, 29},
+    {AztecMode::Lower, AztecMode::Digit, 30}, {AztecMode::Digit, AztecMode::Upper, 14},
+    {AztecMode::Upper, AztecMode::Digit, 30}, {AztecMode::Upper, AztecMode::Lower, 28},
+    {AztecMode::Upper, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Lower, 28},
+    {AztecMode::Lower, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Punct, 30},
+};
+
+// For a single character of another mode; -1 where there is none.
+int ShiftCode(AztecMode from, AztecMode to) {
+  if (to == AztecMode::Punct && from != to) return 0;
+  if (to != AztecMode::Upper) return -1;
+  return from == AztecMode::Lower ? 28 : from == AztecMode::Digit ? 15 : -1;
+}
+
+constexpr int kBinaryShift = 31;
+// The modes that have a code for it.
+constexpr AztecMode kRunModes[] = {AztecMode::Upper, AztecMode::Lower, AztecMode::Mixed};
+
+constexpr AztecMode kModes[kAztecModes] = {AztecMode::Upper, AztecMode::Lower, AztecMode::Digit,
+                                           AztecMode::Mixed, AztecMode::Punct};
+
+// By mode and byte; 0 where the mode does not have the character, which no mode uses for one.
+constexpr auto kCodes = [] {
+  std::array<std::array<uint8_t, 256>, kAztecModes> codes{};
+  for (int mode = 0; mode < kAztecModes; ++mode) {
+    const TextView characters = symbology::kAztecCharacters[mode];
+    for (size_t code = 1; code < characters.size(); ++code) {
+      if (characters[code] != 0) codes[mode][characters[code]] = static_cast<uint8_t>(code);
+    }
+  }
+  return codes;
+}();
+
+// Of the two characters that `text` begins with; 0 where they have none together.
+int PairCode(TextView text) {
+  int code = symbology::kFirstAztecPairCode;
+  for (const TextView pair : symbology::kAztecPairs) {
+    if (text.size() > 1 && text[1] == pair[1] && text[0] == pair[0]) return code;
+    ++code;
+  }
+  return 0;
+}
+
+}  // namespace
+
+AztecBitArray AztecHighLevelEncoder::Encode(TextView text) {
+  AztecHighLevelEncoder encoder(text);
+  const int end = static_cast<int>(text.size());
+  for (int place = 0; place <= end; ++place) {
+    encoder.EndBinaryShiftsAt(place);
+    encoder.LatchAt(place);
+    if (place < end) encoder.AppendCharactersAt(place);
+  }
+  return encoder.ToBitArray();
+}
+
+AztecHighLevelEncoder::AztecHighLevelEncoder(TextView text) : text_(text) {
+  constexpr int kUnreached = std::numeric_limits<int>::max() / 2;
+  states_.resize(text.size() + 1);
+  for (auto& states : states_) states.fill({kUnreached, State::kLatch, Mode::Upper, 0});
+  At(0, Mode::Upper).bitCount = 0;
+}
+
+void AztecHighLevelEncoder::Offer(int place, Mode mode, const State& state) {
+  if (state.bitCount < At(place, mode).bitCount) At(place, mode) = state;
+}
+
+void AztecHighLevelEncoder::LatchAt(int place) {
+  for (const Latch& latch : kLatches) {
+    const int bitCount = At(place, latch.from).bitCount + AztecCodeBits(latch.from);
+    Offer(place, latch.to, {bitCount, State::kLatch, latch.from, place});
+  }
+}
+
+int AztecHighLevelEncoder::CodeOf(int place, int length, Mode mode) const {
+  if (length == 1) return kCodes[static_cast<size_t>(mode)][text_[place] & 0xFF];
+  return mode == Mode::Punct ? PairCode(text_.substr(place)) : 0;
+}
+
+void AztecHighLevelEncoder::AppendCharactersAt(int place) {
+  for (const int length : {1, 2}) {
+    for (const Mode mode : kModes) {
+      if (CodeOf(place, length, mode) == 0) continue;
+      for (const Mode from : kModes) {
+        if (from != mode && ShiftCode(from, mode) < 0) continue;
+        const int bitCount =
+            At(place, from).bitCount + AztecCodeBits(from) + (from == mode ? 0 : 5);
+        Offer(place + length, from, {bitCount, State::kCharacter, mode, place});
+      }
+    }
+  }
+}
+
+void AztecHighLevelEncoder::EndBinaryShiftsAt(int place) {
+  for (const Mode mode : kRunModes) {
+    EndBinaryShift(place, mode, kShortRun, shortRunStarts_[static_cast<size_t>(mode)]);
+    EndBinaryShift(place, mode, kLongRun, longRunStarts_[static_cast<size_t>(mode)]);
+  }
+}
+
+void AztecHighLevelEncoder::EndBinaryShift(int place, Mode mode, const Run& run, int& start) {
+  const int newest = place - run.shortest;
+  if (newest < 0) return;
+  const auto bitsWithRunFrom = [&](int begin) {
+    return At(begin, mode).bitCount + 5 + run.lengthBits + 8 * (place - begin);
+  };
+  // The best start so far stays the best one, but for newer ones, until it is too far away.
+  int candidate = newest;
+  if (place - start > run.longest) candidate = start = place - run.longest;
+  for (; candidate <= newest; ++candidate) {
+    if (bitsWithRunFrom(candidate) <= bitsWithRunFrom(start)) start = candidate;
+  }
+  Offer(place, mode, {bitsWithRunFrom(start), State::kBinaryShift, mode, start});
+}
+
+AztecBitArray AztecHighLevelEncoder::ToBitArray() {
+  const auto& ends = states_.back();
+  const auto shortest = std::ranges::min_element(ends, {}, &State::bitCount);
+  int place = static_cast<int>(text_.size());
+  Mode mode = kModes[shortest - ends.begin()];
+  AztecBitArray bits;
+  bits.endsBeforeBytes = std::ranges::find(kRunModes, mode) != std::end(kRunModes);
+  std::vector<std::pair<int, Mode>> steps;
+  while (place > 0 || mode != Mode::Upper) {
+    steps.emplace_back(place, mode);
+    const State& state = At(place, mode);
+    place = state.previous;
+    if (state.step == State::kLatch) mode = state.other;
+  }
+  for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+    AppendStep(step->first, step->second, bits);
+  }
+  return bits;
+}
+
+void AztecHighLevelEncoder::AppendStep(int place, Mode mode, AztecBitArray& bits) {
+  const State& state = At(place, mode);
+  const int length = place - state.previous;
+  switch (state.step) {
+    case State::kLatch:
+      for (const Latch& latch : kLatches) {
+        if (latch.from != state.other || latch.to != mode) continue;
+        bits.AppendBits(latch.code, AztecCodeBits(latch.from));
+      }
+      return;
+    case State::kCharacter:
+      if (state.other != mode) bits.AppendBits(ShiftCode(mode, state.other), AztecCodeBits(mode));
+      bits.AppendBits(CodeOf(state.previous, length, state.other), AztecCodeBits(state.other));
+      return;
+    case State::kBinaryShift:
+      bits.AppendBits(kBinaryShift, 5);
+      if (length <= kShortRun.longest) {
+        bits.AppendBits(length, kShortRun.lengthBits);
+      } else {
+        bits.AppendBits(length - kShortRun.longest, kLongRun.lengthBits);
+      }
+      for (const char16_t byte : text_.substr(state.previous, length)) bits.AppendBits(byte, 8);
+  }
+}
+
+}  // namespace korvo::generator

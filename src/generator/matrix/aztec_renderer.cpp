@@ -1,0 +1,15 @@
+#include "generator/matrix/aztec_renderer.h"
+
+#include "generator/matrix/aztec_symbol_encoder.h"
+#include "generator/matrix/byte_text.h"
+
+namespace korvo::generator {
+
+std::string AztecRenderer::Encode(const Text& text) {
+  return AztecSymbolEncoder::Encode(ToLatin1OrUtf8(text), settings_.aztecErrorCorrection,
+                                    settings_.aztecLayers);
+}
+
+void AztecRenderer::ComputeBarHeightPixels() { metrics_.barHeight = metrics_.moduleWidth; }
+
+}  // namespace korvo::generator
