@@ -2,6 +2,7 @@
 
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/matrix/qr_recognizer.h"
+#include "scanner/postal/postal_recognizer.h"
 #include "scanner/read_types.h"
 
 namespace korvo::scanner {
@@ -10,6 +11,7 @@ namespace {
 constexpr Recognizer kRecognizers[] = {
     {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
     {ReadTypeMask::kQr, QrRecognizer::Process},
+    {ReadTypeMask::kPostal, PostalRecognizer::Process, true},  // looks beside what others read
 };
 
 }  // namespace

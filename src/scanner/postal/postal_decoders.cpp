@@ -1,0 +1,263 @@
+#include "scanner/postal/postal_decoders.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <vector>
+
+#include "common/errors.h"
+#include "scanner/coding/reed_solomon_decoder.h"
+#include "symbology/check_characters.h"
+#include "symbology/galois_field.h"
+#include "symbology/intelligent_mail.h"
+#include "symbology/postal_tables.h"
+
+namespace korvo::scanner {
+namespace {
+
+bool Rises(char bar) { return bar == 'F' || bar == 'A'; }
+bool Descends(char bar) { return bar == 'F' || bar == 'D'; }
+
+Text Digits(int64_t value, size_t width) {
+  const std::string digits = std::to_string(value);
+  return Text(width - std::min(width, digits.size()), u'0') + FromUtf8(digits);
+}
+
+// The last character checks the others.
+std::optional<PostalText> SplitCheck(Text text, CheckMode mode,
+                                     std::optional<Text> (*check)(TextView)) {
+  if (mode == CheckMode::None) return PostalText{std::move(text), {}};
+  const Text checkText(1, text.back());
+  text.pop_back();
+  if (text.empty() || check(text) != checkText) return std::nullopt;
+  return PostalText{std::move(text), checkText};
+}
+
+}  // namespace
+
+std::string TurnFourState(std::string_view bars) {
+  std::string turned(bars.rbegin(), bars.rend());
+  for (char& bar : turned) bar = bar == 'A' ? 'D' : bar == 'D' ? 'A' : bar;
+  return turned;
+}
+
+std::optional<PostalText> IntelligentMailDecoder::DecodeOriented(std::string_view bars) {
+  if (bars.size() != symbology::kIntelligentMailBars) return std::nullopt;
+  if (auto text = Decode(bars)) return PostalText{std::move(*text), {}};
+  if (auto text = Decode(TurnFourState(bars))) return PostalText{std::move(*text), {}, true};
+  return std::nullopt;
+}
+
+namespace {
+
+constexpr int kAllBits = 0x1FFF;
+
+// By character: its codeword, 2048 more where it is the complement that has one; -1 for none.
+const std::array<int16_t, kAllBits + 1>& MailCodewords() {
+  static const auto codewords = [] {
+    std::array<int16_t, kAllBits + 1> table{};
+    table.fill(-1);
+    const auto& characters = symbology::IntelligentMailCharacterTable();
+    for (int i = 0; i < symbology::kIntelligentMailCodewords; ++i) {
+      table[characters[i]] = static_cast<int16_t>(i);
+      table[characters[i] ^ kAllBits] = static_cast<int16_t>(i + 2048);
+    }
+    return table;
+  }();
+  return codewords;
+}
+
+// ZIP codes of 5, 9 and 11 digits follow each other in one range.
+std::optional<Text> ZipCode(int64_t value) {
+  constexpr int64_t kFives = 100'000, kNines = 1'000'000'000, kElevens = 100'000'000'000;
+  if (value == 0) return Text();
+  if (--value < kFives) return Digits(value, 5);
+  if ((value -= kFives) < kNines) return Digits(value, 9);
+  if ((value -= kNines) < kElevens) return Digits(value, 11);
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<Text> IntelligentMailDecoder::Decode(std::string_view bars) {
+  using symbology::kIntelligentMailCodewords;
+  std::array<int, symbology::kIntelligentMailCharacters> words{};
+  for (size_t i = 0; i < bars.size(); ++i) {
+    const auto& [ascender, descender] = symbology::IntelligentMailBarTable()[i];
+    if (Rises(bars[i])) words[ascender.character] |= 1 << ascender.bit;
+    if (Descends(bars[i])) words[descender.character] |= 1 << descender.bit;
+  }
+  int check = 0;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const int codeword = MailCodewords()[words[i]];
+    if (codeword < 0) return std::nullopt;
+    if (codeword >= 2048) check |= 1 << i;
+    words[i] = codeword % 2048;
+  }
+  constexpr int kFirstRange = 659, kLastRange = 636;
+  if (words[0] >= kFirstRange) {
+    words[0] -= kFirstRange;
+    check |= 1 << 10;
+  }
+  if (words[0] >= kFirstRange || words[9] % 2 != 0 || words[9] / 2 >= kLastRange) {
+    return std::nullopt;
+  }
+  symbology::IntelligentMailValue value = 0;
+  for (int i = 0; i < 9; ++i) value = value * kIntelligentMailCodewords + words[i];
+  value = value * kLastRange + words[9] / 2;
+  if (symbology::IntelligentMailFrameCheck(value) != check) return std::nullopt;
+
+  constexpr int64_t kEighteenDigits = 1'000'000'000'000'000'000;
+  const auto service = static_cast<int64_t>(value % kEighteenDigits);
+  value /= kEighteenDigits;
+  const int second = static_cast<int>(value % 5), first = static_cast<int>(value / 5 % 10);
+  const auto zip = ZipCode(static_cast<int64_t>(value / 50));
+  if (!zip) return std::nullopt;
+  return Digits(first * 10 + second, 2) + Digits(service, 18) + *zip;
+}
+
+std::optional<PostalText> FourStateCustomerDecoder::DecodeOriented(std::string_view bars,
+                                                                   PostalCustomerMode mode) {
+  if (auto text = Decode(bars, mode)) return PostalText{std::move(*text), {}};
+  if (auto text = Decode(TurnFourState(bars), mode)) return PostalText{std::move(*text), {}, true};
+  return std::nullopt;
+}
+
+namespace {
+
+constexpr int kParitySymbols = 4;
+
+// The bars between the guards, three a symbol, without those for checking; damage is mended.
+std::optional<std::string> CorrectAustralianBars(std::string_view bars) {
+  std::vector<int> symbols;
+  for (size_t i = 0; i + 3 <= bars.size(); i += 3) {
+    symbols.push_back((bars[i] - '0') * 16 + (bars[i + 1] - '0') * 4 + (bars[i + 2] - '0'));
+  }
+  try {
+    symbols = ReedSolomonDecoder(symbology::AztecField(6), 1).Decode(symbols, kParitySymbols);
+  } catch (const IndexOutOfRangeException&) {
+    return std::nullopt;
+  }
+  symbols.resize(symbols.size() - kParitySymbols);
+  std::string corrected;
+  for (const int symbol : symbols) {
+    for (const int shift : {4, 2, 0}) corrected += static_cast<char>('0' + (symbol >> shift & 3));
+  }
+  return corrected;
+}
+
+// Groups of bars that a table knows; nothing where it does not know one of them.
+template <typename Table>
+std::optional<Text> LookUp(std::string_view bars, const Table& table, TextView characters) {
+  const size_t size = table[0].size();
+  Text text;
+  for (size_t i = 0; i + size <= bars.size(); i += size) {
+    const auto* found = std::ranges::find(table, bars.substr(i, size));
+    if (found == std::end(table)) return std::nullopt;
+    text += characters[found - std::begin(table)];
+  }
+  return text;
+}
+
+std::optional<Text> DecodeNumeric(std::string_view bars) {
+  return LookUp(bars, symbology::kAustraliaPostDigits, u"0123456789");
+}
+
+// Bars that fill the field up stand for nothing.
+std::string_view WithoutFiller(std::string_view bars, size_t group) {
+  const size_t end = bars.find_last_not_of(symbology::kAustraliaPostFiller) + 1;
+  return bars.substr(0, std::min(bars.size(), (end + group - 1) / group * group));
+}
+
+std::optional<Text> CustomerInformation(std::string_view bars, PostalCustomerMode mode) {
+  switch (mode) {
+    case PostalCustomerMode::Characters:
+      return LookUp(WithoutFiller(bars, 3), symbology::kAustraliaPostCharacters,
+                    symbology::kAustraliaPostAlphabet);
+    case PostalCustomerMode::Digits:
+      return DecodeNumeric(WithoutFiller(bars, 2));
+    default:
+      return FromUtf8(bars);
+  }
+}
+
+}  // namespace
+
+std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
+                                                     PostalCustomerMode mode) {
+  constexpr size_t kSortedBars = 20;  // format code and sorting code
+  if (bars.size() != 37 && bars.size() != 52 && bars.size() != 67) return std::nullopt;
+  std::string digits;
+  for (const char bar : bars)
+    digits += bar == 'F' ? '0' : bar == 'A' ? '1' : bar == 'D' ? '2' : '3';
+  const std::string_view guard = symbology::kAustraliaPostGuard;
+  if (!digits.starts_with(guard) || !digits.ends_with(guard)) return std::nullopt;
+  const auto data = CorrectAustralianBars(
+      std::string_view(digits).substr(guard.size(), digits.size() - 2 * guard.size()));
+  if (!data) return std::nullopt;
+  auto text = DecodeNumeric(std::string_view(*data).substr(0, kSortedBars));
+  if (!text) return std::nullopt;
+  if (!text->starts_with(u"59") && !text->starts_with(u"62")) return text;
+  const auto information = CustomerInformation(std::string_view(*data).substr(kSortedBars), mode);
+  if (!information) return std::nullopt;
+  return *text + *information;
+}
+
+std::optional<PostalText> FourStateGroups::DecodeOriented(std::string_view bars, CheckMode mode) {
+  constexpr size_t kMostBars = 250;
+  if (bars.size() < 6 || bars.size() > kMostBars || bars.size() % 4 != 2) return std::nullopt;
+  const bool isUpsideDown = bars.front() == 'F' && bars.back() == 'D';
+  const std::string upright = isUpsideDown ? TurnFourState(bars) : std::string(bars);
+  if (upright.front() != 'A' || upright.back() != 'F') return std::nullopt;
+  Text text = Decode(upright);
+  if (text.empty()) return std::nullopt;
+  auto result = SplitCheck(std::move(text), mode, symbology::Rm4sccCheck);
+  if (result) result->isUpsideDown = isUpsideDown;
+  return result;
+}
+
+Text FourStateGroups::Decode(std::string_view bars) {
+  Text text;
+  for (size_t i = 1; i + 4 < bars.size(); i += 4) {
+    int rising = 0, descending = 0;
+    for (const char bar : bars.substr(i, 4)) {
+      rising = rising << 1 | Rises(bar);
+      descending = descending << 1 | Descends(bar);
+    }
+    const auto& halves = symbology::kRm4sccHalves;
+    const auto* row = std::ranges::find(halves, rising);
+    const auto* column = std::ranges::find(halves, descending);
+    if (row == std::end(halves) || column == std::end(halves)) return {};
+    text += symbology::kRm4sccAlphabet[(row - halves) * 6 + (column - halves)];
+  }
+  return text;
+}
+
+namespace {
+
+std::optional<Text> PostnetCheck(TextView digits) {
+  int sum = 0;
+  for (const char16_t digit : digits) sum += digit - u'0';
+  return Text(1, static_cast<char16_t>(u'0' + (10 - sum % 10) % 10));
+}
+
+}  // namespace
+
+std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
+                                                     CheckMode mode) {
+  constexpr size_t kFewestDigits = 6;  // a ZIP code and its check digit
+  if (bars.size() % 5 != 2 || bars.size() / 5 < kFewestDigits) return std::nullopt;
+  if (bars.front() != 'H' || bars.back() != 'H') return std::nullopt;
+  Text text;
+  for (size_t i = 1; i + 5 < bars.size(); i += 5) {
+    int pattern = 0;
+    for (const char bar : bars.substr(i, 5)) pattern = pattern << 1 | ((bar == 'H') != isPlanet);
+    const auto& digits = symbology::kPostnetDigits;
+    const auto* digit = std::ranges::find(digits, pattern);
+    if (digit == std::end(digits)) return std::nullopt;
+    text += static_cast<char16_t>(u'0' + (digit - digits));
+  }
+  return SplitCheck(std::move(text), mode, PostnetCheck);
+}
+
+}  // namespace korvo::scanner

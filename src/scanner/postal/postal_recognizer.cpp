@@ -1,0 +1,195 @@
+#include "scanner/postal/postal_recognizer.h"
+
+#include <algorithm>
+#include <iterator>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "scanner/imaging/block_threshold.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/postal/bar_row.h"
+#include "scanner/postal/postal_decoders.h"
+#include "scanner/scan_context.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Codes with three digits have this many bars; whatever is shorter is a pattern or a word.
+constexpr size_t kFewestBars = 17;
+// Rows that turned out to be no code, until the image counts as a texture.
+constexpr int kMostAttempts = 3000;
+constexpr int64_t kMostEnlargedPixels = 4'000'000;
+
+// One end of the bars, told apart into long and short.
+struct Reach {
+  double threshold = 0;
+  bool varies = false;
+
+  Reach(const BarRow& row, double PostalBar::*end) {
+    const auto [least, most] = std::ranges::minmax(row.bars, {}, end);
+    threshold = (least.*end + most.*end) / 2;
+    varies = most.*end - least.*end > 0.5 * row.pitch;
+  }
+};
+
+std::string FourStateLetters(const BarRow& row, const Reach& up, const Reach& down) {
+  std::string letters;
+  for (const PostalBar& bar : row.bars) {
+    const bool rises = bar.up > up.threshold, descends = bar.down > down.threshold;
+    letters += rises ? (descends ? 'F' : 'A') : (descends ? 'D' : 'T');
+  }
+  return letters;
+}
+
+// Seen the right way up: all bars stand on one line.
+std::string TallShortLetters(const BarRow& row, const Reach& up, const Reach& down) {
+  std::string letters;
+  for (const PostalBar& bar : row.bars) {
+    const bool isTall = up.varies ? bar.up > up.threshold : bar.down > down.threshold;
+    letters += isTall ? 'H' : 'L';
+  }
+  if (down.varies) std::ranges::reverse(letters);
+  return letters;
+}
+
+class RowReader {
+ public:
+  RowReader(const ScanSettings& settings, const BarRow& row) : settings_(settings), row_(row) {}
+
+  std::optional<DecodeResult> Read() const {
+    using enum BarCodeReadType;
+    const Reach up(row_, &PostalBar::up), down(row_, &PostalBar::down);
+    if (up.varies && down.varies) {
+      const std::string bars = FourStateLetters(row_, up, down);
+      if (Wants(OneCode)) {
+        if (const auto text = IntelligentMailDecoder::DecodeOriented(bars)) {
+          return Report(*text, OneCode);
+        }
+      }
+      if (Wants(AustraliaPost)) {
+        const auto text =
+            FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode);
+        if (text) return Report(*text, AustraliaPost);
+      }
+      if (Wants(RM4SCC)) {
+        if (const auto text = FourStateGroups::DecodeOriented(bars, settings_.checkMode)) {
+          return Report(*text, RM4SCC);
+        }
+      }
+    } else if (up.varies || down.varies) {
+      const std::string bars = TallShortLetters(row_, up, down);
+      for (const BarCodeReadType type : {Postnet, Planet}) {
+        if (!Wants(type)) continue;
+        auto text = PostnetDigitTables::Decode(bars, type == Planet, settings_.checkMode);
+        if (!text) continue;
+        text->isUpsideDown = down.varies;
+        return Report(*text, type);
+      }
+    }
+    return std::nullopt;
+  }
+
+ private:
+  bool Wants(BarCodeReadType type) const { return Contains(settings_.readTypes, type); }
+
+  DecodeResult Report(const PostalText& text, BarCodeReadType type) const {
+    DecodeResult result(text.text, type);
+    result.checkText = text.checkText;
+    result.points.assign(row_.corners.begin(), row_.corners.end());
+    double angle = row_.angle;
+    if (text.isUpsideDown) {
+      std::ranges::rotate(result.points, result.points.begin() + 2);
+      angle += 180;
+    }
+    result.angle = static_cast<float>(angle < 0 ? angle + 360 : angle);
+    result.confidence = static_cast<float>(row_.regularity);
+    return result;
+  }
+
+  const ScanSettings& settings_;
+  const BarRow& row_;
+};
+
+// All rows of bars of one image that are codes.
+class RowSearch {
+ public:
+  // The image is so many times as large as the context's.
+  RowSearch(ScanContext& context, int scale) : context_(context), scale_(scale) {}
+
+  DecodeResultList Run(const GrayImage& binary) {
+    const BarRowFinder finder(binary);
+    // Upright letters first; other angles cost more and are rare.
+    for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
+      if (!results_.empty() && degrees != 90) break;
+      for (const BarRowSeed& seed : finder.FindSeeds(degrees, 2)) {
+        if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
+        if (!IsKnown(seed)) Try(finder.Follow(seed));
+      }
+    }
+    return std::move(results_);
+  }
+  // Rows whose heights may have been lost between the pixels.
+  bool SawTinyBars() const { return sawTinyBars_; }
+
+ private:
+  // Inside a symbol that was read, or at a place that was tried in vain often enough.
+  bool IsKnown(const BarRowSeed& seed) {
+    constexpr int kCell = 16, kTries = 8;
+    const Point middle{static_cast<int>((seed.first.x + seed.last.x) / 2),
+                       static_cast<int>((seed.first.y + seed.last.y) / 2)};
+    if (++tries_[{middle.x / kCell, middle.y / kCell}] > kTries) return true;
+    // Other codes that were read are full of even bars, too.
+    const Point place{middle.x / scale_, middle.y / scale_};
+    return IsInside(middle, results_) || IsInside(place, context_.Results());
+  }
+
+  static bool IsInside(Point point, const DecodeResultList& results) {
+    return std::ranges::any_of(results, [point](const DecodeResult& result) {
+      return PolygonMath::PointInPolygon(point, result.points);
+    });
+  }
+
+  void Try(const BarRow& row) {
+    constexpr double kTinyPitch = 5;
+    constexpr size_t kTinyBars = 12;
+    ++attempts_;
+    sawTinyBars_ = sawTinyBars_ || (row.bars.size() >= kTinyBars && row.pitch < kTinyPitch);
+    if (row.bars.size() < kFewestBars) return;
+    if (auto result = RowReader(context_.Settings(), row).Read()) {
+      results_.push_back(std::move(*result));
+    }
+  }
+
+  ScanContext& context_;
+  const int scale_;
+  DecodeResultList results_;
+  std::map<std::pair<int, int>, int> tries_;
+  int attempts_ = 0;
+  bool sawTinyBars_ = false;
+};
+
+}  // namespace
+
+void PostalRecognizer::Process(ScanContext& context) {
+  std::ranges::move(Run(context), std::back_inserter(context.Results()));
+}
+
+DecodeResultList PostalRecognizer::Run(ScanContext& context) {
+  const GrayImage& gray = context.Gray();
+  RowSearch search(context, 1);
+  DecodeResultList results = search.Run(GrayFilters::BlockThreshold(gray));
+  const int64_t pixels = int64_t{gray.Width()} * gray.Height();
+  if (!results.empty() || !search.SawTinyBars() || pixels > kMostEnlargedPixels) return results;
+  // Between the pixels there is more to see.
+  constexpr int kScale = 2;
+  results = RowSearch(context, kScale)
+                .Run(GrayFilters::BlockThreshold(GrayImageOps::ResizeBilinear(
+                    gray, kScale * gray.Width(), kScale * gray.Height())));
+  for (DecodeResult& result : results) {
+    for (Point& point : result.points) point = {point.x / kScale, point.y / kScale};
+  }
+  return results;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "scanner/decode_result.h"
+
+namespace korvo::scanner {
+
+class ScanContext;
+
+// Reads the codes that posts print on letters, at any angle.
+struct PostalRecognizer {
+  static void Process(ScanContext& context);
+  static DecodeResultList Run(ScanContext& context);
+};
+
+}  // namespace korvo::scanner
