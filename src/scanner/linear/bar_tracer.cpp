@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 #include "common/numbers.h"
+#include "common/vectorized.h"
+#include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/oriented_box.h"
 
 namespace korvo::scanner {
@@ -13,6 +16,7 @@ namespace {
 constexpr int kMostSamples = 256;
 constexpr double kStep = 2;              // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;  // 1 is the same, 0 has nothing in common
+constexpr double kLeastContrast = 16;    // what is less is noise
 constexpr double kWell = 0.97;           // so much that the line hardly moved aside
 constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
 constexpr double kMostGuard = 0.1;       // how far guards stand out, as a part of the length
@@ -34,33 +38,58 @@ PointD Along(PointD a, PointD b, double part) {
 
 Point Round(PointD p) { return {ToInt(std::round(p.x)), ToInt(std::round(p.y))}; }
 
+// Grey values on a line.
+struct Profile {
+  std::vector<int32_t> values;
+  int32_t sum = 0;
+  double contrast = 0;
+};
+
+KORVO_VECTORIZED int32_t SumOfProducts(const int32_t* a, const int32_t* b, int count) {
+  int32_t sum = 0;
+  for (int i = 0; i < count; ++i) sum += a[i] * b[i];
+  return sum;
+}
+
+// Of what each is lighter or darker than its mean.
+double Product(const Profile& a, const Profile& b) {
+  const int count = static_cast<int>(a.values.size());
+  return SumOfProducts(a.values.data(), b.values.data(), count) -
+         static_cast<double>(a.sum) * b.sum / count;
+}
+
 class Tracer {
  public:
   Tracer(const GrayImage& image, const Line& line)
       : image_(&image),
         length_(std::hypot(line.end.x - line.begin.x, line.end.y - line.begin.y)),
         samples_(std::clamp(ToInt(length_ * 1.5), 8, kMostSamples)),
-        reference_(samples_),
-        current_(samples_) {
-    along_ = {(line.end.x - line.begin.x) / length_, (line.end.y - line.begin.y) / length_};
-    contrast_ = Sample(line, reference_);
-  }
+        along_{(line.end.x - line.begin.x) / length_, (line.end.y - line.begin.y) / length_},
+        reference_(Sample(line)) {}
 
-  float Contrast() const { return contrast_; }
+  double Contrast() const { return reference_.contrast; }
 
-  Quad FollowBoth(const Line& line) {
+  Quad FollowBoth(const Line& line) const {
     return {Follow(line, {along_.y, -along_.x}), Follow(line, {-along_.y, along_.x})};
   }
 
  private:
-  // The last line that looks like the first one, going to `side`, and on as far as the outermost
-  // bars go.
-  Line Follow(const Line& first, PointD side) {
-    const Line last = FollowAll(first, side);
-    return {FollowBar(first.begin, last.begin, side, 1), FollowBar(first.end, last.end, side, -1)};
+  // Where the outermost bars end to one side: near the last line that looks like the first one, a
+  // little farther in where the line is slanted, and farther out where they are guards.
+  Line Follow(const Line& first, PointD side) const {
+    const std::vector<Line> way = FollowAll(first, side);
+    const auto back = static_cast<size_t>(kMostSlant * length_ / kStep);
+    const Line& last = way[way.size() > 2 * back ? way.size() - 1 - back : way.size() / 2];
+    const double most =
+        std::hypot(way.back().begin.x - last.begin.x, way.back().begin.y - last.begin.y) +
+        kMostGuard * length_;
+    return {FollowBar(first.begin, last.begin, side, 1, most),
+            FollowBar(first.end, last.end, side, -1, most)};
   }
 
-  Line FollowAll(Line line, PointD side) {
+  // All lines that look like the first one.
+  std::vector<Line> FollowAll(Line line, PointD side) const {
+    std::vector<Line> way{line};
     double beginDrift = kStep * Slant(line, side), endDrift = beginDrift;
     while (true) {
       Line next = Shift(line, side, kStep, beginDrift, endDrift);
@@ -80,16 +109,17 @@ class Tracer {
           next = other;
           bestBegin = begin, bestEnd = end;
         }
-        if (likeness < kLeastLikeness) return line;
+        if (likeness < kLeastLikeness) return way;
         beginDrift += bestBegin / 4;
         endDrift += bestEnd / 4;
       }
       line = next;
+      way.push_back(line);
     }
   }
 
   // How far the bars lean: pixels along the line for each to the side.
-  double Slant(const Line& line, PointD side) {
+  double Slant(const Line& line, PointD side) const {
     constexpr double kFar = 4;
     double best = 0, most = Likeness(Shift(line, side, kFar, 0, 0));
     if (most >= kWell) return 0;
@@ -104,36 +134,35 @@ class Tracer {
 
   // From `last` on along the bar whose outer edge comes there from `first`; its inner edge lies
   // `inwards` of it.
-  PointD FollowBar(PointD first, PointD last, PointD side, int inwards) const {
+  PointD FollowBar(PointD first, PointD last, PointD side, int inwards, double most) const {
     int width = 1;
-    const auto sample = [&](int i) { return reference_[inwards > 0 ? i : samples_ - 1 - i]; };
-    while (width < samples_ / 2 && sample(width) < 0) ++width;
+    const int middleGrey = reference_.sum / samples_;
+    const auto sample = [&](int i) {
+      return reference_.values[inwards > 0 ? i : samples_ - 1 - i];
+    };
+    while (width < samples_ / 2 && sample(width) < middleGrey) ++width;
     const double half = inwards * width * length_ / samples_ / 2;
 
     const double way = std::hypot(last.x - first.x, last.y - first.y);
     if (way > 8) side = {(last.x - first.x) / way, (last.y - first.y) / way};
     const auto grey = [&](double out, double aside) {
-      return Bilinear({last.x + out * side.x + (half + aside) * along_.x,
-                       last.y + out * side.y + (half + aside) * along_.y});
+      return GreyAt({last.x + out * side.x + (half + aside) * along_.x,
+                     last.y + out * side.y + (half + aside) * along_.y});
     };
     const float dark = grey(-way / 2, 0), light = grey(-way / 2, -2 * half - inwards);
     const float middle = (dark + light) / 2;
     const auto isDark = [&](double out) {
       return std::min({grey(out, 0), grey(out, -0.5), grey(out, 0.5)}) < middle;
     };
-    const double inside = std::min(way / 2, kMostSlant * length_);
-    double out = -inside;
-    while (out < kMostGuard * length_ && (isDark(out + 1) || isDark(out + 2))) ++out;
-    if (out == -inside) return last;
+    double out = 0;
+    while (out < most && (isDark(out + 1) || isDark(out + 2))) ++out;
     return {last.x + out * side.x, last.y + out * side.y};
   }
 
-  float Bilinear(PointD p) const {
-    const int x = ToInt(std::floor(p.x)), y = ToInt(std::floor(p.y));
-    const float a = static_cast<float>(p.x - x), b = static_cast<float>(p.y - y);
-    const float upper = image_->GetPixel(x, y) * (1 - a) + image_->GetPixel(x + 1, y) * a;
-    const float lower = image_->GetPixel(x, y + 1) * (1 - a) + image_->GetPixel(x + 1, y + 1) * a;
-    return upper * (1 - b) + lower * b;
+  float GreyAt(PointD p) const {
+    int32_t sum = 0;
+    AddSamples(*image_, p, p, {&sum, 1});
+    return static_cast<float>(sum) / 256;
   }
 
   // The line `way` further, its ends moved along it.
@@ -144,37 +173,31 @@ class Tracer {
         {line.end.x + way * side.x + end * along_.x, line.end.y + way * side.y + end * along_.y}};
   }
 
-  // Brightness and contrast taken out; returns the contrast.
-  float Sample(const Line& line, std::vector<float>& values) const {
-    float sum = 0, squares = 0;
-    for (int i = 0; i < samples_; ++i) {
-      values[i] = Bilinear(Along(line.begin, line.end, (i + 0.5) / samples_));
-      sum += values[i];
-    }
-    const float mean = sum / static_cast<float>(samples_);
-    for (float& value : values) {
-      value -= mean;
-      squares += value * value;
-    }
-    const float contrast = std::sqrt(std::max(squares, 16.f * static_cast<float>(samples_)));
-    for (float& value : values) value /= contrast;
-    return contrast;
+  Profile Sample(const Line& line) const {
+    Profile profile{std::vector<int32_t>(samples_)};
+    const double half = 0.5 / samples_;
+    AddSamples(*image_, Along(line.begin, line.end, half), Along(line.begin, line.end, 1 - half),
+               profile.values);
+    // Four steps for each level of grey.
+    for (int32_t& value : profile.values) value >>= 6;
+    profile.sum = std::accumulate(profile.values.begin(), profile.values.end(), 0);
+    profile.contrast = std::sqrt(std::max(Product(profile, profile), 0.0));
+    return profile;
   }
 
-  double Likeness(const Line& line) {
+  double Likeness(const Line& line) const {
     if (!image_->Contains(Round(line.begin)) && !image_->Contains(Round(line.end))) return 0;
-    Sample(line, current_);
-    float sum = 0;
-    for (int i = 0; i < samples_; ++i) sum += reference_[i] * current_[i];
-    return sum;
+    const Profile other = Sample(line);
+    const double least = kLeastContrast * std::sqrt(samples_);
+    return Product(reference_, other) /
+           (std::max(reference_.contrast, least) * std::max(other.contrast, least));
   }
 
   const GrayImage* image_;
   double length_;
   int samples_;
   PointD along_;
-  float contrast_;
-  std::vector<float> reference_, current_;
+  Profile reference_;
 };
 
 // From the middle of one outermost bar to that of the other.
@@ -207,7 +230,7 @@ std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
   // Perhaps the strip lies on the symbol in part only.
   for (const double part : {0.1, 0.9}) {
     const Tracer other(image, line(part));
-    if (other.Contrast() < 1.3f * tracer.Contrast()) continue;
+    if (other.Contrast() < 1.3 * tracer.Contrast()) continue;
     tracer = other;
     best = line(part);
   }
