@@ -21,12 +21,7 @@ std::string EncodeSupplement(TextView digits) {
     throw InvalidCodeException("The supplement \"" + ToUtf8(digits) +
                                "\" is neither two nor five digits.");
   }
-  const auto digit = [&](size_t i) { return digits[i] - u'0'; };
-  const std::string_view sets =
-      digits.size() == 2 ? symbology::kSupplement2Parity[(digit(0) * 10 + digit(1)) % 4]
-                         : symbology::kSupplement5Parity[(3 * (digit(0) + digit(2) + digit(4)) +
-                                                          9 * (digit(1) + digit(3))) %
-                                                         10];
+  const std::string_view sets = symbology::SupplementParity(digits);
   std::string pattern;
   AppendModules(pattern, symbology::kSupplementStart);
   for (size_t i = 0; i < digits.size(); ++i) {

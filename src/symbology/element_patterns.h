@@ -98,6 +98,13 @@ inline constexpr std::string_view kUpceParity[] = {"BBBAAA", "BBABAA", "BBAABA",
 inline constexpr std::string_view kSupplement2Parity[] = {"AA", "AB", "BA", "BB"};
 inline constexpr std::string_view kSupplement5Parity[] = {
     "BBAAA", "BABAA", "BAABA", "BAAAB", "ABBAA", "AABBA", "AAABB", "ABABA", "ABAAB", "AABAB"};
+// The sets that these two or five digits are written in.
+constexpr std::string_view SupplementParity(TextView digits) {
+  const auto digit = [&](size_t i) { return digits[i] - u'0'; };
+  if (digits.size() == 2) return kSupplement2Parity[(10 * digit(0) + digit(1)) % 4];
+  return kSupplement5Parity[(3 * (digit(0) + digit(2) + digit(4)) + 9 * (digit(1) + digit(3))) %
+                            10];
+}
 inline constexpr Widths kSupplementStart = 0x112;
 inline constexpr Widths kSupplementDelineator = 0x11;  // space first
 

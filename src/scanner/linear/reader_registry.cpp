@@ -7,7 +7,10 @@
 #include "scanner/linear/databar_expanded_reader.h"
 #include "scanner/linear/databar_gtin_readers.h"
 #include "scanner/linear/ean13_reader.h"
+#include "scanner/linear/ean_number_readers.h"
+#include "scanner/linear/ean_upc_readers.h"
 #include "scanner/linear/pharmacode_reader.h"
+#include "scanner/linear/supplement_reader.h"
 
 namespace korvo::scanner {
 namespace {
@@ -19,6 +22,13 @@ constexpr ReaderPlugin kPlugins[] = {
     {Code93Extended, Code93ExtendedReader::Read},
     {Code128, Code128Reader::Read},
     {EAN13, Ean13Reader::Read},
+    {ISBN, IsbnReader::Read},
+    {ISSN, IssnReader::Read},
+    {ISMN, IsmnReader::Read},
+    {EAN8, Ean8Reader::Read},
+    {UPCA, UpcaReader::Read},
+    {UPCE, UpceReader::Read},
+    {Supplement, SupplementReader::Read},
     {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
     {DatabarLimited, DataBarLimitedReader::Read},
     {DatabarExpanded, DataBarExpandedReader::Read},

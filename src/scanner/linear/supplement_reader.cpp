@@ -1,0 +1,62 @@
+#include "scanner/linear/supplement_reader.h"
+
+#include <string>
+
+#include "scanner/linear/linear_scan_engine.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::kEanDigits;
+using symbology::Widths;
+
+MultiWidthSymbology MakeSymbology(int digits) {
+  BarPatternList parted, last;
+  for (uint16_t code = 0; code < 20; ++code) {
+    const Widths digit = kEanDigits[code % 10];
+    const Widths widths = code < 10 ? digit : symbology::Reversed(digit);
+    parted.push_back({widths << 8 | symbology::kSupplementDelineator, code});
+    last.push_back({widths, code});
+  }
+  return {{.readType = BarCodeReadType::Supplement,
+           .quietZoneRatio = 5,
+           .characterCount = digits - 1,
+           .beginWithSpace = true},
+          {{symbology::kSupplementStart, 128}},
+          std::move(last),
+          std::move(parted)};
+}
+
+void ReadDigits(ScanLine& line, const MultiWidthSymbology& symbology) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
+    std::string sets;
+    Text digits;
+    for (const char16_t code : result.storedText + static_cast<char16_t>(result.stopCharacter)) {
+      sets += "AB"[code / 10];
+      digits += static_cast<char16_t>(u'0' + code % 10);
+    }
+    if (verify && sets != symbology::SupplementParity(digits)) continue;
+    result.storedText = std::move(digits);
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace
+
+const MultiWidthSymbology& SupplementSymbology::TwoDigits() {
+  static const MultiWidthSymbology symbology = MakeSymbology(2);
+  return symbology;
+}
+
+const MultiWidthSymbology& SupplementSymbology::FiveDigits() {
+  static const MultiWidthSymbology symbology = MakeSymbology(5);
+  return symbology;
+}
+
+void SupplementReader::Read(ScanLine& line) {
+  ReadDigits(line, SupplementSymbology::TwoDigits());
+  ReadDigits(line, SupplementSymbology::FiveDigits());
+}
+
+}  // namespace korvo::scanner
