@@ -2,6 +2,7 @@
 
 #include "common/errors.h"
 #include "symbology/check_characters.h"
+#include "symbology/parcels.h"
 #include "symbology/text_filter.h"
 
 namespace korvo::generator {
@@ -15,10 +16,9 @@ using symbology::Pad;
 // The first letter of the text that may tell the service: not R, which every number begins with,
 // and not the country code.
 char16_t ServiceLetter(TextView text) {
-  constexpr TextView kCountry = u"CH";
   while (!text.empty()) {
-    if (text.starts_with(kCountry)) {
-      text.remove_prefix(kCountry.size());
+    if (text.starts_with(symbology::kSwissItemSuffix)) {
+      text.remove_prefix(symbology::kSwissItemSuffix.size());
       continue;
     }
     const char16_t c = text[0];
@@ -35,47 +35,19 @@ Text Grouped(Text text, std::initializer_list<size_t> places, char16_t separator
   return text;
 }
 
-enum class Characters { Any, Digits, DigitsAndCapitals };
-
-struct Field {
-  size_t start, length;
-  Characters characters;
-};
-
-constexpr Field kParcelFields[] = {
-    {0, 3, Characters::Any},     {3, 3, Characters::Digits},
-    {6, 2, Characters::Digits},  {8, 3, Characters::DigitsAndCapitals},
-    {11, 7, Characters::Digits}, {18, 2, Characters::Digits},
-    {20, 2, Characters::Digits}, {22, 1, Characters::Digits},
-    {23, 1, Characters::Digits}, {24, 1, Characters::Any},
-    {25, 4, Characters::Digits},
-};
-constexpr size_t kParcelLength = 29;
-
-bool Fits(TextView field, Characters characters) {
-  switch (characters) {
-    case Characters::Digits:
-      return symbology::IsAllDigits(field);
-    case Characters::DigitsAndCapitals:
-      return symbology::IsCode39Text(field, true);
-    default:
-      return true;
-  }
-}
-
 void CheckParcel(TextView text) {
-  if (text.size() != kParcelLength) {
+  if (text.size() != symbology::kEParcelLength) {
     throw InvalidCodeException("An eParcel article has 29 characters, not " +
                                std::to_string(text.size()) + ".");
   }
   int number = 1;
-  for (const auto& [start, length, characters] : kParcelFields) {
-    const TextView field = text.substr(start, length);
-    if (!Fits(field, characters)) {
-      throw InvalidCodeException(
-          "Field " + std::to_string(number) + " of the eParcel article, \"" + ToUtf8(field) +
-          "\", does not consist of " +
-          (characters == Characters::Digits ? "digits." : "digits and capitals."));
+  for (const auto& field : symbology::kEParcelFields) {
+    if (!field.IsValid(text)) {
+      const bool isNumber = field.characters == symbology::ParcelCharacters::Digits;
+      throw InvalidCodeException("Field " + std::to_string(number) + " of the eParcel article, \"" +
+                                 ToUtf8(text.substr(field.start, field.length)) +
+                                 "\", does not consist of " +
+                                 (isNumber ? "digits." : "digits and capitals."));
     }
     ++number;
   }
@@ -84,17 +56,18 @@ void CheckParcel(TextView text) {
 }  // namespace
 
 Text SwissPostParcelRenderer::ValidateData(const Text& text) const {
-  constexpr TextView kPrefix = u"99";
   const Text digits = DigitsOnly(text);
   if (digits.size() == 8 || digits.size() == 9) {
     const Text number = digits.substr(0, 8);
     return Text{u'R', ServiceLetter(text)} + number + *symbology::SwissPostParcelCheck(number) +
-           u"CH";
+           Text(symbology::kSwissItemSuffix);
   }
-  if (digits.starts_with(kPrefix)) return FilterAndFit(digits, kDigits, 18, Pad::Right);
+  constexpr TextView kPrefix = symbology::kSwissParcelPrefix;
+  constexpr size_t kLength = symbology::kSwissParcelLength;
+  if (digits.starts_with(kPrefix)) return FilterAndFit(digits, kDigits, kLength, Pad::Right);
   // With the prefix in front, a longer number would lose its end.
-  if (digits.size() > 16) ThrowInvalidData();
-  return Text(kPrefix) + FilterAndFit(digits, kDigits, 16, Pad::Right);
+  if (digits.size() > kLength - kPrefix.size()) ThrowInvalidData();
+  return Text(kPrefix) + FilterAndFit(digits, kDigits, kLength - kPrefix.size(), Pad::Right);
 }
 
 std::string SwissPostParcelRenderer::Encode(const Text& text) {

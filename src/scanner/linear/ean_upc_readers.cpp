@@ -78,8 +78,7 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
   static const MultiWidthSymbology symbology = [] {
     BarPatternList digits(kEanDigits);
     for (uint16_t digit = 0; digit < 10; ++digit) {
-      digits.push_back(
-          {symbology::Reversed(kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
+      digits.push_back({symbology::Reversed(kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
     }
     return MultiWidthSymbology({.readType = BarCodeReadType::UPCE,
                                 .quietZoneRatio = 4,

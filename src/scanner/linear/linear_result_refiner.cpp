@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/imaging/oriented_box.h"
 #include "scanner/read_types.h"
 #include "scanner/scan_context.h"
 
@@ -91,14 +92,32 @@ bool SecondWins(const DecodeResult& a, const DecodeResult& b) {
   return a.Text().size() < b.Text().size();
 }
 
+// Whether an add-on begins where such a symbol ends, across a quiet zone.
+bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
+  constexpr double kWidestGap = 0.4;  // as a part of the symbol
+  if (!HasArea(addOn) || !HasArea(symbol)) return false;
+  const auto side = [](Point a, Point b) { return PointD{(a.x + b.x) / 2.0, (a.y + b.y) / 2.0}; };
+  const PointD begin = side(symbol.points[0], symbol.points[3]);
+  const PointD end = side(symbol.points[1], symbol.points[2]);
+  const PointD next = side(addOn.points[0], addOn.points[3]);
+  const PointD along{end.x - begin.x, end.y - begin.y}, gap{next.x - end.x, next.y - end.y};
+  const double square = along.x * along.x + along.y * along.y;
+  const double way = along.x * gap.x + along.y * gap.y;
+  const double aside = std::abs(along.x * gap.y - along.y * gap.x);
+  return way > 0 && way < kWidestGap * square && aside < HeightOf(symbol) * std::sqrt(square);
+}
+
+// A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to.
 void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
   constexpr BarCodeReadType kCarriers =
       EAN8 | EAN13 | UPCA | UPCE | ISBN | ISSN | ISMN | Standard2of5 | Interleaved2of5;
-  if (asked == Supplement ||
-      std::ranges::any_of(results, [](const auto& r) { return Contains(r.readType, kCarriers); })) {
-    return;
-  }
-  std::erase_if(results, [](const auto& r) { return r.readType == Supplement; });
+  if (asked == Supplement) return;
+  const DecodeResultList all = results;
+  std::erase_if(results, [&](const DecodeResult& r) {
+    return r.readType == Supplement && std::ranges::none_of(all, [&](const DecodeResult& symbol) {
+             return Contains(symbol.readType, kCarriers) && IsBehind(r, symbol);
+           });
+  });
 }
 
 // A few bars anywhere make a Pharmacode.

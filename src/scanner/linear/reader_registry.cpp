@@ -9,6 +9,8 @@
 #include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/ean_number_readers.h"
 #include "scanner/linear/ean_upc_readers.h"
+#include "scanner/linear/gs1_code128_reader.h"
+#include "scanner/linear/parcel_readers.h"
 #include "scanner/linear/pharmacode_reader.h"
 #include "scanner/linear/supplement_reader.h"
 
@@ -21,6 +23,9 @@ constexpr ReaderPlugin kPlugins[] = {
     {Code93Standard, Code93Reader::Read},
     {Code93Extended, Code93ExtendedReader::Read},
     {Code128, Code128Reader::Read},
+    {GS1Code128 | EAN14 | SCC14 | SSCC18, Gs1Code128FamilyReader::Read},
+    {SwissPostParcel, SwissPostParcelReader::Read},
+    {AustralianPosteParcel, AustralianPosteParcelReader::Read},
     {EAN13, Ean13Reader::Read},
     {ISBN, IsbnReader::Read},
     {ISSN, IssnReader::Read},

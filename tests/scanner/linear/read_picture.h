@@ -4,13 +4,22 @@
 
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/scan_context.h"
+#include "scanner/scan_pipeline.h"
 #include "tests/peers/gray_picture.h"
 
 namespace korvo::scanner {
 
+// What the linear readers report.
 inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
   ScanContext context(GrayImage(picture.pixels, picture.width), settings);
   return LinearRecognizer::Recognize(context);
+}
+
+// What is left of it at the end of a whole scan.
+inline DecodeResultList ScanPicture(const peers::GrayPicture& picture, ScanSettings settings) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
+  ScanPipeline(context.Settings()).Process(context);
+  return context.Results();
 }
 
 // One line for each result: type, text, and the check text behind a bar.
