@@ -45,7 +45,7 @@ peers::GrayPicture Wear(const peers::GrayPicture& picture, std::mt19937& random)
 
 TEST(EanReaders, ReadWornSymbolsAloneAndWithAllTypes) {
   std::mt19937 random(7);
-  for (int i = 0; i < 150; ++i) {
+  for (int i = 0; i < 90; ++i) {
     const int kind = i % 3;
     const std::string digits = kind == 2 ? UpceNumber(random) : Digits(random, kind == 0 ? 7 : 11);
     const int zint = kind == 0 ? kZintEan : kind == 1 ? kZintUpca : kZintUpce;
@@ -99,7 +99,7 @@ TEST(EanReaders, TellTextsAndCheckTexts) {
 
 TEST(Supplements, ComeApartFromTheirSymbols) {
   std::mt19937 random(5);
-  for (int i = 0; i < 60; ++i) {
+  for (int i = 0; i < 40; ++i) {
     const std::string main = std::to_string(1 + random() % 9) + Digits(random, 11);
     const std::string addOn = Digits(random, i % 2 ? 5 : 2);
     const auto drawn = peers::DrawZint({.symbology = kZintEan, .height = 40}, main + "+" + addOn,

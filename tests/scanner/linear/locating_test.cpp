@@ -25,7 +25,7 @@ const std::vector<Symbol> kMixed = {
     {25, "CODE93", "Code93Standard CODE93"},     {20, "0042", "Code128 0042"},
     {13, "9783161484100", "EAN13 978316148410"}, {20, "x", "Code128 x"},
     {25, "A-1", "Code93Standard A-1"},           {20, "Lot/2026", "Code128 Lot/2026"},
-    {13, "0012345678905", "EAN13 001234567890"}, {20, "KORVO", "Code128 KORVO"},
+    {13, "0012345678905", "UPCA 01234567890"},   {20, "KORVO", "Code128 KORVO"},
 };
 
 using Corners = std::array<std::pair<double, double>, 4>;
