@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/oriented_box.h"
 #include "scanner/read_types.h"
 #include "scanner/scan_context.h"
@@ -120,7 +121,48 @@ void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
   });
 }
 
-// A few bars anywhere make a Pharmacode.
+// Whether nothing dark stands around the bars, as it does where they are part of something else.
+bool StandsAlone(const GrayImage& image, const DecodeResult& result) {
+  constexpr double kBeside = 0.3, kBeyond[] = {0.08, 0.16, 0.24};  // as parts of the symbol
+  constexpr int kLeastContrast = 40;
+  const auto& corners = result.points;
+  std::vector<int32_t> greys(std::clamp(ToInt(WidthOf(result)), 2, 1000));
+  // The darkest and lightest places on a part of the line that lies so far down the bars.
+  const auto sample = [&](double down, double from, double to) {
+    const auto at = [&](double across) {
+      const auto coordinate = [&](int a, int b, int c, int d) {
+        const double first = a + across * (b - a), last = d + across * (c - d);
+        return first + down * (last - first);
+      };
+      return PointD{coordinate(corners[0].x, corners[1].x, corners[2].x, corners[3].x),
+                    coordinate(corners[0].y, corners[1].y, corners[2].y, corners[3].y)};
+    };
+    std::ranges::fill(greys, 0);
+    AddSamples(image, at(from), at(to), greys);
+    return std::ranges::minmax(greys);
+  };
+  const auto [dark, light] = sample(0.5, 0, 1);
+  if (light - dark < kLeastContrast * 256) return false;
+  const int middle = (dark + light) / 2;
+  const double edge = 3 / WidthOf(result);
+  return sample(0.5, -kBeside, -edge).min > middle &&
+         sample(0.5, 1 + edge, 1 + kBeside).min > middle &&
+         std::ranges::all_of(kBeyond, [&](double beyond) {
+           return sample(-beyond, 0, 1).min > middle && sample(1 + beyond, 0, 1).min > middle;
+         });
+}
+
+// A few bars anywhere make a Pharmacode: true ones are seen by all lines across them.
+void DropDoubtfulPharmacode(DecodeResultList& results, const GrayImage& image) {
+  constexpr int kFewestVotes = 3;
+  constexpr double kLeastHeight = 0.15;  // as a part of the width
+  std::erase_if(results, [&](const DecodeResult& r) {
+    return r.readType == Pharmacode &&
+           (r.VoteCount() < kFewestVotes || !HasArea(r) ||
+            HeightOf(r) < kLeastHeight * WidthOf(r) || !StandsAlone(image, r));
+  });
+}
+
 void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
   const auto isPharmacode = [](const auto& r) { return r.readType == Pharmacode; };
   if (results.size() < 2) return;
@@ -184,6 +226,7 @@ bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropOrphanSupplements(results, context.ReadTypeMask());
+  DropDoubtfulPharmacode(results, context.Gray());
   DropPharmacode(results, context.ReadTypeMask());
   MergeIntersecting(results);
   DropImplausible(results);

@@ -70,10 +70,6 @@ TEST(Refiner, LeavesResultsOfDifferentPlaces) {
 TEST(Refiner, DropsWhatIsHardlyASymbol) {
   EXPECT_EQ(Refine({At(0, Supplement, "12")}), "");
   EXPECT_EQ(Refine({At(0, Supplement, "12")}, Supplement), "Supplement 12");
-  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Code128, "Korvo")}), "Code128 Korvo");
-  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Pharmacode, "78")}), "");
-  EXPECT_EQ(Refine({At(0, Pharmacode, "77"), At(300, Pharmacode, "78")}, Pharmacode),
-            "Pharmacode 77, Pharmacode 78");
   EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");

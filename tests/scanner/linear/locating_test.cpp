@@ -121,6 +121,20 @@ TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
   EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
 }
 
+// Any few bars may be one.
+TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
+  const auto symbol = peers::Turn(peers::DrawZint({.symbology = 51, .height = 20}, "1234", 2), 10);
+  GrayPicture page(500, 400);
+  peers::Paste(page, symbol, 100, 100);
+  ASSERT_EQ(Read(page).size(), 1);
+  EXPECT_EQ(Describe(Read(page)[0]), "Pharmacode 1234");
+  peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
+  EXPECT_TRUE(Read(page).empty());
+  peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 100, 250);
+  ASSERT_EQ(Read(page).size(), 1);
+  EXPECT_EQ(Describe(Read(page)[0]), "Code128 Korvo");
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
