@@ -32,14 +32,18 @@ class LeastSquares {
  public:
   void Add(const std::array<double, N>& factors, double result, double weight = 1) {
     for (int i = 0; i < N; ++i) {
-      for (int j = 0; j < N; ++j) matrix_[i][j] += weight * factors[i] * factors[j];
-      matrix_[i][N] += weight * factors[i] * result;
+      const double factor = weight * factors[i];
+      for (int j = i; j < N; ++j) matrix_[i][j] += factor * factors[j];
+      matrix_[i][N] += factor * result;
     }
   }
 
   // What the equations leave open stays near 0.
   std::array<double, N> Solve(double restraint) {
-    for (int i = 0; i < N; ++i) matrix_[i][i] += restraint;
+    for (int i = 0; i < N; ++i) {
+      matrix_[i][i] += restraint;
+      for (int j = 0; j < i; ++j) matrix_[i][j] = matrix_[j][i];
+    }
     for (int i = 0; i < N; ++i) {
       for (int row = i + 1; row < N; ++row) {
         const double factor = matrix_[row][i] / matrix_[i][i];

@@ -126,7 +126,7 @@ std::optional<PointF> FindAlignmentPattern(const ModuleGrid& grid, const GrayIma
   return near ? near : SeekAlignmentPattern(grid, image, place, reach, kDoubtful);
 }
 
-std::optional<ModuleGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
+std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   // Edges lie where they should by chance, too.
   constexpr float kChance = 0.42f;
   ModuleGrid grid({state.size, state.size}, state.Corners());
@@ -139,7 +139,7 @@ std::optional<ModuleGrid> RefineState(const QrDetectorState& state, const GrayIm
     for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
   }
   if (share < kChance) return std::nullopt;
-  return grid;
+  return FittedGrid{grid, share};
 }
 
 }  // namespace korvo::scanner::QrEdgeRefiner

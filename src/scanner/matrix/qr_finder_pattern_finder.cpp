@@ -60,6 +60,15 @@ std::optional<Side> Connect(const FinderCandidate& a, const FinderCandidate& b) 
   return side;
 }
 
+// A module's side in the direction of `target`, as the finder pattern shows it.
+PointF SideToward(const FinderCandidate& finder, PointF target) {
+  const PointF sides[] = {Module(finder.crossingAlong), Module(finder.crossingAcross)};
+  const auto [x, y] = InModules(finder, target);
+  const PointF side = sides[std::abs(y) > std::abs(x)];
+  const float way = std::abs(y) > std::abs(x) ? y : x;
+  return way < 0 ? PointF{-side.x, -side.y} : side;
+}
+
 struct RankedTriple {
   int a, b, c;
   float doubt;
@@ -116,6 +125,62 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
 
 namespace {
 
+// A finder pattern that nobody saw, as it would look beside one that was seen.
+FinderCandidate Imagine(const FinderCandidate& neighbour, PointF centre) {
+  FinderCandidate finder = neighbour;
+  const float dx = centre.x - neighbour.centre.x, dy = centre.y - neighbour.centre.y;
+  finder.centre = centre;
+  for (FinderRun* run : {&finder.crossingAlong, &finder.crossingAcross}) {
+    run->first = {run->first.x + dx, run->first.y + dy};
+    run->last = {run->last.x + dx, run->last.y + dy};
+  }
+  return finder;
+}
+
+QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,
+                        const FinderCandidate& q) {
+  const PointF a = corner.centre, b = p.centre, c = q.centre;
+  const bool clockwise = (b.x - a.x) * (c.y - a.y) > (b.y - a.y) * (c.x - a.x);
+  QrDetectorState state;
+  state.a = corner;
+  state.b = clockwise ? p : q;
+  state.c = clockwise ? q : p;
+  return state;
+}
+
+}  // namespace
+
+std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidates) {
+  std::vector<QrDetectorState> states;
+  for (const FinderCandidate& p : candidates) {
+    for (const FinderCandidate& q : candidates) {
+      if (&p == &q || p.round || p.lightOnDark != q.lightOnDark) continue;
+      const PointF u = Module(p.crossingAlong), v = Module(p.crossingAcross);
+      const auto [x, y] = InModules(p, q.centre);
+      const auto at = [&](float along, float across) {
+        return Imagine(p, {p.centre.x + along * u.x + across * v.x,
+                           p.centre.y + along * u.y + across * v.y});
+      };
+      if (Connect(p, q)) {
+        // `p` is the corner, and the third pattern lies on either side of it.
+        const bool isAlong = std::abs(x) > std::abs(y);
+        for (const float way : {x, -x}) {
+          if (isAlong) states.push_back(Arrange(p, q, at(0, way)));
+        }
+        for (const float way : {y, -y}) {
+          if (!isAlong) states.push_back(Arrange(p, q, at(way, 0)));
+        }
+      } else if (std::abs(std::abs(x) - std::abs(y)) < 0.2f * std::abs(x) && std::abs(x) > 10) {
+        // They lie across from each other; the way back gives the other corner.
+        states.push_back(Arrange(at(x, 0), p, q));
+      }
+    }
+  }
+  return states;
+}
+
+namespace {
+
 // Bit 0 to 17 of the version information beside a finder pattern, `u` and `v` being the ways to the
 // next module away from the corner pattern and across: three modules wide, six long.
 int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
@@ -129,15 +194,6 @@ int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
   int info = 0;
   for (int bit = 0; bit < 18; ++bit) info |= (values[bit] < (darkest + lightest) / 2) << bit;
   return info;
-}
-
-// A module's side in the direction of `target`, as the finder pattern shows it.
-PointF SideToward(const FinderCandidate& finder, PointF target) {
-  const PointF sides[] = {Module(finder.crossingAlong), Module(finder.crossingAcross)};
-  const auto [x, y] = InModules(finder, target);
-  const PointF side = sides[std::abs(y) > std::abs(x)];
-  const float way = std::abs(y) > std::abs(x) ? y : x;
-  return way < 0 ? PointF{-side.x, -side.y} : side;
 }
 
 // The size that the symbol itself tells, if it is large enough to do so; 0 if not.

@@ -13,6 +13,10 @@ namespace korvo::scanner::QrFinderPatternFinder {
 // several of them.
 std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates);
 
+// Symbols that two finder patterns may belong to whose third one is damaged or covered. Its place
+// follows from the others; the symbol must not be tilted much.
+std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidates);
+
 // Counts the modules and places the corners, by the timing patterns and the alignment pattern in
 // the corner that has no finder pattern. False where nothing there looks like a timing pattern.
 bool EstimateCorners(QrDetectorState& state, const GrayImage& image);

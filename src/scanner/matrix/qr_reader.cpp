@@ -16,6 +16,9 @@ namespace {
 
 constexpr int kMostDecodes = 300;  // of a pass
 
+constexpr float kBeyondDoubt = 0.85f;
+constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagined for
+
 // Levels of GrayFilters::BlockThreshold: the second one is for coloured designs.
 constexpr float kMiddle = 0.5f, kPaleInk = 0.65f;
 
@@ -51,20 +54,10 @@ class Pass {
   std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
 
   void ReadQr() {
-    int decodes = 0;
-    for (QrDetectorState& state : QrFinderPatternFinder::FindTriples(finders_)) {
-      if (stop_() || decodes == kMostDecodes) return;
-      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
-      const GrayImage& image = DarkOnLight(state.a);
-      if (!QrFinderPatternFinder::EstimateCorners(state, image)) continue;
-      ++decodes;
-      const auto grid = QrEdgeRefiner::RefineState(state, image);
-      if (!grid) continue;
-      auto symbol = DecodeGrid(*grid, image);
-      if (!symbol) continue;
-      symbols_.push_back(std::move(*symbol));
-      for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
-    }
+    TryAll(QrFinderPatternFinder::FindTriples(finders_));
+    if (!symbols_.empty() || finders_.size() < 2) return;
+    const size_t count = std::min(finders_.size(), kMostPaired);
+    TryAll(QrFinderPatternFinder::FindPairs({finders_.data(), count}));
   }
 
   void ReadMicroQr() {
@@ -82,6 +75,24 @@ class Pass {
   }
 
  private:
+  void TryAll(std::vector<QrDetectorState> states) {
+    int decodes = 0;
+    for (QrDetectorState& state : states) {
+      if (stop_() || decodes == kMostDecodes) return;
+      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
+      const GrayImage& image = DarkOnLight(state.a);
+      if (!QrFinderPatternFinder::EstimateCorners(state, image)) continue;
+      ++decodes;
+      const auto fitted = QrEdgeRefiner::RefineState(state, image);
+      if (!fitted) continue;
+      auto symbol = DecodeGrid(fitted->grid, image);
+      // What is a symbol beyond doubt but cannot be read will not be read as another one.
+      if (!symbol && fitted->share < kBeyondDoubt) continue;
+      for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
+      if (symbol) symbols_.push_back(std::move(*symbol));
+    }
+  }
+
   bool IsUsed(const FinderCandidate& finder) const {
     return std::ranges::any_of(used_, [&](PointF p) {
       return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= 3;
@@ -101,7 +112,7 @@ class Pass {
   GrayImage inverted_;
   const std::function<bool()>& stop_;
   std::vector<FinderCandidate> finders_;
-  std::vector<PointF> used_;  // finder patterns of symbols that were read
+  std::vector<PointF> used_;  // finder patterns whose symbol is known
   std::vector<QrSymbol> symbols_;
 };
 
