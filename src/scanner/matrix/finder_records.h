@@ -28,7 +28,8 @@ struct FinderCandidate {
   FinderRun crossingAlong, crossingAcross;
   double score = 1;
   bool lightOnDark = false;
-  bool round = false;  // circles in place of squares: how it is turned is not known
+  bool round = false;     // circles in place of squares: how it is turned is not known
+  bool imagined = false;  // nobody saw it: others show where it would be
 
   float ModuleSize() const { return (crossingAlong.Length() + crossingAcross.Length()) / 14; }
 };

@@ -11,10 +11,11 @@
 namespace korvo::scanner {
 namespace {
 
-// Between the middles of four pixels; beyond the picture its border goes on.
+// Between the middles of four pixels; beyond the picture its border goes on. What is not a number
+// counts as 0: that takes std::max with the 0 first.
 float Bilinear(const GrayImage& image, PointF p) {
-  const float x = std::clamp(p.x - 0.5f, 0.0f, static_cast<float>(image.Width() - 1));
-  const float y = std::clamp(p.y - 0.5f, 0.0f, static_cast<float>(image.Height() - 1));
+  const float x = std::min(std::max(0.0f, p.x - 0.5f), static_cast<float>(image.Width() - 1));
+  const float y = std::min(std::max(0.0f, p.y - 0.5f), static_cast<float>(image.Height() - 1));
   const int left = std::min(static_cast<int>(x), std::max(image.Width() - 2, 0));
   const int top = std::min(static_cast<int>(y), std::max(image.Height() - 2, 0));
   const int right = std::min(left + 1, image.Width() - 1);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "scanner/matrix/square_pattern.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
@@ -33,42 +34,6 @@ GrayImage FixedModules(int version) {
 }
 
 float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
-std::optional<PointF> SeekAlignmentPattern(const ModuleGrid& grid, const GrayImage& image,
-                                           PointF place, float reach, float least) {
-  const PointF origin = grid.At(place.x, place.y);
-  const PointF right = grid.At(place.x + 1, place.y), below = grid.At(place.x, place.y + 1);
-  const PointF u{right.x - origin.x, right.y - origin.y}, v{below.x - origin.x, below.y - origin.y};
-  const int steps = ToInt(2 * reach);
-  float best = least;
-  std::optional<PointF> found;
-  for (int j = -steps; j <= steps; ++j) {
-    for (int i = -steps; i <= steps; ++i) {
-      const PointF offset{i / 2.0f, j / 2.0f};
-      const PointF centre{origin.x + offset.x * u.x + offset.y * v.x,
-                          origin.y + offset.x * u.y + offset.y * v.y};
-      float light = 0, dark = 0, squares = 0;
-      for (int dy = -2; dy <= 2; ++dy) {
-        for (int dx = -2; dx <= 2; ++dx) {
-          const float value = image.GetPixel(ToInt(std::floor(centre.x + dx * u.x + dy * v.x)),
-                                             ToInt(std::floor(centre.y + dx * u.y + dy * v.y)));
-          (std::max(std::abs(dx), std::abs(dy)) == 1 ? light : dark) += value;
-          squares += value * value;
-        }
-      }
-      // The correlation with the pattern, which has 8 light modules among its 25.
-      const float mean = (light + dark) / 25, variance = squares / 25 - mean * mean;
-      if (variance < 25) continue;
-      const float covariance = (light - 8 * mean) / 25;
-      const float correlation = covariance / std::sqrt(variance * (8 / 25.0f) * (17 / 25.0f));
-      const float score = correlation - 0.01f * std::hypot(offset.x, offset.y);
-      if (score <= best) continue;
-      best = score;
-      found = offset;
-    }
-  }
-  return found;
-}
 
 // From one alignment pattern to the next: each is sought where the nearest known ones lead. False
 // when most of them are not there.
@@ -120,10 +85,12 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 
 std::optional<PointF> FindAlignmentPattern(const ModuleGrid& grid, const GrayImage& image,
                                            PointF place, float reach) {
+  const PointF at = grid.At(place.x, place.y);
+  const PointF right = grid.At(place.x + 1, place.y), below = grid.At(place.x, place.y + 1);
+  const PointF u{right.x - at.x, right.y - at.y}, v{below.x - at.x, below.y - at.y};
   // Most are where they should be.
-  constexpr float kNear = 1.5f, kClear = 0.85f, kDoubtful = 0.6f;
-  const auto near = SeekAlignmentPattern(grid, image, place, kNear, kClear);
-  return near ? near : SeekAlignmentPattern(grid, image, place, reach, kDoubtful);
+  const auto near = SquarePattern::kAlignment.Find(image, at, u, v, 1.5f, 0.85f);
+  return near ? near : SquarePattern::kAlignment.Find(image, at, u, v, reach, 0.6f);
 }
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {

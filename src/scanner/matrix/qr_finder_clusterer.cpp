@@ -7,6 +7,7 @@
 #include <complex>
 #include <cstring>
 #include <numbers>
+#include <optional>
 
 #include "scanner/imaging/block_threshold.h"
 
@@ -99,8 +100,9 @@ struct Crossing {
   float Length() const { return before + after; }
 };
 
-std::optional<Crossing> Cross(const GrayImage& binary, PointF from, float dx, float dy, float limit,
-                              float tolerance) {
+// The way across a pattern in both directions from `from`; none where the runs are no pattern's.
+std::optional<Crossing> CrossingAt(const GrayImage& binary, PointF from, float dx, float dy,
+                                   float limit, float tolerance) {
   const auto back = Walk(binary, from, -dx, -dy, limit);
   if (!back) return std::nullopt;
   const auto ahead = Walk(binary, from, dx, dy, limit);
@@ -238,10 +240,10 @@ FinderRun RunAlong(PointF centre, PointF side, float width, float score) {
 std::optional<FinderCandidate> Measure(const GrayImage& binary, PointF at, float length,
                                        float score) {
   // A tilt may shorten one side to a third of the other.
-  const auto down = Cross(binary, at, 0, 1, 0.7f * length, 0.7f);
+  const auto down = CrossingAt(binary, at, 0, 1, 0.7f * length, 0.7f);
   if (!down || down->Length() > 3 * length || length > 3 * down->Length()) return std::nullopt;
   at.y += (down->after - down->before) / 2;
-  const auto across = Cross(binary, at, 1, 0, 0.7f * length, 0.7f);
+  const auto across = CrossingAt(binary, at, 1, 0, 0.7f * length, 0.7f);
   if (!across) return std::nullopt;
   at.x += (across->after - across->before) / 2;
 
@@ -277,17 +279,6 @@ bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float mo
 }
 
 }  // namespace
-
-std::optional<FinderRun> CrossingAt(const GrayImage& binary, PointF point, double angle,
-                                    double halfLength) {
-  const float dx = static_cast<float>(std::cos(angle)), dy = static_cast<float>(std::sin(angle));
-  const auto crossing = Cross(binary, point, dx, dy, static_cast<float>(halfLength), 0.7f);
-  if (!crossing) return std::nullopt;
-  const auto& [before, after, score] = *crossing;
-  return FinderRun{{point.x - before * dx, point.y - before * dy},
-                   {point.x + after * dx, point.y + after * dy},
-                   score};
-}
 
 std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level) {
   const GrayImage binary = GrayFilters::BlockThreshold(image, level);

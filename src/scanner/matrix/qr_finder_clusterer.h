@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -14,10 +13,5 @@ namespace korvo::scanner::QrFinderClusterer {
 // All of a picture, dark on light and light on dark, from top to bottom. For
 // `level` see GrayFilters::BlockThreshold.
 std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level = 0.5f);
-
-// The way across the pattern through `point` at an angle in radians, up to `halfLength` to each
-// side; none where the runs there are no finder pattern's. The image is binary.
-std::optional<FinderRun> CrossingAt(const GrayImage& binary, PointF point, double angle,
-                                    double halfLength);
 
 }  // namespace korvo::scanner::QrFinderClusterer

@@ -8,6 +8,7 @@
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/module_grid.h"
 #include "scanner/matrix/qr_edge_refiner.h"
+#include "scanner/matrix/square_pattern.h"
 #include "symbology/qr_tables.h"
 
 namespace korvo::scanner::QrFinderPatternFinder {
@@ -67,6 +68,14 @@ PointF SideToward(const FinderCandidate& finder, PointF target) {
   const PointF side = sides[std::abs(y) > std::abs(x)];
   const float way = std::abs(y) > std::abs(x) ? y : x;
   return way < 0 ? PointF{-side.x, -side.y} : side;
+}
+
+// The other side, clockwise from that.
+PointF SideAcross(const FinderCandidate& finder, PointF target) {
+  const PointF u = SideToward(finder, target);
+  const auto [x, y] = InModules(finder, target);
+  const PointF v = Module(std::abs(y) > std::abs(x) ? finder.crossingAlong : finder.crossingAcross);
+  return u.x * v.y > u.y * v.x ? v : PointF{-v.x, -v.y};
 }
 
 struct RankedTriple {
@@ -129,6 +138,7 @@ namespace {
 FinderCandidate Imagine(const FinderCandidate& neighbour, PointF centre) {
   FinderCandidate finder = neighbour;
   const float dx = centre.x - neighbour.centre.x, dy = centre.y - neighbour.centre.y;
+  finder.imagined = true;
   finder.centre = centre;
   for (FinderRun* run : {&finder.crossingAlong, &finder.crossingAcross}) {
     run->first = {run->first.x + dx, run->first.y + dy};
@@ -155,24 +165,19 @@ std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidat
   for (const FinderCandidate& p : candidates) {
     for (const FinderCandidate& q : candidates) {
       if (&p == &q || p.round || p.lightOnDark != q.lightOnDark) continue;
-      const PointF u = Module(p.crossingAlong), v = Module(p.crossingAcross);
-      const auto [x, y] = InModules(p, q.centre);
-      const auto at = [&](float along, float across) {
-        return Imagine(p, {p.centre.x + along * u.x + across * v.x,
-                           p.centre.y + along * u.y + across * v.y});
+      const auto imagine = [&](PointF side, float modules) {
+        return Imagine(p, {p.centre.x + modules * side.x, p.centre.y + modules * side.y});
       };
-      if (Connect(p, q)) {
+      const auto [x, y] = InModules(p, q.centre);
+      if (const auto side = Connect(p, q)) {
         // `p` is the corner, and the third pattern lies on either side of it.
-        const bool isAlong = std::abs(x) > std::abs(y);
-        for (const float way : {x, -x}) {
-          if (isAlong) states.push_back(Arrange(p, q, at(0, way)));
-        }
-        for (const float way : {y, -y}) {
-          if (!isAlong) states.push_back(Arrange(p, q, at(way, 0)));
-        }
+        const PointF one = SideAcross(p, q.centre), other = SideAcross(q, p.centre);
+        const PointF across{(one.x - other.x) / 2, (one.y - other.y) / 2};
+        states.push_back(Arrange(p, q, imagine(across, side->modules)));
+        states.push_back(Arrange(p, q, imagine(across, -side->modules)));
       } else if (std::abs(std::abs(x) - std::abs(y)) < 0.2f * std::abs(x) && std::abs(x) > 10) {
         // They lie across from each other; the way back gives the other corner.
-        states.push_back(Arrange(at(x, 0), p, q));
+        states.push_back(Arrange(imagine(Module(p.crossingAlong), x), p, q));
       }
     }
   }
@@ -270,6 +275,22 @@ Estimate TrySize(const QrDetectorState& state, const GrayImage& image, int size,
   return best;
 }
 
+// Damaged patterns may still be seen by those who know where to look.
+void Seek(FinderCandidate& finder, const GrayImage& image) {
+  const PointF u = Module(finder.crossingAlong), v = Module(finder.crossingAcross);
+  const auto offset = SquarePattern::kFinder.Find(image, finder.centre, u, v, 4, 0.5f);
+  if (!offset) return;
+  finder = Imagine(finder, {finder.centre.x + offset->x * u.x + offset->y * v.x,
+                            finder.centre.y + offset->x * u.y + offset->y * v.y});
+}
+
+// Not more than the size of the image away from it; never for what is not a number.
+bool IsNear(PointF p, const GrayImage& image) {
+  const float width = static_cast<float>(image.Width()),
+              height = static_cast<float>(image.Height());
+  return p.x >= -width && p.x <= 2 * width && p.y >= -height && p.y <= 2 * height;
+}
+
 void SetCorners(QrDetectorState& state, const ModuleGrid& grid) {
   state.size = grid.Modules().width;
   const PointQuad corners = grid.Corners();
@@ -280,6 +301,9 @@ void SetCorners(QrDetectorState& state, const ModuleGrid& grid) {
 }  // namespace
 
 bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
+  for (FinderCandidate* finder : {&state.a, &state.b, &state.c}) {
+    if (finder->imagined) Seek(*finder, image);
+  }
   const auto sideB = Connect(state.a, state.b), sideC = Connect(state.a, state.c);
   if (!sideB || !sideC) return false;
   const float modules = (sideB->modules + sideC->modules) / 2 + 7;
@@ -312,7 +336,7 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
     }
   }
   SetCorners(state, grid);
-  return true;
+  return std::ranges::all_of(state.Corners(), [&](PointF p) { return IsNear(p, image); });
 }
 
 }  // namespace korvo::scanner::QrFinderPatternFinder

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <optional>
 
+#include "scanner/failures.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/micro_qr_detector.h"
 #include "scanner/matrix/qr_edge_refiner.h"
@@ -27,7 +29,7 @@ constexpr int64_t kMostEnlargedPixels = 4'000'000;
 
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
-std::optional<QrSymbol> DecodeGrid(ModuleGrid grid, const GrayImage& image) {
+std::optional<QrSymbol> DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   const GrayImage samples = grid.Sample(image);
   GrayImage modules = DecideModules(samples);
   auto content = QrDecoder::Decode(modules);
@@ -54,42 +56,55 @@ class Pass {
   std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
 
   void ReadQr() {
-    TryAll(QrFinderPatternFinder::FindTriples(finders_));
-    if (!symbols_.empty() || finders_.size() < 2) return;
-    const size_t count = std::min(finders_.size(), kMostPaired);
-    TryAll(QrFinderPatternFinder::FindPairs({finders_.data(), count}));
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_));
+    std::vector<FinderCandidate> left;
+    std::ranges::copy_if(finders_, std::back_inserter(left),
+                         [&](const auto& f) { return !IsUsed(f); });
+    if (left.size() < 2) return;
+    left.resize(std::min(left.size(), kMostPaired));
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(left));
   }
 
   void ReadMicroQr() {
     for (const FinderCandidate& finder : finders_) {
       if (stop_()) return;
       if (IsUsed(finder) || finder.round) continue;
-      const GrayImage& image = DarkOnLight(finder);
-      for (const ModuleGrid& grid : MicroQrDetector::Detect(finder, image)) {
-        auto symbol = DecodeGrid(grid, image);
-        if (!symbol) continue;
-        symbols_.push_back(std::move(*symbol));
-        break;
-      }
+      failures_.Guard([&] { DecodeMicroCandidate(finder); });
     }
   }
 
  private:
-  void TryAll(std::vector<QrDetectorState> states) {
+  void DecodeCandidates(std::vector<QrDetectorState> states) {
     int decodes = 0;
     for (QrDetectorState& state : states) {
       if (stop_() || decodes == kMostDecodes) return;
       if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
-      const GrayImage& image = DarkOnLight(state.a);
-      if (!QrFinderPatternFinder::EstimateCorners(state, image)) continue;
-      ++decodes;
-      const auto fitted = QrEdgeRefiner::RefineState(state, image);
-      if (!fitted) continue;
-      auto symbol = DecodeGrid(fitted->grid, image);
-      // What is a symbol beyond doubt but cannot be read will not be read as another one.
-      if (!symbol && fitted->share < kBeyondDoubt) continue;
+      failures_.Guard([&] { decodes += DecodeCandidate(state); });
+    }
+  }
+
+  // False where there was nothing to decode.
+  bool DecodeCandidate(QrDetectorState& state) {
+    const GrayImage& image = DarkOnLight(state.a);
+    if (!QrFinderPatternFinder::EstimateCorners(state, image)) return false;
+    const auto fitted = QrEdgeRefiner::RefineState(state, image);
+    if (!fitted) return false;
+    auto symbol = DecodeSymbol(fitted->grid, image);
+    // What is a symbol beyond doubt but cannot be read will not be read as another one.
+    if (symbol || fitted->share > kBeyondDoubt) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
-      if (symbol) symbols_.push_back(std::move(*symbol));
+    }
+    if (symbol) symbols_.push_back(std::move(*symbol));
+    return true;
+  }
+
+  void DecodeMicroCandidate(const FinderCandidate& finder) {
+    const GrayImage& image = DarkOnLight(finder);
+    for (const ModuleGrid& grid : MicroQrDetector::Detect(finder, image)) {
+      auto symbol = DecodeSymbol(grid, image);
+      if (!symbol) continue;
+      symbols_.push_back(std::move(*symbol));
+      return;
     }
   }
 
@@ -114,6 +129,7 @@ class Pass {
   std::vector<FinderCandidate> finders_;
   std::vector<PointF> used_;  // finder patterns whose symbol is known
   std::vector<QrSymbol> symbols_;
+  Failures failures_;  // one candidate's, kept from the others
 };
 
 }  // namespace

@@ -76,7 +76,8 @@ TEST(QrReader, ReadsWornSymbols) {
       {"shaded", 4, 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
       {"light on dark", 3, 4, [](const auto& p) { return Negative(peers::Turn(p, 10)); }},
       {"mirrored", 3, 4, [](const auto& p) { return Mirror(peers::Turn(p, 10)); }},
-      {"without a finder pattern", 4, 4, [](const auto& p) {
+      {"without a finder pattern", 4, 4,
+       [](const auto& p) {
          GrayPicture covered = p;
          peers::Paste(covered, GrayPicture(40, 40, 90), 10, 10);
          return peers::Turn(covered, 25);
