@@ -116,11 +116,13 @@ struct EdgeList {
 EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayImage& pattern) {
   EdgeList edges;
   const auto look = [&](Edge edge, uint8_t before, uint8_t after) {
-    if (before == after || before == ModuleGrid::kUnknown || after == ModuleGrid::kUnknown) return;
+    const bool toLight = after > ModuleGrid::kUnknown;
+    if (before == ModuleGrid::kUnknown || after == ModuleGrid::kUnknown) return;
+    if ((before > ModuleGrid::kUnknown) == toLight) return;
     ++edges.expected;
     const float dx = edge.upright ? kReach : 0, dy = edge.upright ? 0 : kReach;
     const auto offset = FindEdge(image, grid.At(edge.x - dx, edge.y - dy),
-                                 grid.At(edge.x + dx, edge.y + dy), after == ModuleGrid::kLight);
+                                 grid.At(edge.x + dx, edge.y + dy), toLight);
     if (!offset) return;
     edge.offset = *offset;
     edges.found.push_back(edge);
@@ -143,6 +145,21 @@ PointQuad Outline(Size modules) {
   const float right = static_cast<float>(modules.width);
   const float bottom = static_cast<float>(modules.height);
   return {PointF{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+}
+
+// Masks keep data from forming areas of one colour: something else lies there.
+void DoubtPlainAreas(GrayImage& modules) {
+  constexpr int kAround = 2;
+  GrayImage light = modules;
+  for (uint8_t& module : light.Data()) module = module >= ModuleGrid::kUnknown;
+  const IntegralImage<uint8_t> lights(light);
+  for (int y = 0; y < modules.Height(); ++y) {
+    for (int x = 0; x < modules.Width(); ++x) {
+      const auto [sum, area] = lights.SumAndArea(x, y, kAround);
+      if (sum == 0) modules.Row(y)[x] = ModuleGrid::kUnknown - 1;
+      if (sum == area) modules.Row(y)[x] = ModuleGrid::kUnknown;
+    }
+  }
 }
 
 }  // namespace
@@ -300,6 +317,7 @@ GrayImage DecideModules(const GrayImage& samples) {
     }
   }
   const IntegralImage<int32_t> values(lightValues), counts(lightCounts);
+  const auto [least, greatest] = std::ranges::minmax(samples.Data());
   GrayImage modules(width, height);
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
@@ -307,12 +325,18 @@ GrayImage DecideModules(const GrayImage& samples) {
       const float lightSum = values.SumAndArea(x, y, kAround).sum;
       const float light = counts.SumAndArea(x, y, kAround).sum;
       float threshold = sum / area;
+      // Where nothing stands out, small differences say little.
+      float contrast = (greatest - least) / 4.0f + 1;
       if (light > 0 && light < area) {
-        threshold = (lightSum / light + (sum - lightSum) / (area - light)) / 2;
+        const float lightMean = lightSum / light, darkMean = (sum - lightSum) / (area - light);
+        threshold = (lightMean + darkMean) / 2;
+        contrast = std::max(contrast, (lightMean - darkMean) / 2);
       }
-      modules.Row(y)[x] = samples.Row(y)[x] > threshold ? ModuleGrid::kLight : ModuleGrid::kDark;
+      const float value = (samples.Row(y)[x] - threshold) / contrast;
+      modules.Row(y)[x] = static_cast<uint8_t>(std::clamp(128 + 128 * value, 0.0f, 255.0f));
     }
   }
+  DoubtPlainAreas(modules);
   return modules;
 }
 

@@ -59,7 +59,8 @@ class ModuleGrid {
 // its grey with each neighbour.
 GrayImage Sharpen(const GrayImage& samples, float shared);
 
-// Dark (0) and light (255) modules from their grey values, each judged by those around it.
+// What the modules are by their grey values, each judged by those around it: dark below 128, light
+// from there on, and the further from it the plainer.
 GrayImage DecideModules(const GrayImage& samples);
 
 }  // namespace korvo::scanner

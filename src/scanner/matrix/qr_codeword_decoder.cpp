@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <numeric>
 #include <span>
 
 #include "common/errors.h"
 #include "scanner/coding/reed_solomon_decoder.h"
-#include "scanner/matrix/qr_modules.h"
 #include "symbology/galois_field.h"
 #include "symbology/micro_qr_tables.h"
 #include "symbology/qr_layout.h"
@@ -37,39 +38,79 @@ class MaskPattern {
   std::array<std::array<bool, kPeriod>, kPeriod> inverts_;
 };
 
-// Bits into codewords, the highest bit first.
+// Modules into codewords, the highest bit first.
 class CodewordCollector {
  public:
-  void Add(bool bit) {
-    current_ = static_cast<uint8_t>(current_ << 1 | bit);
+  void Add(uint8_t module, bool inverted) {
+    value_ = static_cast<uint8_t>(value_ << 1 | ((module < 128) != inverted));
+    certainty_ = std::min(certainty_, std::abs(module - 128));
     if (++bits_ == 8) Finish();
   }
   // Ends a codeword early; the bits that it has are its highest.
   void Finish() {
     if (bits_ == 0) return;
-    codewords_.push_back(static_cast<uint8_t>(current_ << (8 - bits_)));
-    bits_ = current_ = 0;
+    codewords_.values.push_back(static_cast<uint8_t>(value_ << (8 - bits_)));
+    codewords_.certainties.push_back(static_cast<uint8_t>(certainty_));
+    bits_ = value_ = 0;
+    certainty_ = 128;
   }
-  std::vector<uint8_t> Take() { return std::move(codewords_); }
+  QrCodewords Take() { return std::move(codewords_); }
 
  private:
-  std::vector<uint8_t> codewords_;
-  uint8_t current_ = 0;
-  int bits_ = 0;
+  QrCodewords codewords_;
+  uint8_t value_ = 0;
+  int certainty_ = 128, bits_ = 0;
 };
 
-// Corrects a block in place and tells how many errors it had; none where there are too many.
-std::optional<int> CorrectBlock(std::vector<int>& block, int ecCodewords) {
+struct Block {
+  std::vector<int> values;
+  std::vector<uint8_t> certainties;
+
+  void Add(const QrCodewords& codewords, size_t i) {
+    values.push_back(codewords.values[i]);
+    certainties.push_back(codewords.certainties[i]);
+  }
+};
+
+std::optional<std::vector<int>> Decode(const Block& block, int ecCodewords,
+                                       std::span<const int> erasures = {}) {
   static const ReedSolomonDecoder decoder(symbology::QrField(), 0);
   try {
-    const std::vector<int> corrected = decoder.Decode(block, ecCodewords);
-    int errors = 0;
-    for (size_t i = 0; i < block.size(); ++i) errors += block[i] != corrected[i];
-    block = corrected;
-    return errors;
+    return decoder.Decode(block.values, ecCodewords, erasures);
   } catch (const IndexOutOfRangeException&) {
     return std::nullopt;
   }
+}
+
+// Corrects a block in place and tells how many errors it had; none where there are too many.
+std::optional<int> CorrectBlock(Block& block, int ecCodewords) {
+  auto corrected = Decode(block, ecCodewords);
+  if (!corrected) return std::nullopt;
+  int errors = 0;
+  for (size_t i = 0; i < corrected->size(); ++i) errors += block.values[i] != (*corrected)[i];
+  block.values = std::move(*corrected);
+  return errors;
+}
+
+// The same by leaving out what was hardest to see, more or less of it. Under a logo or a stain most
+// of that is wrong, and what is known to be wrong takes half as many check words.
+bool CorrectDoubtfulBlock(Block& block, int ecCodewords) {
+  constexpr int kProof = 4;  // check words that are left to show that the result is right
+  std::vector<int> order(block.values.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [&](int i) { return block.certainties[i]; });
+  for (int left = ecCodewords - kProof; left > 0; left -= 4) {
+    auto corrected = Decode(block, ecCodewords, std::span(order).first(left));
+    if (!corrected) continue;
+    int spent = left;
+    for (const int i : std::span(order).subspan(left)) {
+      if (block.values[i] != (*corrected)[i]) spent += 2;
+    }
+    if (spent > ecCodewords - kProof) continue;
+    block.values = std::move(*corrected);
+    return true;
+  }
+  return false;
 }
 
 // Check words that the smallest symbols keep as proof (ISO/IEC 18004, table 9).
@@ -80,46 +121,48 @@ int SparedCheckWords(int version, int level) {
 }
 
 // Codewords are dealt out to the blocks in turn; the shorter blocks miss the last round of data.
-std::vector<std::vector<int>> Deinterleave(std::span<const uint8_t> codewords,
-                                           const QrBlockRecord& shape) {
-  std::vector<std::vector<int>> blocks(shape.Blocks());
+std::vector<Block> Deinterleave(const QrCodewords& codewords, const QrBlockRecord& shape) {
+  std::vector<Block> blocks(shape.Blocks());
   const size_t shortData = shape.group1DataCodewords;
   size_t next = 0;
   for (size_t i = 0; i < shortData; ++i) {
-    for (auto& block : blocks) block.push_back(codewords[next++]);
+    for (auto& block : blocks) block.Add(codewords, next++);
   }
-  for (int i = shape.group1Blocks; i < shape.Blocks(); ++i) blocks[i].push_back(codewords[next++]);
+  for (int i = shape.group1Blocks; i < shape.Blocks(); ++i) blocks[i].Add(codewords, next++);
   for (int i = 0; i < shape.ecCodewordsPerBlock; ++i) {
-    for (auto& block : blocks) block.push_back(codewords[next++]);
+    for (auto& block : blocks) block.Add(codewords, next++);
   }
   return blocks;
 }
 
 }  // namespace
 
-std::vector<uint8_t> QrCodewordDecoder::ReadCodewords(const GrayImage& modules,
-                                                      const QrSymbolInfo& info) {
+QrCodewords QrCodewordDecoder::ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info) {
   const symbology::QrLayout& layout = symbology::QrLayout::Of(info.version);
   const MaskPattern mask(info.mask);
   CodewordCollector codewords;
   const int bits = 8 * QrBlockTable::TotalCodewords(info.version);
   for (const auto [row, column] : std::span(layout.dataOrder).first(bits)) {
-    codewords.Add(IsDark(modules, column, row) != mask.Inverts(column, row));
+    codewords.Add(modules.Row(row)[column], mask.Inverts(column, row));
   }
   return codewords.Take();
 }
 
-std::optional<QrData> QrCodewordDecoder::Correct(const std::vector<uint8_t>& codewords,
+std::optional<QrData> QrCodewordDecoder::Correct(const QrCodewords& codewords,
                                                  const QrSymbolInfo& info) {
   const QrBlockRecord shape = QrBlockTable::Get(info.version, info.level);
   const int certain = shape.ecCodewordsPerBlock - SparedCheckWords(info.version, info.level);
   QrData data;
-  for (std::vector<int>& block : Deinterleave(codewords, shape)) {
+  for (Block& block : Deinterleave(codewords, shape)) {
     const auto errors = CorrectBlock(block, shape.ecCodewordsPerBlock);
-    if (!errors) return std::nullopt;
-    if (2 * *errors > certain) data.doubtful = true;
-    data.codewords.insert(data.codewords.end(), block.begin(),
-                          block.end() - shape.ecCodewordsPerBlock);
+    // Not for everything that looks a little like a symbol: it takes time.
+    const bool isSymbol = info.errors <= 1;
+    if (!errors && !(isSymbol && CorrectDoubtfulBlock(block, shape.ecCodewordsPerBlock))) {
+      return std::nullopt;
+    }
+    if (!errors || 2 * *errors > certain) data.doubtful = true;
+    data.codewords.insert(data.codewords.end(), block.values.begin(),
+                          block.values.end() - shape.ecCodewordsPerBlock);
   }
   data.bits = 8 * static_cast<int>(data.codewords.size());
   return data;
@@ -127,8 +170,7 @@ std::optional<QrData> QrCodewordDecoder::Correct(const std::vector<uint8_t>& cod
 
 // All modules but the finder pattern with its separator and format information, and the timing
 // patterns along the upper and left edge.
-std::vector<uint8_t> MicroQrDecoder::ReadCodewords(const GrayImage& modules,
-                                                   const MicroQrFormat& format) {
+QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
   const MaskPattern mask(MicroQrTable::ToQrMask(format.mask));
   const int size = MicroQrTable::Size(record.version);
@@ -140,7 +182,7 @@ std::vector<uint8_t> MicroQrDecoder::ReadCodewords(const GrayImage& modules,
       const int row = upward ? size - i : i;
       for (const int column : {right, right - 1}) {
         if (column < 9 && row < 9) continue;
-        codewords.Add(IsDark(modules, column, row) != mask.Inverts(column, row));
+        codewords.Add(modules.Row(row)[column], mask.Inverts(column, row));
         if (++bits == record.dataBits) codewords.Finish();
       }
     }
@@ -148,14 +190,14 @@ std::vector<uint8_t> MicroQrDecoder::ReadCodewords(const GrayImage& modules,
   return codewords.Take();
 }
 
-std::optional<QrData> MicroQrDecoder::Correct(const std::vector<uint8_t>& codewords,
+std::optional<QrData> MicroQrDecoder::Correct(const QrCodewords& codewords,
                                               const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
-  std::vector<int> block(codewords.begin(), codewords.end());
+  Block block{{codewords.values.begin(), codewords.values.end()}, codewords.certainties};
   const auto errors = CorrectBlock(block, record.ecCodewords);
   if (!errors || *errors > record.correctableErrors) return std::nullopt;
   // M1 has only two check words.
-  return QrData{{block.begin(), block.end() - record.ecCodewords},
+  return QrData{{block.values.begin(), block.values.end() - record.ecCodewords},
                 record.dataBits,
                 record.correctableErrors == 0};
 }

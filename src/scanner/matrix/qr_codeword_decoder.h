@@ -8,6 +8,13 @@
 
 namespace korvo::scanner {
 
+// Codewords in the order in which they stand in the symbol, without the data mask.
+struct QrCodewords {
+  std::vector<uint8_t> values;
+  // How plain the least plain module of each was, from 0 to 128.
+  std::vector<uint8_t> certainties;
+};
+
 // The data of a symbol behind its error correction.
 struct QrData {
   std::vector<uint8_t> codewords;
@@ -19,18 +26,18 @@ struct QrData {
 // Modules are those that QrDecoder takes, of the size that belongs to the format.
 namespace QrCodewordDecoder {
 
-// All codewords in the order in which they stand in the symbol, without the data mask.
-std::vector<uint8_t> ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info);
-// None where a block holds more errors than can be corrected.
-std::optional<QrData> Correct(const std::vector<uint8_t>& codewords, const QrSymbolInfo& info);
+QrCodewords ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info);
+// None where a block holds more errors than can be corrected. Codewords that were hard to see count
+// half where they are too many.
+std::optional<QrData> Correct(const QrCodewords& codewords, const QrSymbolInfo& info);
 
 }  // namespace QrCodewordDecoder
 
 // The same for Micro QR.
 namespace MicroQrDecoder {
 
-std::vector<uint8_t> ReadCodewords(const GrayImage& modules, const MicroQrFormat& format);
-std::optional<QrData> Correct(const std::vector<uint8_t>& codewords, const MicroQrFormat& format);
+QrCodewords ReadCodewords(const GrayImage& modules, const MicroQrFormat& format);
+std::optional<QrData> Correct(const QrCodewords& codewords, const MicroQrFormat& format);
 
 }  // namespace MicroQrDecoder
 }  // namespace korvo::scanner

@@ -26,8 +26,9 @@ struct QrContent {
 // Reads symbols from their modules.
 namespace QrDecoder {
 
-// One pixel for each module, without the quiet zone: dark is below 128, light above it. A module
-// that nobody could see is 128. None where the modules hold no text that can be relied on.
+// One pixel for each module, without the quiet zone: dark is below 128, light from there on. The
+// further from it, the plainer the module is; 128 is one that nobody could see. None where the
+// modules hold no text that can be relied on.
 std::optional<QrContent> Decode(const GrayImage& modules);
 
 }  // namespace QrDecoder

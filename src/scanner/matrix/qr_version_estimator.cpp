@@ -4,7 +4,6 @@
 #include <array>
 #include <bit>
 
-#include "scanner/matrix/qr_modules.h"
 #include "symbology/micro_qr_tables.h"
 #include "symbology/qr_tables.h"
 
@@ -13,6 +12,10 @@ namespace {
 
 using symbology::MicroQrTable;
 using symbology::QrVersionTable;
+
+bool IsDark(const GrayImage& modules, int column, int row) {
+  return modules.Row(row)[column] < 128;
+}
 
 // No two words share more than 8 of their 15 bits, so that only one can be this near.
 constexpr int kMostErrors = 3;
@@ -73,7 +76,7 @@ std::vector<QrSymbolInfo> Estimate(const GrayImage& modules) {
   for (const WordMatch& match : matches) {
     if (match.errors > kMostErrors) break;
     if (!infos.empty() && match.data == matches[0].data) break;
-    infos.push_back({version, match.data / 8, match.data % 8});
+    infos.push_back({version, match.data / 8, match.data % 8, match.errors});
   }
   return infos;
 }

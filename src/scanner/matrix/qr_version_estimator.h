@@ -12,6 +12,7 @@ struct QrSymbolInfo {
   int version = 0;  // 1 to 40
   int level = 0;    // 0 to 3 for L, M, Q and H
   int mask = 0;
+  int errors = 0;  // wrong bits in the format information that told so
 };
 
 // The same for Micro QR.

@@ -61,10 +61,26 @@ TEST(QrDecoder, ReadsEveryVersionAndLevelUpToItsCapacityOfErrors) {
       const int capacity = shape.ecCodewordsPerBlock / 2;
       EXPECT_EQ(Read(Damage(modules, order, capacity * shape.Blocks(), random)), text)
           << version << ", " << level;
-      EXPECT_EQ(Read(Damage(modules, order, (capacity + 1) * shape.Blocks(), random)),
-                "(unreadable)")
-          << version << ", " << level;
+      const std::string worse =
+          Read(Damage(modules, order, (capacity + 1) * shape.Blocks(), random));
+      EXPECT_TRUE(worse == text || worse == "(unreadable)") << text << " became " << worse;
     }
+  }
+}
+
+// A codeword known to be unseen takes one check word, an error two. Four are kept as proof.
+TEST(QrDecoder, ReadsAroundWhatNobodyCouldSee) {
+  for (int version = 1; version <= 40; version += 3) {
+    const auto shape = symbology::QrBlockTable::Get(version, 3);
+    const std::string text = "seen " + std::to_string(version);
+    GrayImage modules = Modules({.symbology = kQrCode, .option1 = 4, .option2 = version}, text);
+    const int unseen =
+        shape.Blocks() * std::min(shape.ecCodewordsPerBlock - 4, shape.group1DataCodewords);
+    for (int i = 0; i < 8 * unseen; ++i) {
+      const auto [row, column] = symbology::QrLayout::Of(version).dataOrder[i];
+      modules.Row(row)[column] = 128;
+    }
+    EXPECT_EQ(Read(modules), text);
   }
 }
 
