@@ -20,19 +20,8 @@ Text FitDigits(TextView text, size_t length) {
   return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
 }
 
-// The elements of `bars` with those of `spaces` between them; both have the same number.
-void AppendInterleaved(std::string& pattern, Widths bars, Widths spaces) {
-  Widths widths = 0;
-  for (int i = 0; i < symbology::ElementCount(bars); ++i) {
-    widths =
-        widths << 8 | symbology::ElementWidth(bars, i) << 4 | symbology::ElementWidth(spaces, i);
-  }
-  AppendNarrowWide(pattern, widths);
-}
-
 void AppendBars(std::string& pattern, Widths bars) {
-  const int count = symbology::ElementCount(bars);
-  AppendInterleaved(pattern, bars, Widths{0x11111} & ((Widths{1} << 4 * count) - 1));
+  AppendNarrowWide(pattern, symbology::WithNarrowSpaces(bars));
 }
 
 std::string EncodeBars(Widths start, TextView digits, Widths stop) {
@@ -87,7 +76,8 @@ std::string Interleaved2of5Renderer::Encode(const Text& text) {
   std::string pattern;
   AppendNarrowWide(pattern, symbology::kInterleavedStart);
   for (size_t i = 0; i < digits.size(); i += 2) {
-    AppendInterleaved(pattern, kTwoOfFive[digits[i] - u'0'], kTwoOfFive[digits[i + 1] - u'0']);
+    AppendNarrowWide(pattern, symbology::Interleaved(kTwoOfFive[digits[i] - u'0'],
+                                                     kTwoOfFive[digits[i + 1] - u'0']));
   }
   AppendNarrowWide(pattern, symbology::kInterleavedStop);
   return pattern;

@@ -153,12 +153,15 @@ std::optional<Text> GtinCheck(TextView digits) {
 }
 
 std::optional<Text> Code11Check(TextView data) {
+  return Code11CheckBy(9, data);  // as it has always been here
+}
+
+Text Code11CheckBy(int secondModulus, TextView data) {
   std::vector<int> values;
   for (const char16_t c : data) values.push_back(c == u'-' ? 10 : DigitValue(c));
   values.push_back(WeightedFromRight(values, 10, 11));
   Text check(1, kCode11Alphabet[values.back()]);
-  // Descriptions differ on the second character's modulus; 9 it has always been here.
-  if (data.size() > 9) check += kCode11Alphabet[WeightedFromRight(values, 9, 9)];
+  if (data.size() > 9) check += kCode11Alphabet[WeightedFromRight(values, 9, secondModulus)];
   return check;
 }
 

@@ -21,6 +21,18 @@ constexpr int ElementCount(Widths widths) {
 constexpr int ElementWidth(Widths widths, int index) {
   return static_cast<int>(widths >> 4 * (ElementCount(widths) - 1 - index) & 15);
 }
+// Bars and spaces in turn; there are equally many.
+constexpr Widths Interleaved(Widths bars, Widths spaces) {
+  Widths widths = 0;
+  for (int i = 0; i < ElementCount(bars); ++i) {
+    widths = widths << 8 | ElementWidth(bars, i) << 4 | ElementWidth(spaces, i);
+  }
+  return widths;
+}
+// A narrow space behind each bar.
+constexpr Widths WithNarrowSpaces(Widths bars) {
+  return Interleaved(bars, Widths{0x1111'1111} & ((Widths{1} << 4 * ElementCount(bars)) - 1));
+}
 constexpr Widths Reversed(Widths widths) {
   Widths reversed = 0;
   for (; widths != 0; widths >>= 4) reversed = reversed << 4 | (widths & 15);

@@ -15,6 +15,12 @@ constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 // How much the size of a module may change from one character to the next.
 constexpr float kMostDrift = 0.25f;
 
+// Two widths make symbols of many things. How much the elements of a symbol may be off on average,
+// in squared modules: few elements must be right, many may be worn.
+constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
+// Blur brings narrow and wide elements nearer to each other than they were printed.
+constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
+
 // The elements of one character, as the matcher compares them.
 using Measured = std::array<float, Matcher::kMostElements>;
 
@@ -25,6 +31,8 @@ class Reading {
 
   int Position() const { return position_; }
   float Confidence() const { return std::clamp(100 * (1 - off_ / total_), 0.f, 100.f); }
+  // Whether the symbol as a whole looks like one.
+  bool IsLikely() const { return true; }
 
  protected:
   bool HasElements(int count) const {
@@ -39,6 +47,8 @@ class Reading {
     }
     inkSpread_ = (inkSpread_ + match.inkSpread) / 2;
     off_ += match.deviation * scale;
+    cost_ += match.cost;
+    elements_ += static_cast<float>(count);
     total_ += line_.Offset(position_ + count) - line_.Offset(position_);
     position_ += count;
     return match.pattern;
@@ -46,6 +56,7 @@ class Reading {
 
   const ScanLine& line_;
   int position_;
+  float cost_ = 0, elements_ = 0;
 
  private:
   float inkSpread_ = 0, off_ = 0, total_ = 0;
@@ -96,6 +107,10 @@ class TwoWidthReading : public Reading {
       : Reading(line, first), rules_(symbology.Rules()) {}
 
   float Module() const { return narrow_; }
+  bool IsLikely() const {
+    return cost_ / elements_ + mostJump_ * mostJump_ / 4 <=
+           kMostDoubt + kMostDoubtPerElement * elements_;
+  }
 
   std::optional<BarPattern> Take(const Matcher& part) {
     const int count = part.ElementCount();
@@ -117,8 +132,10 @@ class TwoWidthReading : public Reading {
       narrow = Mean({sorted.data(), static_cast<size_t>(count)});
       if (wide <= 0) wide = narrow * (rules_.minWidthRatio + rules_.maxWidthRatio) / 2;
     }
-    if (narrow <= 0 || wide < narrow * rules_.minWidthRatio || wide > narrow * rules_.maxWidthRatio)
+    const float leastRatio = std::max(kLeastRatio, kBlurredRatio * rules_.minWidthRatio);
+    if (narrow <= 0 || wide < narrow * leastRatio || wide > narrow * rules_.maxWidthRatio) {
       return std::nullopt;
+    }
     if (narrow_ > 0 && std::abs(narrow - narrow_) > 2 * kMostDrift * narrow_) return std::nullopt;
 
     Measured measured;
@@ -126,7 +143,9 @@ class TwoWidthReading : public Reading {
       measured[i] = (line_.GetRuns()[position_ + i] - narrow) / (wide - narrow);
     }
     const auto pattern = Accept(part, measured, wide - narrow);
-    if (pattern) narrow_ = narrow, wide_ = wide;
+    if (!pattern) return std::nullopt;
+    if (narrow_ > 0) mostJump_ = std::max(mostJump_, std::abs(narrow - narrow_) / narrow_);
+    narrow_ = narrow, wide_ = wide;
     return pattern;
   }
 
@@ -146,6 +165,7 @@ class TwoWidthReading : public Reading {
 
   const SymbologyRules& rules_;
   float narrow_ = 0, wide_ = 0;
+  float mostJump_ = 0;  // of the narrow elements from one character to the next
 };
 
 bool IsQuiet(const ScanLine& line, int run, float module, float ratio) {
@@ -183,7 +203,8 @@ std::optional<DecodeResult> ReadFrom(const ScanLine& line, int first, const Symb
     if (characters == 0 ? !codes.empty() : codes.size() == characters) {
       auto end = reading;
       const auto stop = end.Take(symbology.Stop());
-      if (stop && IsQuiet(line, end.Position(), end.Module(), rules.quietZoneRatio)) {
+      if (stop && end.IsLikely() &&
+          IsQuiet(line, end.Position(), end.Module(), rules.quietZoneRatio)) {
         DecodeResult result(std::move(codes), first, end.Position() - 1, start->character,
                             stop->character, rules.readType);
         result.confidence = end.Confidence();

@@ -1,8 +1,11 @@
 #include "scanner/linear/reader_registry.h"
 
 #include "scanner/failures.h"
+#include "scanner/linear/codabar_reader.h"
+#include "scanner/linear/code11_reader.h"
 #include "scanner/linear/code128_reader.h"
 #include "scanner/linear/code16k_reader.h"
+#include "scanner/linear/code39_readers.h"
 #include "scanner/linear/code93_reader.h"
 #include "scanner/linear/databar_expanded_reader.h"
 #include "scanner/linear/databar_gtin_readers.h"
@@ -10,9 +13,11 @@
 #include "scanner/linear/ean_number_readers.h"
 #include "scanner/linear/ean_upc_readers.h"
 #include "scanner/linear/gs1_code128_reader.h"
+#include "scanner/linear/interleaved_readers.h"
 #include "scanner/linear/parcel_readers.h"
 #include "scanner/linear/pharmacode_reader.h"
 #include "scanner/linear/supplement_reader.h"
+#include "scanner/linear/two_of_five_readers.h"
 
 namespace korvo::scanner {
 namespace {
@@ -20,6 +25,10 @@ namespace {
 using enum BarCodeReadType;
 
 constexpr ReaderPlugin kPlugins[] = {
+    {Codabar, CodabarReader::Read},
+    {Code11, Code11Reader::Read},
+    {Code39Standard, Code39StandardReader::Read},
+    {Code39Extended, Code39ExtendedReader::Read},
     {Code93Standard, Code93Reader::Read},
     {Code93Extended, Code93ExtendedReader::Read},
     {Code128, Code128Reader::Read},
@@ -34,6 +43,19 @@ constexpr ReaderPlugin kPlugins[] = {
     {UPCA, UpcaReader::Read},
     {UPCE, UpceReader::Read},
     {Supplement, SupplementReader::Read},
+    {Standard2of5, Standard2of5Reader::Read},
+    {Interleaved2of5, Interleaved2of5Reader::Read},
+    {Matrix2of5, Matrix2of5Reader::Read},
+    {ItalianPost25, ItalianPost25Reader::Read},
+    {IATA2of5, Iata2of5Reader::Read},
+    {ITF14, Itf14Reader::Read},
+    {ITF6, Itf6Reader::Read},
+    {MSI, MsiReader::Read},
+    {VIN, VinReader::Read},
+    {DeutschePostIdentcode, DeutschePostIdentcodeReader::Read},
+    {DeutschePostLeitcode, DeutschePostLeitcodeReader::Read},
+    {OPC, OpcReader::Read},
+    {PZN, PznReader::Read},
     {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
     {DatabarLimited, DataBarLimitedReader::Read},
     {DatabarExpanded, DataBarExpandedReader::Read},
