@@ -14,6 +14,9 @@
 namespace korvo::scanner {
 namespace {
 
+constexpr BarCodeReadType kOfFewBars =
+    BarCodeReadType::Pharmacode | BarCodeReadType::PatchCode | BarCodeReadType::Supplement;
+
 // Whether a strip across some bars lies on a symbol, if only in part.
 bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
@@ -24,6 +27,9 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
 // Noise now and then looks like a symbol to one line. A text with several control characters is
 // suspicious, too.
 void DropNoisyReadings(DecodeResultList& results) {
+  std::erase_if(results, [](const DecodeResult& result) {
+    return Contains(result.readType, kOfFewBars) && result.VoteCount() < 2;
+  });
   if (results.size() < 2) return;
   std::erase_if(results, [](const DecodeResult& result) {
     if (result.confidence < 65 && result.VoteCount() < 2) return true;
@@ -61,9 +67,12 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
   known->confidence = std::max(known->confidence, result.confidence);
 }
 
-bool ReadTypeResultGroups::MayBePart(size_t symbol) const {
-  using enum BarCodeReadType;
-  return Contains(results_[symbol].readType, Pharmacode | PatchCode | Supplement);
+bool ReadTypeResultGroups::IsProved(const std::set<size_t>& symbols) const {
+  return std::ranges::any_of(symbols, [this](size_t i) {
+    const DecodeResult& result = results_[i];
+    return !Contains(result.readType, kOfFewBars) &&
+           (!result.checkText.empty() || result.VoteCount() > 1);
+  });
 }
 
 DecodeResultList ReadTypeResultGroups::Take() {

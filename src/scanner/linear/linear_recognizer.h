@@ -15,12 +15,13 @@ class ReadTypeResultGroups {
  public:
   explicit ReadTypeResultGroups(const GrayImage& image) : image_(image) {}
 
-  // Whether the symbol has so few bars that it is found in others.
-  bool MayBePart(size_t symbol) const;
   // The corners of `result` are those of its line. A symbol gets those of its bars.
   void Add(DecodeResult result);
   // Which symbols were added to since the last call.
   std::set<size_t> TakeLatest() { return std::exchange(latest_, {}); }
+  // Whether one of these symbols is sure to be one: its check character was right, or several lines
+  // read the same. Symbols of few bars are found in others, too, and prove nothing.
+  bool IsProved(const std::set<size_t>& symbols) const;
   // Type by type, in the order in which they were first read.
   DecodeResultList Take();
 

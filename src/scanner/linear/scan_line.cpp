@@ -53,42 +53,67 @@ bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
          middle.y > image.Height() - 2;
 }
 
+// The noise of the samples where nothing else changes them: the level below which a sixth of all
+// bends stay is a fifth of the standard deviation of a bend, and that is 2.45 times the noise.
+int Noise(std::span<const uint8_t> samples) {
+  constexpr size_t kStep = 3;
+  std::array<int, 64> counts{};
+  int count = 0;
+  for (size_t i = 1; i + 1 < samples.size(); i += kStep, ++count) {
+    const int bend = std::abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]);
+    ++counts[std::min(bend, 63)];
+  }
+  int level = 0, below = 0;
+  while (level < 63 && 6 * (below + counts[level]) < count) below += counts[level++];
+  // Between two levels.
+  const double part = counts[level] > 0 ? (count / 6.0 - below) / counts[level] : 0;
+  return ToInt((level + part) * 5 / 2.45);
+}
+
+// Where the samples pass halfway from the crest at `from` to the trough at `to`, or back.
+int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
+  const int level = samples[from] + samples[to];  // doubled
+  const bool falling = samples[from] > samples[to];
+  int i = from;
+  while (falling ? 2 * samples[i + 1] > level : 2 * samples[i + 1] < level) ++i;
+  constexpr int kUnit = ScanLine::kPartsOfPixel;
+  return i * kUnit + kUnit / 2 +
+         (level - 2 * samples[i]) * kUnit / (2 * (samples[i + 1] - samples[i]));
+}
+
 }  // namespace
 
 RunLengthList FindRuns(std::span<const uint8_t> samples) {
-  constexpr int kUnit = ScanLine::kPartsOfPixel;
   RunLengthList runs;
   if (samples.empty()) return {0};
   const auto [least, greatest] = std::ranges::minmax(samples);
-  const int swing = std::max(12, (greatest - least) / 8);
-
-  // An edge lies halfway between a crest and the trough next to it.
-  int last = 0, extreme = 0;
-  bool dark = samples[0] < (least + greatest) / 2;
+  const int floor = std::clamp(6 * Noise(samples), 8, std::max((greatest - least) / 4, 8));
+  int amplitude = greatest - least;
+  bool dark = 2 * samples[0] < least + greatest;
   if (dark) runs.push_back(0);
+
+  // The values go up and down between crests and troughs. A turn counts once they have come back
+  // far enough from it.
+  int edge = 0, before = -1, turn = 0;
+  const auto endRun = [&] {
+    if (before < 0) return;
+    const int next = EdgeBetween(samples, before, turn);
+    runs.push_back(next - edge);
+    edge = next;
+    amplitude = std::abs(samples[turn] - samples[before]);
+  };
   const int count = static_cast<int>(samples.size());
   for (int i = 1; i < count; ++i) {
-    const int change = dark ? samples[i] - samples[extreme] : samples[extreme] - samples[i];
-    if (change <= 0) extreme = i;
-    if (change < swing) continue;
-    // The far side of this edge: on until the values turn back.
-    int far = i;
-    while (far + 1 < count &&
-           (dark ? samples[far + 1] >= samples[far] : samples[far + 1] <= samples[far])) {
-      ++far;
-    }
-    const int level = samples[extreme] + samples[far];  // doubled
-    int k = extreme;
-    while (k < far && (dark ? 2 * samples[k + 1] < level : 2 * samples[k + 1] > level)) ++k;
-    const int rise = samples[k + 1] - samples[k];
-    const int edge =
-        k * kUnit + kUnit / 2 + (rise == 0 ? 0 : (level - 2 * samples[k]) * kUnit / (2 * rise));
-    runs.push_back(std::max(edge - last, 0));
-    last = std::max(edge, last);
+    const int back = dark ? samples[i] - samples[turn] : samples[turn] - samples[i];
+    if (back <= 0) turn = i;
+    if (back < std::max({floor, amplitude / 12, amplitude / 5 - (i - turn) / 2})) continue;
+    endRun();
+    before = turn;
+    turn = i;
     dark = !dark;
-    extreme = i = far;
   }
-  runs.push_back(count * kUnit - last);
+  endRun();
+  runs.push_back(count * ScanLine::kPartsOfPixel - edge);
   if (dark) runs.push_back(0);
   return runs;
 }
@@ -102,6 +127,7 @@ ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
     : context_(&context),
       groups_(&groups),
       corners_(corners),
+      samples_(samples.begin(), samples.end()),
       beginsAtBorder_(IsAtBorder(context.Gray(), corners[0], corners[3])),
       endsAtBorder_(IsAtBorder(context.Gray(), corners[1], corners[2])) {
   SetRuns(FindRuns(samples));
@@ -119,6 +145,7 @@ ScanLine ScanLine::Turned() const {
   turned.turned_ = !turned_;
   std::swap(turned.beginsAtBorder_, turned.endsAtBorder_);
   turned.matched_.clear();
+  std::ranges::reverse(turned.samples_);
   turned.SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
   return turned;
 }

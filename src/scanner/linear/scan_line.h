@@ -43,6 +43,9 @@ class ScanLine {
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
 
+  // The grey values of the line; none where only its runs are known.
+  const std::vector<uint8_t>& Samples() const { return samples_; }
+
   // The same line from its other end. Every reader sees each line from both.
   ScanLine Turned() const;
   bool IsTurned() const { return turned_; }
@@ -71,6 +74,7 @@ class ScanLine {
   ScanContext* context_;
   ReadTypeResultGroups* groups_;
   std::array<PointD, 4> corners_;
+  std::vector<uint8_t> samples_;
   RunLengthList runs_;
   std::vector<int> offsets_;
   bool turned_ = false;

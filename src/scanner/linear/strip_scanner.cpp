@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kMostStrips = 63;
 constexpr double kLeastHeight = 4;
+constexpr int kBlurredStrips = 3;
 
 // From where the line begins and round, the line itself running to the right.
 std::array<PointD, 4> CornersOf(const BarPlace& strip) {
@@ -45,13 +46,26 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
+  if (ScanClosely(place, number)) return true;
+  if (secondPassReaders_.IsEmpty()) return false;
+  // Blurred bars are the better for a high strip.
+  context_.secondPass = true;
+  bool found = false;
+  const double height = place.Length() / kBlurredStrips;
+  for (int i = 0; i < kBlurredStrips && !context_.IsTimedOut(); ++i) {
+    found |= groups_.IsProved(ScanStrip(place, place.alongMin + i * height, height, number));
+  }
+  context_.secondPass = false;
+  return found;
+}
+
+bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   // One less than a power of two, so that every round halves the distances.
   int count = 3;
   while (count < kMostStrips && place.Length() / (2 * count + 1) >= kLeastHeight) {
     count = 2 * count + 1;
   }
   const double height = place.Length() / count;
-  const double margin = 10 + place.Width() / 5;
   std::vector<std::optional<Symbols>> strips(count + 2);
   strips.front() = strips.back() = Symbols();
   bool found = false;
@@ -63,27 +77,29 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
         continue;
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
-      const double along = place.alongMin + (i - 1) * height;
-      // Upright lines keep to the pixels.
-      const BarPlace strip{
-          {place.angle, along, along + height, std::floor(place.acrossMin - margin),
-           std::ceil(place.acrossMax + margin)},
-          place.slant};
-      strips[i] = ScanStrip(CutToImage(strip, context_.Gray().Size()), number);
-      found = found || std::ranges::any_of(
-                           *strips[i], [&](size_t symbol) { return !groups_.MayBePart(symbol); });
+      strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number);
+      found |= groups_.IsProved(*strips[i]);
     }
   }
   return found;
 }
 
-StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& strip, int number) {
+StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,
+                                              int number) {
+  const double margin = 10 + place.Width() / 5;
+  // Upright lines keep to the pixels.
+  const BarPlace strip =
+      CutToImage({{place.angle, along, along + height, std::floor(place.acrossMin - margin),
+                   std::ceil(place.acrossMax + margin)},
+                  place.slant},
+                 context_.Gray().Size());
   if (strip.Width() < 1) return {};
   ScanLine line(context_, groups_, CornersOf(strip));
   line.lineNumber = number;
   ScanLine turned = line.Turned();
-  readers_.DecodeLine(line);
-  readers_.DecodeLine(turned);
+  const ReaderSet& readers = context_.secondPass ? secondPassReaders_ : readers_;
+  readers.DecodeLine(line);
+  readers.DecodeLine(turned);
   return groups_.TakeLatest();
 }
 

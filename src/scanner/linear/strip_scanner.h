@@ -5,6 +5,7 @@
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_region_locator.h"
 #include "scanner/linear/reader_registry.h"
+#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 
@@ -13,21 +14,33 @@ class StripScanner {
  public:
   // What the readers report goes to `groups`.
   StripScanner(ScanContext& context, const ReaderSet& readers, ReadTypeResultGroups& groups)
-      : context_(context), readers_(readers), groups_(groups) {}
+      : context_(context),
+        readers_(readers),
+        secondPassReaders_(context.ReadTypeMask() & kSecondPassTypes),
+        groups_(groups) {}
 
-  // Begins with few strips and adds more between those that read different symbols, or none.
-  // Results carry `number` as their line's. Returns whether anything was read
-  // that is hardly a part of something else.
+  // Results carry `number` as their line's. Returns whether a symbol was
+  // read for certain.
   bool Scan(const BarPlace& place, int number);
 
  private:
+  // Not those of few bars and without a check: blur makes them of anything.
+  static constexpr BarCodeReadType kSecondPassTypes = static_cast<BarCodeReadType>(
+      static_cast<int64_t>(ReadTypeMask::kLinear) &
+      ~static_cast<int64_t>(ReadTypeMask::Pharmacode | ReadTypeMask::PatchCode |
+                            ReadTypeMask::Supplement | ReadTypeMask::Code16K));
+
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
 
-  Symbols ScanStrip(const BarPlace& strip, int number);
+  // Begins with few strips and adds more between those that read different symbols, or none.
+  bool ScanClosely(const BarPlace& place, int number);
+  // The strip begins at `along` and is `height` high.
+  Symbols ScanStrip(const BarPlace& place, double along, double height, int number);
 
   ScanContext& context_;
   const ReaderSet& readers_;
+  const ReaderSet secondPassReaders_;
   ReadTypeResultGroups& groups_;
   int lines_ = 0;
 };

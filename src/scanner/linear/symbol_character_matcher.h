@@ -29,6 +29,7 @@ class SymbolCharacterMatcher {
 
   const BarPatternList& Patterns() const { return patterns_; }
   int ElementCount() const { return elementCount_; }
+  bool FirstIsBar() const { return firstSign_ > 0; }
   // How wide each of the patterns is.
   int ModuleCount() const { return moduleCount_; }
   // The least and the greatest number of wide elements in a pattern.

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "scanner/linear/code128_reader.h"
+#include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_recognizer.h"
+#include "scanner/linear/linear_scan_engine.h"
 #include "scanner/scan_context.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
@@ -8,7 +11,9 @@
 namespace korvo::scanner {
 namespace {
 
-std::string Read(const peers::GrayPicture& picture, BarCodeReadType types) {
+using peers::GrayPicture;
+
+std::string Read(const GrayPicture& picture, BarCodeReadType types) {
   ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
   std::string found;
   for (const DecodeResult& result : LinearRecognizer::Recognize(context)) {
@@ -23,6 +28,35 @@ TEST(LinearReading, ReadsCode128AndEan13) {
   EXPECT_EQ(Read(code128, BarCodeReadType::Code128), "Code128 Hello 123456\n");
   EXPECT_EQ(Read(peers::Turn(code128, 180), BarCodeReadType::Code128), "Code128 Hello 123456\n");
   EXPECT_EQ(Read(ean13, BarCodeReadType::AllSupportedTypes), "EAN13 400638133393\n");
+}
+
+// What one line through the middle of the symbol tells in the second pass.
+template <typename Reader>
+std::string ReadLine(const GrayPicture& picture, Reader read) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  context.secondPass = true;
+  ReadTypeResultGroups groups(context.Gray());
+  const double right = picture.width - 1, top = picture.height * 0.3, bottom = picture.height * 0.7;
+  ScanLine line(context, groups, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}});
+  read(line);
+  std::string found;
+  for (const DecodeResult& result : groups.Take()) found += ToUtf8(result.Text()) + "\n";
+  return found;
+}
+
+TEST(LinearReading, ReadsWhatHasNoRunsToMeasure) {
+  const struct {
+    double module, blur, noise;
+  } pictures[] = {{1.03, 0, 0}, {1.2, 0, 10}, {2.3, 1.6, 0}, {3.7, 3, 3}, {2.3, 0, 40}};
+  for (const auto& [module, blur, noise] : pictures) {
+    SCOPED_TRACE(module);
+    const auto worn = [&](int symbology, const char* text) {
+      const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, module);
+      return peers::AddNoise(blur > 0 ? peers::Blur(drawn, blur) : drawn, noise, 1);
+    };
+    EXPECT_EQ(ReadLine(worn(20, "Korvo-4711"), Code128Reader::Read), "Korvo-4711\n");
+    EXPECT_EQ(ReadLine(worn(13, "4006381333931"), Ean13Reader::Read), "400638133393\n");
+  }
 }
 
 }  // namespace

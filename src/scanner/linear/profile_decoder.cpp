@@ -1,0 +1,345 @@
+#include "scanner/linear/profile_decoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "common/vectorized.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kSteps = 2;  // samples for each module
+constexpr int kReach = 2;  // modules that blur carries ink beyond a character
+constexpr int kMostRounds = 6;
+constexpr int kLanes = 8, kMostPatterns = 128, kMostSamples = 64;
+constexpr std::array kBlurs = {0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.1f};  // in modules
+constexpr double kLeastContrast = 4;
+// Most places are none: a look at the first characters tells.
+constexpr size_t kFirstSlots = 4;
+constexpr float kMostFirstError = 0.25f;
+
+// The patterns of one part as blurred ink, 0 to 1, with kReach modules on both sides.
+struct BlurredPart {
+  int count = 0, length = 0, stride = 0;
+  std::vector<float> rows;     // pattern after pattern; the last is the mean of all
+  std::vector<float> columns;  // the same, sample after sample
+  std::vector<float> squares;  // of each pattern's samples
+
+  const float* Ink(int pattern) const { return &rows[(pattern < 0 ? count : pattern) * length]; }
+};
+
+// Of a dark element from `edge` to `next`, at `place`.
+float BlurredInk(float place, float edge, float next, float blur) {
+  const float scale = 1 / (blur * std::sqrt(2.f));
+  return (std::erf((place - edge) * scale) - std::erf((place - next) * scale)) / 2;
+}
+
+BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
+  BlurredPart blurred;
+  const BarPatternList& patterns = part.Patterns();
+  const int count = blurred.count = static_cast<int>(patterns.size());
+  const int length = blurred.length = (part.ModuleCount() + 2 * kReach) * kSteps;
+  const int stride = blurred.stride = (count + kLanes - 1) / kLanes * kLanes;
+  blurred.rows.assign((count + 1) * length, 0);
+  blurred.columns.assign(length * stride, 0);
+  blurred.squares.assign(count, 0);
+  for (int p = 0; p < count; ++p) {
+    for (int i = 0; i < length; ++i) {
+      float ink = 0, edge = kReach;
+      bool bar = part.FirstIsBar();
+      for (int e = 0; e < part.ElementCount(); ++e, bar = !bar) {
+        const float next = edge + symbology::ElementWidth(patterns[p].widths, e);
+        if (bar) ink += BlurredInk((i + 0.5f) / kSteps, edge, next, blur);
+        edge = next;
+      }
+      blurred.rows[p * length + i] = blurred.columns[i * stride + p] = ink;
+      blurred.rows[count * length + i] += ink / count;
+      blurred.squares[p] += ink * ink;
+    }
+  }
+  return blurred;
+}
+
+using PartInAllBlurs = std::array<BlurredPart, kBlurs.size()>;
+
+const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part) {
+  static std::mutex mutex;
+  static std::map<const SymbolCharacterMatcher*, std::unique_ptr<const PartInAllBlurs>> known;
+  const std::lock_guard lock(mutex);
+  auto& drawings = known[&part];
+  if (!drawings) {
+    auto drawn = std::make_unique<PartInAllBlurs>();
+    for (size_t i = 0; i < kBlurs.size(); ++i) (*drawn)[i] = Blur(part, kBlurs[i]);
+    drawings = std::move(drawn);
+  }
+  return *drawings;
+}
+
+// Of each column with the wanted samples.
+KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int length,
+                               const float* __restrict wanted, float* __restrict products) {
+  for (int first = 0; first < stride; first += kLanes) {
+    float sums[kLanes] = {};
+    for (int i = 0; i < length; ++i) {
+      for (int lane = 0; lane < kLanes; ++lane) {
+        sums[lane] += wanted[i] * columns[i * stride + first + lane];
+      }
+    }
+    for (int lane = 0; lane < kLanes; ++lane) products[first + lane] = sums[lane];
+  }
+}
+
+// The factors of N bases whose sum comes nearest to the values.
+template <size_t N>
+class LeastSquares {
+ public:
+  void Add(const std::array<float, N>& bases, float value) {
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = i; j < N; ++j) m_[i][j] += double{bases[i]} * bases[j];
+      m_[i][N] += double{bases[i]} * value;
+    }
+  }
+  std::array<double, N> Solve() {
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = 0; j < i; ++j) m_[i][j] = m_[j][i];
+    }
+    for (size_t i = 0; i < N; ++i) m_[i][i] += 1e-6;  // never singular
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t row = 0; row < N; ++row) {
+        if (row == i) continue;
+        const double factor = m_[row][i] / m_[i][i];
+        for (size_t j = i; j <= N; ++j) m_[row][j] -= factor * m_[i][j];
+      }
+    }
+    std::array<double, N> solution;
+    for (size_t i = 0; i < N; ++i) solution[i] = m_[i][N] / m_[i][i];
+    return solution;
+  }
+
+ private:
+  double m_[N][N + 1] = {};
+};
+
+// A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
+class Drawing {
+ public:
+  Drawing(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules,
+          double begin, double end)
+      : picture_(picture),
+        slots_(slots),
+        place_{begin, (end - begin) / modules, 0},
+        count_((modules + 2 * kReach) * kSteps),
+        chosen_(slots.size(), -1),
+        grey_(count_),
+        ink_(count_),
+        drawn_(count_) {
+    for (const SymbolSlot& slot : slots) drawings_.push_back(&DrawingsOf(*slot.part));
+    picture_.Resample(place_, -kReach, kSteps, grey_);
+    const auto [least, greatest] = std::ranges::minmax(grey_);
+    light_ = {greatest, 0, greatest - least, 0};
+    Draw(blur_, drawn_);
+    MeasureInk();
+  }
+
+  // Chooses each character of the first `count` again, the others as they stand. False when
+  // nothing changes.
+  bool ChooseCharacters(size_t count) {
+    bool changed = false;
+    leastLead_ = std::numeric_limits<float>::max();
+    for (size_t slot = 0; slot < count; ++slot) changed |= Choose(slot);
+    return changed;
+  }
+
+  void FitToPicture() {
+    FitLight();
+    FitPlace();
+    picture_.Resample(place_, -kReach, kSteps, grey_);
+    MeasureInk();
+    ChooseBlur();
+  }
+
+  // Up to the end of so many slots, the blurred end itself left out.
+  float Error(size_t slots) const {
+    const int last = slots == slots_.size() ? count_ : slots_[slots].firstModule * kSteps;
+    return std::sqrt(SquaredError(drawn_, last) / last);
+  }
+  float LeastLead() const { return leastLead_; }
+  BarPattern Pattern(size_t slot) const { return slots_[slot].part->Patterns()[chosen_[slot]]; }
+
+ private:
+  const BlurredPart& Part(size_t slot, size_t blur) const { return (*drawings_[slot])[blur]; }
+
+  void Draw(size_t blur, std::vector<float>& target) const {
+    std::ranges::fill(target, 0.f);
+    for (size_t slot = 0; slot < slots_.size(); ++slot) {
+      const float* ink = Part(slot, blur).Ink(chosen_[slot]);
+      float* first = target.data() + slots_[slot].firstModule * kSteps;
+      for (int i = 0; i < Part(slot, blur).length; ++i) first[i] += ink[i];
+    }
+  }
+
+  bool Choose(size_t slot) {
+    const BlurredPart& part = Part(slot, blur_);
+    const int first = slots_[slot].firstModule * kSteps;
+    // What the picture has here besides the other characters.
+    float wanted[kMostSamples], products[kMostPatterns];
+    const float* own = part.Ink(chosen_[slot]);
+    for (int i = 0; i < part.length; ++i) {
+      drawn_[first + i] -= own[i];
+      wanted[i] = ink_[first + i] - drawn_[first + i];
+    }
+    Products(part.columns.data(), part.stride, part.length, wanted, products);
+    int best = 0;
+    float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
+    for (int p = 0; p < part.count; ++p) {
+      const float cost = part.squares[p] - 2 * products[p];
+      if (cost < bestCost) {
+        nextCost = bestCost;
+        bestCost = cost;
+        best = p;
+      } else {
+        nextCost = std::min(nextCost, cost);
+      }
+    }
+    leastLead_ = std::min(leastLead_, nextCost - bestCost);
+    const bool changed = best != chosen_[slot];
+    chosen_[slot] = best;
+    own = part.Ink(best);
+    for (int i = 0; i < part.length; ++i) drawn_[first + i] += own[i];
+    return changed;
+  }
+
+  // -0.5 to 0.5 along the symbol.
+  float Along(int i) const { return static_cast<float>(i) / count_ - 0.5f; }
+
+  void MeasureInk() {
+    for (int i = 0; i < count_; ++i) {
+      const double white = light_[0] + light_[1] * Along(i);
+      const double contrast = std::max(light_[2] + light_[3] * Along(i), kLeastContrast);
+      ink_[i] = static_cast<float>((white - grey_[i]) / contrast);
+    }
+  }
+
+  void FitLight() {
+    LeastSquares<4> fit;
+    for (int i = 0; i < count_; ++i) {
+      fit.Add({1, Along(i), -drawn_[i], -drawn_[i] * Along(i)}, grey_[i]);
+    }
+    light_ = fit.Solve();
+    MeasureInk();
+  }
+
+  void FitPlace() {
+    LeastSquares<3> fit;
+    for (int i = 1; i + 1 < count_; ++i) {
+      const float slope = (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
+      const float module = static_cast<float>(i) / kSteps - kReach;
+      fit.Add({slope, slope * module, slope * module * module}, ink_[i] - drawn_[i]);
+    }
+    const auto shift = fit.Solve();
+    const double size = place_[1];
+    for (size_t i = 0; i < 3; ++i) place_[i] -= std::clamp(shift[i], -0.5, 0.5) * size;
+  }
+
+  void ChooseBlur() {
+    std::vector<float> other(count_);
+    float best = std::numeric_limits<float>::max();
+    const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
+    for (size_t blur = first; blur <= last; ++blur) {
+      Draw(blur, other);
+      const float error = SquaredError(other, count_);
+      if (error >= best) continue;
+      best = error;
+      blur_ = blur;
+      drawn_ = other;
+    }
+  }
+
+  float SquaredError(const std::vector<float>& drawn, int last) const {
+    float sum = 0;
+    for (int i = 0; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+    return sum;
+  }
+
+  const ProfileDecoder& picture_;
+  const std::span<const SymbolSlot> slots_;
+  std::vector<const PartInAllBlurs*> drawings_;
+  ProfileDecoder::Place place_;
+  int count_;
+  std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
+  size_t blur_ = 2;
+  std::vector<int> chosen_;  // -1 is the mean of all patterns
+  std::vector<float> grey_, ink_, drawn_;
+  float leastLead_ = 0;
+};
+
+}  // namespace
+
+ProfileDecoder::ProfileDecoder(std::span<const uint8_t> samples) : sums_{0} {
+  for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
+}
+
+float ProfileDecoder::Mean(double from, double to) const {
+  const auto sum = [this](double at) {
+    // Beyond its ends the line goes on as it ends.
+    const double last = static_cast<double>(sums_.size()) - 1;
+    if (at <= 0) return at * sums_[1];
+    if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[sums_.size() - 2]);
+    const auto whole = static_cast<size_t>(at);
+    return sums_[whole] + (at - static_cast<double>(whole)) * (sums_[whole + 1] - sums_[whole]);
+  };
+  return static_cast<float>((sum(to) - sum(from)) / (to - from));
+}
+
+float ProfileDecoder::Interpolate(double at) const {
+  const int last = static_cast<int>(sums_.size()) - 2;
+  const double floor = std::floor(at), t = at - floor;
+  const auto sample = [&](int offset) {
+    const int i = std::clamp(static_cast<int>(floor) + offset, 0, last);
+    return sums_[i + 1] - sums_[i];
+  };
+  const double a = sample(-1), b = sample(0), c = sample(1), d = sample(2);
+  return static_cast<float>(
+      b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2);
+}
+
+void ProfileDecoder::Resample(const Place& place, int firstModule, int steps,
+                              std::span<float> values) const {
+  const auto at = [&](double step) {
+    const double module = firstModule + step / steps;
+    return place[0] + module * (place[1] + module * place[2]);
+  };
+  const int count = static_cast<int>(values.size());
+  if (place[1] < 2 * steps) {
+    // Pixels are hardly smaller than steps: take the curve through their middles.
+    for (int i = 0; i < count; ++i) values[i] = Interpolate(at(i + 0.5) - 0.5);
+  } else {
+    for (int i = 0; i < count; ++i) values[i] = Mean(at(i), std::max(at(i + 1), at(i) + 0.01));
+  }
+}
+
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(std::span<const SymbolSlot> slots,
+                                                              int modules, double begin,
+                                                              double end) const {
+  if (sums_.size() < 3 || end <= begin) return std::nullopt;
+  Drawing drawing(*this, slots, modules, begin, end);
+  const size_t some = std::min(kFirstSlots, slots.size());
+  for (int i = 0; i < 2; ++i) drawing.ChooseCharacters(some);
+  if (drawing.Error(some - 1) > kMostFirstError) return std::nullopt;
+  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(slots.size()); ++i) {
+    drawing.FitToPicture();
+  }
+  Reading reading;
+  reading.error = drawing.Error(slots.size());
+  reading.certainty = drawing.LeastLead() / std::max(reading.error * reading.error, 1e-4f);
+  for (size_t slot = 0; slot < slots.size(); ++slot) {
+    reading.patterns.push_back(drawing.Pattern(slot));
+  }
+  return reading;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "scanner/linear/symbol_character_matcher.h"
+
+namespace korvo::scanner {
+
+// One part of a symbol and the module it begins with.
+struct SymbolSlot {
+  const SymbolCharacterMatcher* part = nullptr;
+  int firstModule = 0;
+};
+
+// Reads symbols whose bars run into each other because the picture is blurred, small or noisy, so
+// that they have no runs to measure any more. It draws the symbol as it would look in such a
+// picture, character by character, and changes the drawing until both agree.
+class ProfileDecoder {
+ public:
+  struct Reading {
+    std::vector<BarPattern> patterns;  // one for each slot
+    float error = 0;                   // what the drawing is off by, as a part of the contrast
+    // How much worse the drawing gets with the next best character, in units of its error. Chance
+    // gives values up to about ten.
+    float certainty = 0;
+  };
+
+  // Grey values across the bars.
+  explicit ProfileDecoder(std::span<const uint8_t> samples);
+
+  // The symbol of `modules` modules whose bars begin and end at about these pixels. None where it
+  // looks different from the start.
+  std::optional<Reading> Decode(std::span<const SymbolSlot> slots, int modules, double begin,
+                                double end) const;
+
+  // Where module m lies: p[0] + m p[1] + m * m p[2] pixels from the first sample.
+  using Place = std::array<double, 3>;
+  // `count` grey values, `steps` for each module, from `firstModule` on.
+  void Resample(const Place& place, int firstModule, int steps, std::span<float> values) const;
+
+ private:
+  float Mean(double from, double to) const;
+  float Interpolate(double at) const;
+
+  std::vector<double> sums_;  // of all samples before each
+};
+
+}  // namespace korvo::scanner
