@@ -54,9 +54,13 @@ std::vector<int> ReedSolomonDecoder::Decode(std::span<const int> received, int t
 }
 
 GfPoly ReedSolomonDecoder::ComputeSyndromes(std::span<const int> received, int twoS) const {
-  std::vector<int> syndromes(twoS);
-  for (int i = 0; i < twoS; ++i) {
-    syndromes[twoS - 1 - i] = symbology::Evaluate(field_, received, field_.Exp(firstRoot_ + i));
+  std::vector<int> roots(twoS), syndromes(twoS);
+  for (int i = 0; i < twoS; ++i) roots[twoS - 1 - i] = field_.Exp(firstRoot_ + i);
+  // All side by side: a step has to wait for the one before it, but not for its neighbours.
+  for (const int codeword : received) {
+    for (int i = 0; i < twoS; ++i) {
+      syndromes[i] = field_.Add(field_.Multiply(syndromes[i], roots[i]), codeword);
+    }
   }
   return {field_, std::move(syndromes)};
 }
