@@ -80,8 +80,9 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
     for (uint16_t digit = 0; digit < 10; ++digit) {
       digits.push_back({symbology::Reversed(kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
     }
+    // Half an EAN-13 symbol looks the same, but for a space of up to four modules behind it.
     return MultiWidthSymbology({.readType = BarCodeReadType::UPCE,
-                                .quietZoneRatio = 4,
+                                .quietZoneRatio = 6,
                                 .characterCount = 6,
                                 .beginWithSpace = true},
                                {{symbology::kEanGuard, 256}}, {{symbology::kUpceEndGuard, 257}},

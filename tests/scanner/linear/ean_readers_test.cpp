@@ -79,6 +79,7 @@ TEST(EanReaders, TellTextsAndCheckTexts) {
       {kZintUpce, "0123456", UPCE, "UPCE 0123456|5\n"},
       {kZintUpce, "1123456", UPCE, "UPCE 1123456|2\n"},
       {kZintUpce, "1123456", UPCE, "UPCE 1234562|\n", kNone},
+      {kZintEan, "400781732709", UPCE | EAN8 | Supplement, ""},
       {kZintEan, "978316148410", ISBN, "ISBN 978316148410|0\n"},
       {kZintEan, "979109636707", ISBN | ISMN, "ISBN 979109636707|8\n"},
       {kZintEan, "979026000043", ISBN | ISMN, "ISMN 979026000043|8\n"},
