@@ -39,7 +39,7 @@ constexpr AztecMode kRunModes[] = {AztecMode::Upper, AztecMode::Lower, AztecMode
 constexpr AztecMode kModes[kAztecModes] = {AztecMode::Upper, AztecMode::Lower, AztecMode::Digit,
                                            AztecMode::Mixed, AztecMode::Punct};
 
-// By mode and byte; 0 where the mode does not have the character, which no mode uses for one.
+// By mode and byte.
 constexpr auto kCodes = [] {
   std::array<std::array<uint8_t, 256>, kAztecModes> codes{};
   for (int mode = 0; mode < kAztecModes; ++mode) {
@@ -51,14 +51,15 @@ constexpr auto kCodes = [] {
   return codes;
 }();
 
+// 0 where the mode does not have the character, which no mode uses for one.
+int CodeOf(char16_t byte, AztecMode mode) { return kCodes[static_cast<size_t>(mode)][byte & 0xFF]; }
+
 // Of the two characters that `text` begins with; 0 where they have none together.
 int PairCode(TextView text) {
-  int code = symbology::kFirstAztecPairCode;
-  for (const TextView pair : symbology::kAztecPairs) {
-    if (text.size() > 1 && text[1] == pair[1] && text[0] == pair[0]) return code;
-    ++code;
-  }
-  return 0;
+  if (text.size() < 2 || (text[1] != u' ' && text[1] != u'\n')) return 0;
+  const auto pair = std::ranges::find(symbology::kAztecPairs, text.substr(0, 2));
+  if (pair == std::end(symbology::kAztecPairs)) return 0;
+  return symbology::kFirstAztecPairCode + static_cast<int>(pair - symbology::kAztecPairs);
 }
 
 }  // namespace
@@ -92,22 +93,18 @@ void AztecHighLevelEncoder::LatchAt(int place) {
   }
 }
 
-int AztecHighLevelEncoder::CodeOf(int place, int length, Mode mode) const {
-  if (length == 1) return kCodes[static_cast<size_t>(mode)][text_[place] & 0xFF];
-  return mode == Mode::Punct ? PairCode(text_.substr(place)) : 0;
+void AztecHighLevelEncoder::AppendCharactersAt(int place) {
+  for (const Mode mode : kModes) {
+    if (CodeOf(text_[place], mode) > 0) AppendCode(place, 1, mode);
+  }
+  if (PairCode(text_.substr(place)) > 0) AppendCode(place, 2, Mode::Punct);
 }
 
-void AztecHighLevelEncoder::AppendCharactersAt(int place) {
-  for (const int length : {1, 2}) {
-    for (const Mode mode : kModes) {
-      if (CodeOf(place, length, mode) == 0) continue;
-      for (const Mode from : kModes) {
-        if (from != mode && ShiftCode(from, mode) < 0) continue;
-        const int bitCount =
-            At(place, from).bitCount + AztecCodeBits(from) + (from == mode ? 0 : 5);
-        Offer(place + length, from, {bitCount, State::kCharacter, mode, place});
-      }
-    }
+void AztecHighLevelEncoder::AppendCode(int place, int length, Mode mode) {
+  for (const Mode from : kModes) {
+    if (from != mode && ShiftCode(from, mode) < 0) continue;
+    const int bitCount = At(place, from).bitCount + AztecCodeBits(from) + (from == mode ? 0 : 5);
+    Offer(place + length, from, {bitCount, State::kCharacter, mode, place});
   }
 }
 
@@ -124,11 +121,15 @@ void AztecHighLevelEncoder::EndBinaryShift(int place, Mode mode, const Run& run,
   const auto bitsWithRunFrom = [&](int begin) {
     return At(begin, mode).bitCount + 5 + run.lengthBits + 8 * (place - begin);
   };
-  // The best start so far stays the best one, but for newer ones, until it is too far away.
-  int candidate = newest;
-  if (place - start > run.longest) candidate = start = place - run.longest;
-  for (; candidate <= newest; ++candidate) {
-    if (bitsWithRunFrom(candidate) <= bitsWithRunFrom(start)) start = candidate;
+  const auto improve = [&](int begin) {
+    if (bitsWithRunFrom(begin) <= bitsWithRunFrom(start)) start = begin;
+  };
+  // The best run neither begins nor ends with a character that the mode has a code for.
+  if (CodeOf(text_[newest], mode) == 0) improve(newest);
+  if (CodeOf(text_[place - 1], mode) > 0) return;
+  if (place - start > run.longest) {
+    start = place - run.longest;
+    for (int begin = start + 1; begin <= newest; ++begin) improve(begin);
   }
   Offer(place, mode, {bitsWithRunFrom(start), State::kBinaryShift, mode, start});
 }
@@ -165,7 +166,9 @@ void AztecHighLevelEncoder::AppendStep(int place, Mode mode, AztecBitArray& bits
       return;
     case State::kCharacter:
       if (state.other != mode) bits.AppendBits(ShiftCode(mode, state.other), AztecCodeBits(mode));
-      bits.AppendBits(CodeOf(state.previous, length, state.other), AztecCodeBits(state.other));
+      bits.AppendBits(length == 1 ? CodeOf(text_[state.previous], state.other)
+                                  : PairCode(text_.substr(state.previous)),
+                      AztecCodeBits(state.other));
       return;
     case State::kBinaryShift:
       bits.AppendBits(kBinaryShift, 5);

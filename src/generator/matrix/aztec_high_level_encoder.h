@@ -64,8 +64,7 @@ class AztecHighLevelEncoder {
   void EndBinaryShift(int place, Mode mode, const Run& run, int& start);
   void LatchAt(int place);
   void AppendCharactersAt(int place);
-
-  int CodeOf(int place, int length, Mode mode) const;
+  void AppendCode(int place, int length, Mode mode);
 
   AztecBitArray ToBitArray();
   void AppendStep(int place, Mode mode, AztecBitArray& bits);

@@ -41,10 +41,11 @@ class MacroPdf417Renderer : public Pdf417Renderer {
  public:
   using Pdf417Renderer::Pdf417Renderer;
 
-  bool HasMacroBlock() const;
-
  protected:
   Pdf417Codewords BuildMacroControlBlock() const override;
+
+ private:
+  bool HasMacroBlock() const;
 };
 
 }  // namespace korvo::generator
