@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "scanner/linear/profile_decoder.h"
 
@@ -41,9 +42,12 @@ class Reading {
     return position_ + count < static_cast<int>(line_.GetRuns().size());
   }
 
-  std::optional<BarPattern> Accept(const Matcher& part, const Measured& measured, float scale) {
+  Matcher::Match Match(const Matcher& part, const Measured& measured) const {
+    return part.Find({measured.data(), static_cast<size_t>(part.ElementCount())}, inkSpread_);
+  }
+
+  std::optional<BarPattern> Accept(const Matcher& part, const Matcher::Match& match, float scale) {
     const int count = part.ElementCount();
-    const auto match = part.Find({measured.data(), static_cast<size_t>(count)}, inkSpread_);
     if (match.cost > kMostCost * count || match.runnerUp - match.cost < kLeastLead) {
       return std::nullopt;
     }
@@ -93,7 +97,7 @@ class ModuleReading : public Reading {
     }
     Measured measured;
     for (int i = 0; i < count; ++i) measured[i] = line_.GetRuns()[position_ + i] / size;
-    const auto pattern = Accept(part, measured, size);
+    const auto pattern = Accept(part, Match(part, measured), size);
     if (pattern) module_ = module_ > 0 ? (module_ + size) / 2 : size;
     return pattern;
   }
@@ -121,30 +125,27 @@ class TwoWidthReading : public Reading {
     std::copy_n(line_.GetRuns().begin() + position_, count, sorted.begin());
     std::sort(sorted.begin(), sorted.begin() + count);
 
-    float narrow = narrow_, wide = wide_;
+    Matcher::Match best{.cost = std::numeric_limits<float>::max()};
+    float narrow = 0, wide = 0;
     const auto [least, most] = part.WideElements();
-    if (most > 0) {
-      int split = count - most;
-      for (int i = split; i <= count - least; ++i) {
-        if (sorted[i] - sorted[i - 1] > sorted[split] - sorted[split - 1]) split = i;
+    for (int wides = least; wides <= most; ++wides) {
+      const size_t narrows = count - wides;
+      const float n = Mean({sorted.data(), narrows});
+      const float w = wides > 0   ? Mean({sorted.data() + narrows, static_cast<size_t>(wides)})
+                      : wide_ > 0 ? wide_
+                                  : n * (rules_.minWidthRatio + rules_.maxWidthRatio) / 2;
+      if (!IsPossible(n, w)) continue;
+      Measured measured;
+      for (int i = 0; i < count; ++i) {
+        measured[i] = (line_.GetRuns()[position_ + i] - n) / (w - n);
       }
-      narrow = Mean({sorted.data(), static_cast<size_t>(split)});
-      wide = Mean({sorted.data() + split, static_cast<size_t>(count - split)});
-    } else {
-      narrow = Mean({sorted.data(), static_cast<size_t>(count)});
-      if (wide <= 0) wide = narrow * (rules_.minWidthRatio + rules_.maxWidthRatio) / 2;
+      const auto match = Match(part, measured);
+      if (match.cost >= best.cost) continue;
+      best = match;
+      narrow = n, wide = w;
     }
-    const float leastRatio = std::max(kLeastRatio, kBlurredRatio * rules_.minWidthRatio);
-    if (narrow <= 0 || wide < narrow * leastRatio || wide > narrow * rules_.maxWidthRatio) {
-      return std::nullopt;
-    }
-    if (narrow_ > 0 && std::abs(narrow - narrow_) > 2 * kMostDrift * narrow_) return std::nullopt;
-
-    Measured measured;
-    for (int i = 0; i < count; ++i) {
-      measured[i] = (line_.GetRuns()[position_ + i] - narrow) / (wide - narrow);
-    }
-    const auto pattern = Accept(part, measured, wide - narrow);
+    if (narrow <= 0) return std::nullopt;
+    const auto pattern = Accept(part, best, wide - narrow);
     if (!pattern) return std::nullopt;
     if (narrow_ > 0) mostJump_ = std::max(mostJump_, std::abs(narrow - narrow_) / narrow_);
     narrow_ = narrow, wide_ = wide;
@@ -159,6 +160,15 @@ class TwoWidthReading : public Reading {
   }
 
  private:
+  // Whether these may be the widths of the next character's elements.
+  bool IsPossible(float narrow, float wide) const {
+    constexpr float kError = ScanLine::kPartsOfPixel / 4;
+    const float leastRatio = std::max(kLeastRatio, kBlurredRatio * rules_.minWidthRatio);
+    if (narrow <= 0 || wide < narrow * leastRatio) return false;
+    if (wide - kError > (narrow + kError) * rules_.maxWidthRatio) return false;
+    return narrow_ <= 0 || std::abs(narrow - narrow_) <= 2 * kMostDrift * narrow_;
+  }
+
   static float Mean(std::span<const int> widths) {
     float sum = 0;
     for (const int width : widths) sum += width;
