@@ -14,19 +14,20 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
-constexpr int kMostEdges = 20000;
+constexpr int kMostSamples = 8000;
+constexpr int kLeastContrast = 10;  // of neighbouring pixels
 constexpr double kLeastSlant = 0.05;
 
-// A place where the grey changes, and the direction of the edge there, 0 to pi.
+// A place where the grey changes: how much along both axes.
 struct Edge {
-  float x, y, angle, weight;
-};
+  float x, y, dx, dy;
 
-// Between two such directions.
-double AngleBetween(double a, double b) {
-  const double difference = std::abs(a - b);
-  return std::min(difference, kPi - difference);
-}
+  // The change and the direction of the edge are at right angles.
+  bool HasDirection(double c, double s, double tolerance) const {
+    const double off = dx * c + dy * s;
+    return off * off <= tolerance * tolerance * (dx * dx + dy * dy);
+  }
+};
 
 // Samples of a region, not on a grid that bars could hide from.
 std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
@@ -35,55 +36,64 @@ std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
   std::vector<Edge> edges;
   if (left >= right || top >= bottom) return edges;
   const double area = static_cast<double>(right - left) * (bottom - top);
-  const int step = std::max(1, ToInt(std::sqrt(area / kMostEdges)));
+  const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / kMostSamples))));
   int shift = 0;
   for (int y = top; y < bottom; y += step) {
     const uint8_t *above = image.Row(y - 1), *row = image.Row(y), *below = image.Row(y + 1);
     for (int x = left + shift % step; x < right; x += step) {
-      const int dx =
-          above[x + 1] - above[x - 1] + 2 * (row[x + 1] - row[x - 1]) + below[x + 1] - below[x - 1];
-      const int dy =
-          below[x - 1] - above[x - 1] + 2 * (below[x] - above[x]) + below[x + 1] - above[x + 1];
-      if (std::abs(dx) + std::abs(dy) < 40) continue;
-      const float angle = std::atan2(static_cast<float>(-dx), static_cast<float>(dy));
-      edges.push_back({static_cast<float>(x), static_cast<float>(y),
-                       angle < 0 ? angle + static_cast<float>(kPi) : angle,
-                       static_cast<float>(dx * dx + dy * dy)});
+      // These weights (Scharr's) are as good at all angles.
+      const int down = below[x + 1] - above[x - 1], up = above[x + 1] - below[x - 1];
+      const int dx = 3 * (down + up) + 10 * (row[x + 1] - row[x - 1]);
+      const int dy = 3 * (down - up) + 10 * (below[x] - above[x]);
+      if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
+      edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
+                       static_cast<float>(dy)});
     }
     shift += 7;
   }
   return edges;
 }
 
-int BinOf(double angle) { return std::clamp(ToInt(angle / kPi * kBins), 0, kBins - 1); }
+// Of the direction of an edge, 0 to pi in kBins parts.
+int BinOf(const Edge& edge) {
+  const float x = std::abs(edge.dy), y = std::abs(edge.dx);
+  const float part = std::min(x, y) / std::max(x, y);
+  // The arctangent, good to a quarter of a degree.
+  float angle = part * (0.7854f + 0.273f * (1 - part));
+  if (y > x) angle = static_cast<float>(kPi) / 2 - angle;
+  if (edge.dx * edge.dy > 0) angle = static_cast<float>(kPi) - angle;
+  return std::clamp(static_cast<int>(angle * static_cast<float>(kBins / kPi)), 0, kBins - 1);
+}
 
-// The edges' main directions.
+// The edges' main directions, -pi/2 to pi/2.
 std::vector<double> MainAngles(const std::vector<Edge>& edges) {
-  std::array<double, kBins> sums{}, smooth;
+  // By the double angle, so that both ways along an edge are one direction.
+  struct Sum {
+    double weight = 0, c = 0, s = 0;
+  };
+  std::array<Sum, kBins> sums{}, smooth;
   double total = 0;
   for (const Edge& edge : edges) {
-    sums[BinOf(edge.angle)] += edge.weight;
-    total += edge.weight;
+    Sum& sum = sums[BinOf(edge)];
+    const float x = edge.dx * edge.dx, y = edge.dy * edge.dy;
+    sum.weight += x + y;
+    sum.c += y - x;
+    sum.s -= 2 * edge.dx * edge.dy;
+    total += x + y;
   }
   for (int i = 0; i < kBins; ++i) {
-    smooth[i] = sums[(i + kBins - 1) % kBins] + sums[i] + sums[(i + 1) % kBins];
+    const Sum &a = sums[(i + kBins - 1) % kBins], &b = sums[i], &c = sums[(i + 1) % kBins];
+    smooth[i] = {a.weight + b.weight + c.weight, a.c + b.c + c.c, a.s + b.s + c.s};
   }
   std::vector<double> angles;
   double first = 0;
   for (int found = 0; found < 3; ++found) {
-    const int best = static_cast<int>(std::ranges::max_element(smooth) - smooth.begin());
-    if (smooth[best] <= std::max(first / 5, total / 12)) break;
-    first = std::max(first, smooth[best]);
-    const double middle = (best + 0.5) * kPi / kBins;
-    double c = 0, s = 0;
-    for (const Edge& edge : edges) {
-      if (AngleBetween(edge.angle, middle) > 2.5 * kPi / kBins) continue;
-      c += edge.weight * std::cos(2 * edge.angle);
-      s += edge.weight * std::sin(2 * edge.angle);
-    }
-    const double angle = std::atan2(s, c) / 2;
-    angles.push_back(angle < 0 ? angle + kPi : angle);
-    for (int i = -5; i <= 5; ++i) smooth[(best + i + kBins) % kBins] = 0;
+    const auto best = std::ranges::max_element(smooth, {}, &Sum::weight);
+    if (best->weight <= std::max(first / 5, total / 12)) break;
+    first = std::max(first, best->weight);
+    angles.push_back(std::atan2(best->s, best->c) / 2);
+    const int bin = static_cast<int>(best - smooth.begin());
+    for (int i = -5; i <= 5; ++i) smooth[(bin + i + kBins) % kBins] = {};
   }
   return angles;
 }
@@ -113,12 +123,11 @@ double Slope(const Values& x, const Values& y) {
 }
 
 // Around the edges of one direction.
-void AddPlaces(const std::vector<Edge>& edges, double direction, std::vector<BarPlace>& places) {
-  const double angle = direction > kPi / 2 ? direction - kPi : direction;
+void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlace>& places) {
   const double c = std::cos(angle), s = std::sin(angle);
   Values along, across;
   for (const Edge& edge : edges) {
-    if (AngleBetween(edge.angle, direction) > 5 * kPi / kBins) continue;
+    if (!edge.HasDirection(c, s, 5 * kPi / kBins)) continue;
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
