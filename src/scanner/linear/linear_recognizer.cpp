@@ -104,10 +104,11 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     found |= foundHere;
   }
   if (!found) {
-    constexpr double kUpright = std::numbers::pi / 2;
+    // Perhaps too small or too long for a region. Nothing tells that there are bars at all.
+    constexpr double kUpright = std::numbers::pi / 2, kShare = 0;
     const double right = context.Width() - 1, bottom = context.Height() - 1;
-    strips.Scan({{kUpright, 0, bottom, -right, 0}}, -1);
-    strips.Scan({{0, 0, right, 0, bottom}}, -1);
+    strips.Scan({{kUpright, 0, bottom, -right, 0}, kShare}, -1);
+    strips.Scan({{0, 0, right, 0, bottom}, kShare}, -1);
   }
   DecodeResultList results = groups.Take();
   Code16KReader::AssembleSymbols(results);

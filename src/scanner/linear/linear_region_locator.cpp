@@ -131,15 +131,16 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
+  const double share = static_cast<double>(along.size()) / static_cast<double>(edges.size());
   const double slant = Slope(across, along);
   Values slanted = along;
   for (size_t i = 0; i < along.size(); ++i) slanted[i] -= slant * across[i];
   const auto [alongMin, alongMax] = Extent(along);
   const auto [slantedMin, slantedMax] = Extent(slanted);
   const auto [acrossMin, acrossMax] = Extent(across);
-  places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}});
+  places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, share});
   if (std::abs(slant) < kLeastSlant) return;
-  places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, slant});
+  places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
 }
 
 }  // namespace

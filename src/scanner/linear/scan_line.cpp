@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/linear_recognizer.h"
 
 namespace korvo::scanner {
@@ -23,26 +24,16 @@ std::vector<uint8_t> SampleStrip(const GrayImage& image, const std::array<PointD
   const int lines = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
   const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
   const int count = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
-  std::vector<int> sums(count);
+  std::vector<int32_t> sums(count);
   for (int line = 0; line < lines; ++line) {
     const double across = (line + 0.5) / lines;
-    const PointD from = Between(corners[0], corners[3], across);
-    const PointD to = Between(corners[1], corners[2], across);
-    const PointD step = {(to.x - from.x) / std::max(count - 1, 1),
-                         (to.y - from.y) / std::max(count - 1, 1)};
-    for (int i = 0; i < count; ++i) {
-      const double x = from.x + i * step.x, y = from.y + i * step.y;
-      const int left = ToInt(std::floor(x)), top = ToInt(std::floor(y));
-      const int a = ToInt((x - left) * 64), b = ToInt((y - top) * 64);
-      const int upper = image.GetPixel(left, top) * (64 - a) + image.GetPixel(left + 1, top) * a;
-      const int lower =
-          image.GetPixel(left, top + 1) * (64 - a) + image.GetPixel(left + 1, top + 1) * a;
-      sums[i] += (upper * (64 - b) + lower * b) / 4096;
-    }
+    AddSamples(image, Between(corners[0], corners[3], across),
+               Between(corners[1], corners[2], across), sums);
   }
   std::vector<uint8_t> samples(count);
-  std::ranges::transform(sums, samples.begin(),
-                         [&](int sum) { return static_cast<uint8_t>(sum / lines); });
+  std::ranges::transform(sums, samples.begin(), [&](int32_t sum) {
+    return static_cast<uint8_t>((sum / lines + 128) >> 8);
+  });
   return samples;
 }
 

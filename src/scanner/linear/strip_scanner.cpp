@@ -12,6 +12,8 @@ namespace {
 constexpr int kMostStrips = 63;
 constexpr double kLeastHeight = 4;
 constexpr int kBlurredStrips = 3;
+// Text and matrix symbols have edges in two directions.
+constexpr double kClearShare = 0.5;
 
 // From where the line begins and round, the line itself running to the right.
 std::array<PointD, 4> CornersOf(const BarPlace& strip) {
@@ -47,7 +49,7 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
   if (ScanClosely(place, number)) return true;
-  if (secondPassReaders_.IsEmpty()) return false;
+  if (secondPassReaders_.IsEmpty() || place.share < kClearShare) return false;
   // Blurred bars are the better for a high strip.
   context_.secondPass = true;
   bool found = false;
@@ -91,6 +93,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   const BarPlace strip =
       CutToImage({{place.angle, along, along + height, std::floor(place.acrossMin - margin),
                    std::ceil(place.acrossMax + margin)},
+                  place.share,
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
