@@ -2,9 +2,9 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "common/geometry.h"
-#include "scanner/imaging/geometry.h"
 
 // What the search for QR Code and Micro QR symbols hands from step to step. Coordinates are those
 // of the image: pixel (x, y) covers x to x + 1 and y to y + 1.
@@ -16,9 +16,9 @@ struct FinderRun {
   PointF first, last;
   float score = 1;  // how well the runs keep their widths of 1, 1, 3, 1 and 1 modules
 
-  PointF Centre() const { return {(first.x + last.x) / 2, (first.y + last.y) / 2}; }
   float Length() const { return std::hypot(last.x - first.x, last.y - first.y); }
-  LineRecord Line() const { return Geometry::LineThrough(first, last); }
+  // The way from one module to the next.
+  PointF Module() const { return {(last.x - first.x) / 7, (last.y - first.y) / 7}; }
 };
 
 // One finder pattern.
@@ -32,17 +32,31 @@ struct FinderCandidate {
   bool imagined = false;  // nobody saw it: others show where it would be
 
   float ModuleSize() const { return (crossingAlong.Length() + crossingAcross.Length()) / 14; }
+  void MoveTo(PointF newCentre);
+
+  // The way to a point as the pattern itself has it: in modules along and across its sides.
+  PointF InModules(PointF target) const;
+  // The way from one module to the next towards `target`, along the side that leads there, and the
+  // way along the other side, clockwise from it.
+  PointF SideToward(PointF target) const;
+  PointF SideAcross(PointF target) const;
+};
+
+// The side of a symbol between two of its finder patterns.
+struct FinderSide {
+  float modules;  // between the centres, in true perspective
+  float depth;    // how much farther away the other end is, as a factor
+  float turn;     // away from the patterns' own sides, as a tangent
+
+  // None where the two cannot belong to one side.
+  static std::optional<FinderSide> Between(const FinderCandidate& a, const FinderCandidate& b);
 };
 
 // Three finder patterns that may belong to one QR Code, and the symbol's corners as they follow
 // from them. The right angle lies at `a`; on the way from `a` over `b` to `c` one turns clockwise.
 struct QrDetectorState {
   FinderCandidate a, b, c;
-  int size = 0;   // modules along a side; 0 until they are counted
-  int votes = 0;  // sides (0 to 2) whose timing pattern was seen
-  bool alignmentUsed = false;
-  bool nearSquare = false;
-  PointF alignmentCentre;
+  int size = 0;  // modules along a side; 0 until they are counted
   PointF cornerA, cornerB, cornerC, fourthCorner;
 
   // Round the symbol, the corner at `a` first.
