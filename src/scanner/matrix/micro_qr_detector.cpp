@@ -7,6 +7,7 @@ namespace korvo::scanner::MicroQrDetector {
 namespace {
 
 constexpr int kSizes[] = {11, 13, 15, 17};
+constexpr int kFinderSize = 8;  // with its separator
 
 // The grid of a symbol with the finder pattern at its upper left, whose sides run along `u` and
 // `v`: from one edge of the pattern to the other.
@@ -68,15 +69,20 @@ struct Guess {
 // Follows the timing patterns outwards, two modules at a time, from a finder pattern that `grid`
 // has at its upper left.
 void Follow(ModuleGrid grid, const GrayImage& image, std::vector<Guess>& guesses) {
-  constexpr float kLeast = 0.6f;
+  // A stain on one edge may be made up for by the other.
+  constexpr float kLeast = 1.1f;
+  const auto score = [&](int end) {
+    return EdgeScore(grid, image, true, end) + EdgeScore(grid, image, false, end);
+  };
+  // The pattern alone shows most of a tilt.
+  grid = Resize(grid, kFinderSize);
+  for (int round = 0; round < 2; ++round) grid.Fit(image, FixedModules(kFinderSize));
   for (const int size : kSizes) {
     grid = Resize(grid, size);
-    if (EdgeScore(grid, image, true, size) < kLeast || EdgeScore(grid, image, false, size) < kLeast)
-      return;
+    if (score(size) < kLeast) return;
     grid.Fit(image, FixedModules(size));
-    const float row = EdgeScore(grid, image, true, size + 2);
-    const float column = EdgeScore(grid, image, false, size + 2);
-    if (std::min(row, column) > kLeast) guesses.push_back({grid, row + column});
+    const float whole = score(size + 2);
+    if (whole > kLeast) guesses.push_back({grid, whole});
   }
 }
 

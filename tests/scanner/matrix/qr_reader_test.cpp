@@ -99,6 +99,17 @@ TEST(QrReader, ReadsAtEveryTurn) {
   }
 }
 
+TEST(QrReader, ReadsWornMicroQr) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kMicroQr}, "Micro", 5, 4);
+  const double w = symbol.width, h = symbol.height;
+  const GrayPicture tilted =
+      peers::Tilt(symbol, symbol.width, symbol.height,
+                  {{{0.25 * w, 0.1 * h}, {0.75 * w, 0.1 * h}, {w, 0.9 * h}, {0, 0.9 * h}}});
+  EXPECT_EQ(Read(tilted, false, true), "Micro\n");
+  EXPECT_EQ(Read(peers::Blur(symbol, 2), false, true), "Micro\n");
+  EXPECT_EQ(Read(peers::AddNoise(symbol, 40, 1), false, true), "Micro\n");
+}
+
 TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
   GrayPicture page = peers::TextPage(900, 700);
   peers::Paste(page, DrawQr("first", 3), 50, 60);
