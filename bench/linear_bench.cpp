@@ -27,9 +27,10 @@ constexpr std::string_view kDigits = "0123456789";
 constexpr std::string_view kLetters =
     "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-/.";
 
-// `length` digits and their GTIN check digit.
+// `length` digits and their GTIN check digit. With a leading 0 EAN-13 would be UPC-A.
 std::string Gtin(std::mt19937& random, int length) {
   std::string digits = RandomText(random, kDigits, length, length);
+  if (digits[0] == '0') digits[0] = '4';
   int sum = 0;
   for (int i = 0; i < length; ++i) sum += (digits[length - 1 - i] - '0') * (i % 2 == 0 ? 3 : 1);
   return digits + static_cast<char>('0' + (10 - sum % 10) % 10);

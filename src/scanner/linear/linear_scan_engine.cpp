@@ -295,10 +295,8 @@ class ProfileScan {
   // Blur swallows narrow elements but makes no new ones, noise makes few.
   static constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
   // Narrow bars in a row may look like a light element of their own.
-  static constexpr float kWidestSpace = 8;
+  static constexpr float kWidestSpace = 9;
   static constexpr float kQuiet = 0.8f;
-  // See ProfileDecoder::Reading.
-  static constexpr float kMostError = 0.14f, kLeastCertainty = 25;
 
   // A quiet zone is wider than all spaces within the symbol.
   bool StandsOut(int run, int widestSpace) const {
@@ -320,7 +318,7 @@ class ProfileScan {
       constexpr double kPixel = ScanLine::kPartsOfPixel;
       const auto reading =
           decoder_.Decode(layout.slots, layout.modules, begin / kPixel, end / kPixel);
-      if (!reading || reading->error > kMostError || reading->certainty < kLeastCertainty) continue;
+      if (!reading) continue;
       DecodeResult result(CodesOf(layout, *reading), before + 1, after - 1,
                           reading->patterns.front().character, reading->patterns.back().character,
                           symbology_.ReadType());

@@ -18,9 +18,13 @@ constexpr int kMostRounds = 6;
 constexpr int kLanes = 8, kMostPatterns = 128, kMostSamples = 64;
 constexpr std::array kBlurs = {0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.1f};  // in modules
 constexpr double kLeastContrast = 4;
+constexpr float kMostSpread = 0.35f;
 // Most places are none: a look at the first characters tells.
 constexpr size_t kFirstSlots = 4;
 constexpr float kMostFirstError = 0.25f;
+// Of the drawing, as a part of the contrast; and how much worse it must get with the next best
+// character, in squared errors. Chance gives values up to about 15.
+constexpr float kMostError = 0.14f, kLeastLead = 25;
 
 // The patterns of one part as blurred ink, 0 to 1, with kReach modules on both sides.
 struct BlurredPart {
@@ -128,10 +132,10 @@ class LeastSquares {
 class Drawing {
  public:
   Drawing(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules,
-          double begin, double end)
+          const ProfileDecoder::Place& place)
       : picture_(picture),
         slots_(slots),
-        place_{begin, (end - begin) / modules, 0},
+        place_(place),
         count_((modules + 2 * kReach) * kSteps),
         chosen_(slots.size(), -1),
         grey_(count_),
@@ -213,6 +217,12 @@ class Drawing {
     return changed;
   }
 
+  // How much ink one module more to the right would bring.
+  float Change(int i) const {
+    return i == 0 || i + 1 == count_ ? 0 : (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
+  }
+  float Slope(int i) const { return std::abs(Change(i)); }
+
   // -0.5 to 0.5 along the symbol.
   float Along(int i) const { return static_cast<float>(i) / count_ - 0.5f; }
 
@@ -220,7 +230,7 @@ class Drawing {
     for (int i = 0; i < count_; ++i) {
       const double white = light_[0] + light_[1] * Along(i);
       const double contrast = std::max(light_[2] + light_[3] * Along(i), kLeastContrast);
-      ink_[i] = static_cast<float>((white - grey_[i]) / contrast);
+      ink_[i] = static_cast<float>((white - grey_[i]) / contrast) - spread_ * Slope(i);
     }
   }
 
@@ -233,16 +243,17 @@ class Drawing {
     MeasureInk();
   }
 
+  // Where the symbol lies, and how much wider its bars are than they should be.
   void FitPlace() {
-    LeastSquares<3> fit;
+    LeastSquares<4> fit;
     for (int i = 1; i + 1 < count_; ++i) {
-      const float slope = (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
-      const float module = static_cast<float>(i) / kSteps - kReach;
-      fit.Add({slope, slope * module, slope * module * module}, ink_[i] - drawn_[i]);
+      const float change = Change(i), module = static_cast<float>(i) / kSteps - kReach;
+      fit.Add({change, change * module, change * module * module, Slope(i)}, ink_[i] - drawn_[i]);
     }
     const auto shift = fit.Solve();
     const double size = place_[1];
     for (size_t i = 0; i < 3; ++i) place_[i] -= std::clamp(shift[i], -0.5, 0.5) * size;
+    spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
   }
 
   void ChooseBlur() {
@@ -272,6 +283,7 @@ class Drawing {
   int count_;
   std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
   size_t blur_ = 2;
+  float spread_ = 0;         // in modules, on each side of a bar
   std::vector<int> chosen_;  // -1 is the mean of all patterns
   std::vector<float> grey_, ink_, drawn_;
   float leastLead_ = 0;
@@ -326,16 +338,16 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(std::span<const Sy
                                                               int modules, double begin,
                                                               double end) const {
   if (sums_.size() < 3 || end <= begin) return std::nullopt;
-  Drawing drawing(*this, slots, modules, begin, end);
+  Drawing drawing(*this, slots, modules, {begin, (end - begin) / modules, 0});
   const size_t some = std::min(kFirstSlots, slots.size());
   for (int i = 0; i < 2; ++i) drawing.ChooseCharacters(some);
   if (drawing.Error(some - 1) > kMostFirstError) return std::nullopt;
   for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(slots.size()); ++i) {
     drawing.FitToPicture();
   }
-  Reading reading;
-  reading.error = drawing.Error(slots.size());
-  reading.certainty = drawing.LeastLead() / std::max(reading.error * reading.error, 1e-4f);
+  Reading reading{.patterns = {}, .error = drawing.Error(slots.size())};
+  const float lead = drawing.LeastLead() / (reading.error * reading.error);
+  if (reading.error > kMostError || lead < kLeastLead) return std::nullopt;
   for (size_t slot = 0; slot < slots.size(); ++slot) {
     reading.patterns.push_back(drawing.Pattern(slot));
   }

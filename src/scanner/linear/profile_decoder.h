@@ -23,16 +23,13 @@ class ProfileDecoder {
   struct Reading {
     std::vector<BarPattern> patterns;  // one for each slot
     float error = 0;                   // what the drawing is off by, as a part of the contrast
-    // How much worse the drawing gets with the next best character, in units of its error. Chance
-    // gives values up to about ten.
-    float certainty = 0;
   };
 
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples);
 
-  // The symbol of `modules` modules whose bars begin and end at about these pixels. None where it
-  // looks different from the start.
+  // The symbol of `modules` modules whose bars begin and end at about these pixels. None where the
+  // drawing stays different, or does not tell each character from all others.
   std::optional<Reading> Decode(std::span<const SymbolSlot> slots, int modules, double begin,
                                 double end) const;
 

@@ -46,7 +46,7 @@ bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
 
 // The noise of the samples where nothing else changes them: the level below which a sixth of all
 // bends stay is a fifth of the standard deviation of a bend, and that is 2.45 times the noise.
-int Noise(std::span<const uint8_t> samples) {
+double Noise(std::span<const uint8_t> samples) {
   constexpr size_t kStep = 3;
   std::array<int, 64> counts{};
   int count = 0;
@@ -56,9 +56,9 @@ int Noise(std::span<const uint8_t> samples) {
   }
   int level = 0, below = 0;
   while (level < 63 && 6 * (below + counts[level]) < count) below += counts[level++];
-  // Between two levels.
+  // Between two levels; each stands for the values that round to it.
   const double part = counts[level] > 0 ? (count / 6.0 - below) / counts[level] : 0;
-  return ToInt((level + part) * 5 / 2.45);
+  return (level == 0 ? part / 2 : level - 0.5 + part) * 5 / 2.45;
 }
 
 // Where the samples pass halfway from the crest at `from` to the trough at `to`, or back.
@@ -74,11 +74,12 @@ int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
 
 }  // namespace
 
-RunLengthList FindRuns(std::span<const uint8_t> samples) {
+RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast) {
   RunLengthList runs;
   if (samples.empty()) return {0};
   const auto [least, greatest] = std::ranges::minmax(samples);
-  const int floor = std::clamp(6 * Noise(samples), 8, std::max((greatest - least) / 4, 8));
+  const double noise = 30 * leastContrast * Noise(samples);
+  const int floor = std::clamp(ToInt(noise), 8, std::max((greatest - least) / 4, 8));
   int amplitude = greatest - least;
   bool dark = 2 * samples[0] < least + greatest;
   if (dark) runs.push_back(0);
@@ -97,7 +98,8 @@ RunLengthList FindRuns(std::span<const uint8_t> samples) {
   for (int i = 1; i < count; ++i) {
     const int back = dark ? samples[i] - samples[turn] : samples[turn] - samples[i];
     if (back <= 0) turn = i;
-    if (back < std::max({floor, amplitude / 12, amplitude / 5 - (i - turn) / 2})) continue;
+    if (back < std::max({floor, amplitude / 12, ToInt(amplitude * leastContrast) - (i - turn) / 2}))
+      continue;
     endRun();
     before = turn;
     turn = i;
@@ -110,18 +112,19 @@ RunLengthList FindRuns(std::span<const uint8_t> samples) {
 }
 
 ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                   const std::array<PointD, 4>& corners)
-    : ScanLine(context, groups, corners, SampleStrip(context.Gray(), corners)) {}
+                   const std::array<PointD, 4>& corners, double leastContrast)
+    : ScanLine(context, groups, corners, SampleStrip(context.Gray(), corners), leastContrast) {}
 
 ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                   const std::array<PointD, 4>& corners, std::span<const uint8_t> samples)
+                   const std::array<PointD, 4>& corners, std::span<const uint8_t> samples,
+                   double leastContrast)
     : context_(&context),
       groups_(&groups),
       corners_(corners),
       samples_(samples.begin(), samples.end()),
       beginsAtBorder_(IsAtBorder(context.Gray(), corners[0], corners[3])),
       endsAtBorder_(IsAtBorder(context.Gray(), corners[1], corners[2])) {
-  SetRuns(FindRuns(samples));
+  SetRuns(FindRuns(samples, leastContrast));
 }
 
 void ScanLine::SetRuns(RunLengthList runs) {

@@ -22,12 +22,15 @@ class ScanLine {
 
   // Reads the strip of the context's image between `corners`, which go round from where the line
   // begins: first and second along the line, third and fourth back along the strip's other edge.
-  // A strip without height is a single line. What is reported goes to `groups`.
-  ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-           const std::array<PointD, 4>& corners);
+  // A strip without height is a single line. What is reported goes to `groups`. Narrow elements
+  // have less contrast than wide ones where the image is blurred; so have the seams that sharpening
+  // leaves beside an edge. Elements with less than `leastContrast` of the one before are no runs.
+  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners,
+           double leastContrast = kClear);
+  static constexpr double kClear = 0.2, kFaint = 0.1;
   // Grey values taken from that strip already, from its beginning to its end.
   ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners,
-           std::span<const uint8_t> samples);
+           std::span<const uint8_t> samples, double leastContrast = kClear);
 
   ScanContext& Context() const { return *context_; }
 
@@ -83,6 +86,6 @@ class ScanLine {
 };
 
 // The dark and light runs of a line of grey values, as ScanLine::GetRuns() gives them.
-RunLengthList FindRuns(std::span<const uint8_t> samples);
+RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast);
 
 }  // namespace korvo::scanner

@@ -55,7 +55,8 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   bool found = false;
   const double height = place.Length() / kBlurredStrips;
   for (int i = 0; i < kBlurredStrips && !context_.IsTimedOut(); ++i) {
-    found |= groups_.IsProved(ScanStrip(place, place.alongMin + i * height, height, number));
+    found |= groups_.IsProved(
+        ScanStrip(place, place.alongMin + i * height, height, number, ScanLine::kClear));
   }
   context_.secondPass = false;
   return found;
@@ -79,7 +80,9 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
         continue;
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
-      strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number);
+      // Each place is read both ways.
+      const double contrast = i / step % 4 == 1 ? ScanLine::kClear : ScanLine::kFaint;
+      strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number, contrast);
       found |= groups_.IsProved(*strips[i]);
     }
   }
@@ -87,7 +90,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,
-                                              int number) {
+                                              int number, double leastContrast) {
   const double margin = 10 + place.Width() / 5;
   // Upright lines keep to the pixels.
   const BarPlace strip =
@@ -97,7 +100,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
-  ScanLine line(context_, groups_, CornersOf(strip));
+  ScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   line.lineNumber = number;
   ScanLine turned = line.Turned();
   const ReaderSet& readers = context_.secondPass ? secondPassReaders_ : readers_;

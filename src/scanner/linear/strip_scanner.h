@@ -36,7 +36,8 @@ class StripScanner {
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
   // The strip begins at `along` and is `height` high.
-  Symbols ScanStrip(const BarPlace& place, double along, double height, int number);
+  Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
+                    double leastContrast);
 
   ScanContext& context_;
   const ReaderSet& readers_;
