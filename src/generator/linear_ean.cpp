@@ -79,9 +79,10 @@ std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
   const int module = metrics_.moduleWidth;
   if (group.width > 0) return {group.left * module, (group.left + group.width) * module};
   if (group.left == 0) return {metrics_.borderX - metrics_.symbolX, -module};
-  const int end = GetSupplementPattern().empty()
-                      ? metrics_.imageWidth - metrics_.borderX - metrics_.symbolX
-                      : metrics_.mainWidth + ToInt(HorizontalPixels(settings_.supSpace));
+  const int end =
+      GetSupplementPattern().empty()
+          ? metrics_.imageWidth - metrics_.borderX - metrics_.symbolX
+          : metrics_.symbolWidth - static_cast<int>(GetSupplementPattern().size()) * module;
   return {metrics_.mainWidth + module, end};
 }
 

@@ -96,6 +96,7 @@ class SymbologyRenderer {
 
  private:
   struct PlacedText {
+    Text text;
     TextLines lines;
     int top = 0;
   };
@@ -104,6 +105,9 @@ class SymbologyRenderer {
 
   void ComputeSizes();
   void ComputeLayout();
+  void PlaceTexts();
+  bool WidenForWords();
+  int QuietZone() const;  // between symbol and border, in pixels; 0 without a border
   void PlaceHorizontally(int barsWidth);
   void PlaceVertically(int barsHeight);
   Rectangle TextArea(int top) const;

@@ -15,7 +15,13 @@ namespace {
 constexpr int kMaxAskedSide = 9999;
 constexpr int kMaxLength = 999;  // of everything but the picture itself
 constexpr size_t kMaxPrintedText = 1000;
-constexpr int kQuietModules = 10;
+
+// In modules: what stays clear between a symbol and its border, and between a symbol and its
+// supplement.
+constexpr int kLinearQuietZone = 10, kMatrixQuietZone = 2, kSupplementQuietZone = 7;
+
+// Longer words, web addresses say, may be broken where a line ends.
+constexpr size_t kLongestWholeWord = 24;
 
 // Far beyond any picture, so that sums of a few lengths stay numbers.
 constexpr float kFarAway = 1'000'000;
@@ -38,6 +44,18 @@ void CheckPictureSize(Size size) {
 // Bars and spaces only, one row: such a symbol is still read when it is cut lower.
 bool IsLinear(std::string_view pattern) {
   return pattern.find_first_not_of("012*") == std::string_view::npos;
+}
+
+float WidestWholeWord(TextView text, const text::Font& font) {
+  constexpr TextView kSpaces = u" \t\n";
+  float widest = 0;
+  for (size_t start = 0, end; start < text.size(); start = end + 1) {
+    end = std::min(text.find_first_of(kSpaces, start), text.size());
+    if (end - start > kLongestWholeWord) continue;
+    widest =
+        std::max(widest, drawing::MeasureStringSize(text.substr(start, end - start), font).width);
+  }
+  return widest;
 }
 
 }  // namespace
@@ -75,9 +93,9 @@ void SymbologyRenderer::ComputeSizes() {
   ComputeBorderPixels();
 }
 
-// What a text may take across the whole picture: a border keeps some distance.
+// What a text may take across the whole picture: the edge keeps some distance.
 Rectangle SymbologyRenderer::TextArea(int top) const {
-  const int edge = metrics_.borderX == 0 ? 0 : metrics_.borderX + 2 * metrics_.moduleWidth;
+  const int edge = metrics_.borderX + 2 * metrics_.moduleWidth;
   return {edge, top, std::max(metrics_.imageWidth - 2 * edge, 1), 0};
 }
 
@@ -86,14 +104,19 @@ std::optional<SymbologyRenderer::PlacedText> SymbologyRenderer::Place(
   const text::Font scaled = ScaleToPixels(font, settings_.resolution);
   auto lines = drawing::WrapLines(text, scaled, TextArea(0).width);
   if (lines.empty() || (dropsLongTexts_ && lines.size() > 2)) return std::nullopt;
-  return PlacedText{{scaled, std::move(lines)}, 0};
+  return PlacedText{Text(text), {scaled, std::move(lines)}};
 }
 
 void SymbologyRenderer::ComputeLayout() {
   ComputeSizes();
   const Size bars = MeasurePattern(pattern_, metrics_);
   PlaceHorizontally(Round(bars.width));
+  PlaceTexts();
+  if (settings_.autoResize && !dropsLongTexts_ && WidenForWords()) PlaceTexts();
+  PlaceVertically(Round(bars.height));
+}
 
+void SymbologyRenderer::PlaceTexts() {
   const auto placeCaption = [this](const TextBlockSettings& block) {
     return block.visible ? Place(block.text, block.font) : std::nullopt;
   };
@@ -103,29 +126,46 @@ void SymbologyRenderer::ComputeLayout() {
   if (settings_.textPosition != TextPosition::None) {
     text_ = Place(GetDisplayText().substr(0, kMaxPrintedText), settings_.textFont);
   }
-  PlaceVertically(Round(bars.height));
+}
+
+// Lets the picture grow on both sides of the symbol until no word is broken. Returns whether it
+// did.
+bool SymbologyRenderer::WidenForWords() {
+  float widest = 0;
+  for (const auto* text : {&text_, &topText_, &bottomText_}) {
+    if (!*text || (*text)->lines.lines.size() < 2) continue;
+    widest = std::max(widest, WidestWholeWord((*text)->text, (*text)->lines.font));
+  }
+  const int missing = ToInt(std::ceil(widest)) - TextArea(0).width;
+  if (missing <= 0) return false;
+  metrics_.imageWidth += missing;
+  metrics_.symbolX += missing / 2;
+  return true;
+}
+
+int SymbologyRenderer::QuietZone() const {
+  if (metrics_.borderX == 0) return 0;
+  return (IsLinear(pattern_) ? kLinearQuietZone : kMatrixQuietZone) * metrics_.moduleWidth;
 }
 
 void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
   RenderMetrics& m = metrics_;
   m.mainWidth = m.symbolWidth = barsWidth;
   if (!supplementPattern_.empty()) {
-    m.symbolWidth += ToInt(HorizontalPixels(settings_.supSpace)) +
+    const int space = ToInt(HorizontalPixels(settings_.supSpace));
+    m.symbolWidth += std::max(space, kSupplementQuietZone * m.moduleWidth) +
                      static_cast<int>(supplementPattern_.size()) * m.moduleWidth;
   }
+  const int quietZone = QuietZone();
   if (!settings_.autoResize) {
     const float asked = ToPixels(settings_.unit, settings_.resolution.dpiX, settings_.imageWidth);
     m.imageWidth = std::min(Round(asked), kMaxAskedSide);
-    if (m.symbolWidth > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
+    if (m.symbolWidth + 2 * quietZone > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
     m.symbolX = (m.imageWidth - m.symbolWidth) / 2;
     return;
   }
-  float left = HorizontalPixels(settings_.margins.left);
-  float right = HorizontalPixels(settings_.margins.right);
-  if (m.borderX > 0 && IsLinear(pattern_)) {
-    left = std::max<float>(left, kQuietModules * m.moduleWidth);
-    right = std::max<float>(right, kQuietModules * m.moduleWidth);
-  }
+  const float left = std::max<float>(HorizontalPixels(settings_.margins.left), quietZone);
+  const float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
   m.symbolX = m.borderX + Round(left);
   m.imageWidth = Round(m.symbolWidth + 2 * m.borderX + left + right);
 }
@@ -142,19 +182,21 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   const float textHeight = text_ ? 2 * textMargin + text_->lines.Height() : 0;
   const float fixedHeight = 2 * m.borderY + topHeight + bottomHeight + textHeight;
 
-  float above = VerticalPixels(settings_.margins.top), below = 0;
+  // A linear symbol may touch what stands above and below it.
+  const int quietZone = IsLinear(pattern_) ? 0 : QuietZone();
+  float above = std::max<float>(VerticalPixels(settings_.margins.top), quietZone), below = 0;
   if (settings_.autoResize) {
-    below = VerticalPixels(settings_.margins.bottom);
+    below = std::max<float>(VerticalPixels(settings_.margins.bottom), quietZone);
     m.imageHeight = Round(fixedHeight + barsHeight + above + below);
   } else {
     const float asked = ToPixels(settings_.unit, settings_.resolution.dpiY, settings_.imageHeight);
     m.imageHeight = std::min(Round(asked), kMaxAskedSide);
-    const int room = ToInt(m.imageHeight - fixedHeight);
+    const int room = ToInt(m.imageHeight - fixedHeight - 2 * quietZone);
     if (barsHeight > room) {
       if (room < 1 || !IsLinear(pattern_)) ThrowDoesNotFit();
       m.barHeight = barsHeight = room;
     }
-    above = (room - barsHeight) / 2.0f;
+    above = quietZone + (room - barsHeight) / 2.0f;
   }
 
   m.symbolY = Round(m.borderY + topHeight + above);

@@ -17,6 +17,11 @@ std::string Read(const raster::Pixels& pixels) {
   return readings.size() == 1 ? readings[0].text : "nothing";
 }
 
+std::string ReadAny(const raster::Pixels& pixels) {
+  const auto readings = peers::ReadZxing(ToGray(pixels));
+  return readings.size() == 1 ? readings[0].text : "nothing";
+}
+
 GeneratorSettings Settings(Text data) {
   GeneratorSettings settings;
   settings.SetData(std::move(data));
@@ -106,6 +111,62 @@ TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
   EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
   settings.SetImageWidth(60);
   EXPECT_THROW(GenerateImage(settings), BarcodeException);
+}
+
+// A border too near makes a symbol unreadable, so the picture grows or is refused.
+TEST(Drawing, KeepsTheBorderAwayFromTheSymbol) {
+  const struct {
+    SymbologyType symbology;
+    TextView data;
+  } cases[] = {
+      {SymbologyType::Code128, u"KORVO 128"},    {SymbologyType::Interleaved2of5, u"12345678"},
+      {SymbologyType::DataMatrix, u"KORVO 128"}, {SymbologyType::QR, u"KORVO 128"},
+      {SymbologyType::Pdf417, u"KORVO 128"},     {SymbologyType::Aztec, u"KORVO 128"}};
+  for (const auto& [symbology, data] : cases) {
+    GeneratorSettings settings = Settings(Text(data));
+    settings.symbology = symbology;
+    settings.unit = GraphicsUnit::Pixel;
+    settings.SetX(4);
+    settings.SetY(12);
+    settings.SetBarHeight(60);
+    settings.SetMargins({0, 0, 0, 0});
+    settings.textPosition = TextPosition::None;
+    settings.hasBorder = true;
+    settings.SetBorderWidth(10);
+    const drawing::Bitmap grown = GenerateImage(settings);
+    EXPECT_EQ(ReadAny(grown.Pixels()), ToUtf8(data));
+
+    settings.autoResize = false;
+    settings.SetImageWidth(grown.Width());
+    settings.SetImageHeight(grown.Height());
+    EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), ToUtf8(data));
+    settings.SetImageWidth(grown.Width() - 2);
+    EXPECT_THROW(GenerateImage(settings), BarcodeException) << ToUtf8(data);
+  }
+}
+
+TEST(Drawing, KeepsTheSupplementAwayFromTheSymbol) {
+  GeneratorSettings settings = Settings(u"590123412345");
+  settings.symbology = SymbologyType::EAN13;
+  settings.supData = u"52495";
+  settings.SetX(1);
+  settings.textPosition = TextPosition::None;  // the supplement is as high as the symbol
+  EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), "5901234123457");
+}
+
+TEST(Drawing, GrowsUntilWordsStayWhole) {
+  GeneratorSettings settings = Settings(u"12");
+  settings.symbology = SymbologyType::DataMatrix;
+  settings.topTextBlock.visible = true;
+  settings.topTextBlock.text = u"x x";
+  const drawing::Bitmap oneLine = GenerateImage(settings);
+  settings.topTextBlock.text = u"Undeliverable";
+  const drawing::Bitmap grown = GenerateImage(settings);
+  EXPECT_EQ(grown.Height(), oneLine.Height());
+  EXPECT_GT(grown.Width(), oneLine.Width());
+  // A web address is broken rather than drawn at any length.
+  settings.topTextBlock.text = Text(200, u'x');
+  EXPECT_EQ(GenerateImage(settings).Width(), oneLine.Width());
 }
 
 TEST(Drawing, RefusesPicturesBeyondTheLimits) {
