@@ -121,46 +121,93 @@ void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
   });
 }
 
-// Whether nothing dark stands around the bars, as it does where they are part of something else.
-bool StandsAlone(const GrayImage& image, const DecodeResult& result) {
-  constexpr double kBeside = 0.3, kBeyond[] = {0.08, 0.16, 0.24};  // as parts of the symbol
-  constexpr int kLeastContrast = 40;
-  const auto& corners = result.points;
-  std::vector<int32_t> greys(std::clamp(ToInt(WidthOf(result)), 2, 1000));
-  // The darkest and lightest places on a part of the line that lies so far down the bars.
-  const auto sample = [&](double down, double from, double to) {
-    const auto at = [&](double across) {
-      const auto coordinate = [&](int a, int b, int c, int d) {
-        const double first = a + across * (b - a), last = d + across * (c - d);
-        return first + down * (last - first);
-      };
-      return PointD{coordinate(corners[0].x, corners[1].x, corners[2].x, corners[3].x),
-                    coordinate(corners[0].y, corners[1].y, corners[2].y, corners[3].y)};
+// What stands around the bars of a result.
+class Surroundings {
+ public:
+  Surroundings(const GrayImage& image, const DecodeResult& result)
+      : image_(image),
+        corners_(result.points),
+        greys_(std::clamp(ToInt(WidthOf(result)), 2, 1000)),
+        edge_(3 / std::max(WidthOf(result), 1.0)) {
+    const auto [dark, light] = Greys(0.5, 0, 1);
+    middle_ = (dark + light) / 2;
+    hasContrast_ = light - dark >= kLeastContrast * 256;
+  }
+
+  // Whether nothing dark stands beside the bars, for so many times their width.
+  bool IsLightBeside(double width) {
+    return hasContrast_ && Greys(0.5, -width, -edge_).min > middle_ &&
+           Greys(0.5, 1 + edge_, 1 + width).min > middle_;
+  }
+  // Whether the image shows so much on both sides.
+  bool Shows(double width) const {
+    const auto shows = [&](PointD p) { return image_.Contains({ToInt(p.x), ToInt(p.y)}); };
+    return shows(At(0.5, -width)) && shows(At(0.5, 1 + width));
+  }
+  // Whether nothing dark stands where the bars end.
+  bool IsLightBeyond() {
+    constexpr double kParts[] = {0.08, 0.16, 0.24};  // of the bars' height
+    return std::ranges::all_of(kParts, [&](double part) {
+      return Greys(-part, 0, 1).min > middle_ && Greys(1 + part, 0, 1).min > middle_;
+    });
+  }
+
+ private:
+  static constexpr int kLeastContrast = 40;
+
+  // A place so far down the bars and across them, as parts of the whole.
+  PointD At(double down, double across) const {
+    const auto between = [&](int a, int b, int c, int d) {
+      const double first = a + across * (b - a), last = d + across * (c - d);
+      return first + down * (last - first);
     };
-    std::ranges::fill(greys, 0);
-    AddSamples(image, at(from), at(to), greys);
-    return std::ranges::minmax(greys);
-  };
-  const auto [dark, light] = sample(0.5, 0, 1);
-  if (light - dark < kLeastContrast * 256) return false;
-  const int middle = (dark + light) / 2;
-  const double edge = 3 / WidthOf(result);
-  return sample(0.5, -kBeside, -edge).min > middle &&
-         sample(0.5, 1 + edge, 1 + kBeside).min > middle &&
-         std::ranges::all_of(kBeyond, [&](double beyond) {
-           return sample(-beyond, 0, 1).min > middle && sample(1 + beyond, 0, 1).min > middle;
-         });
+    return {between(corners_[0].x, corners_[1].x, corners_[2].x, corners_[3].x),
+            between(corners_[0].y, corners_[1].y, corners_[2].y, corners_[3].y)};
+  }
+  // The darkest and the lightest on the way.
+  std::ranges::min_max_result<int32_t> Greys(double down, double from, double to) {
+    std::ranges::fill(greys_, 0);
+    AddSamples(image_, At(down, from), At(down, to), greys_);
+    return std::ranges::minmax(greys_);
+  }
+
+  const GrayImage& image_;
+  const std::vector<Point>& corners_;
+  std::vector<int32_t> greys_;
+  double edge_;
+  int32_t middle_ = 0;
+  bool hasContrast_ = false;
+};
+
+// A few bars anywhere make a Pharmacode: true ones are seen by all lines across them, and nothing
+// stands around them.
+bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result) {
+  constexpr int kFewestVotes = 3;
+  constexpr double kLeastHeight = 0.15, kBeside = 0.3;  // as parts of the width
+  const double width = WidthOf(result), height = HeightOf(result);
+  if (result.VoteCount() < kFewestVotes || height < kLeastHeight * width) return false;
+  Surroundings around(image, result);
+  return around.Shows(kBeside) && around.IsLightBeside(std::max(kBeside, 0.75 * height / width)) &&
+         around.IsLightBeyond();
 }
 
-// A few bars anywhere make a Pharmacode: true ones are seen by all lines across them.
-void DropDoubtfulPharmacode(DecodeResultList& results, const GrayImage& image) {
-  constexpr int kFewestVotes = 3;
-  constexpr double kLeastHeight = 0.15;  // as a part of the width
-  std::erase_if(results, [&](const DecodeResult& r) {
-    return r.readType == Pharmacode &&
-           (r.VoteCount() < kFewestVotes || !HasArea(r) ||
-            HeightOf(r) < kLeastHeight * WidthOf(r) || !StandsAlone(image, r));
-  });
+// Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
+bool IsDoubtful(const GrayImage& image, const DecodeResult& result) {
+  // Parts of these even begin and end like whole ones.
+  constexpr BarCodeReadType kWeakGuards = Standard2of5 | Interleaved2of5 | Matrix2of5 |
+                                          ItalianPost25 | IATA2of5 | ITF14 | ITF6 |
+                                          DeutschePostIdentcode | DeutschePostLeitcode | OPC | MSI;
+  constexpr BarCodeReadType kUnproved =
+      kWeakGuards | Codabar | Code11 | Code39Standard | Code39Extended;
+  if (!HasArea(result)) return false;
+  if (result.readType == Pharmacode) return !IsTruePharmacode(image, result);
+  if (!Contains(result.readType, kUnproved)) return false;
+  if (result.VoteCount() < 2) return true;
+  // About the width of a narrow element, by the characters between them.
+  const double narrow = 1 / (8.0 * static_cast<double>(result.Text().size()) + 10);
+  Surroundings around(image, result);
+  return !around.IsLightBeside(5 * narrow) ||
+         (Contains(result.readType, kWeakGuards) && !around.Shows(3.5 * narrow));
 }
 
 void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
@@ -226,7 +273,7 @@ bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropOrphanSupplements(results, context.ReadTypeMask());
-  DropDoubtfulPharmacode(results, context.Gray());
+  std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(context.Gray(), r); });
   DropPharmacode(results, context.ReadTypeMask());
   MergeIntersecting(results);
   DropImplausible(results);

@@ -12,14 +12,29 @@ using enum BarCodeReadType;
 DecodeResult At(int x, BarCodeReadType type, const char* text, float confidence = 95,
                 int width = 200) {
   DecodeResult result(FromUtf8(text), type);
+  x += 100;  // from the image's border
   result.points = {{x, 10}, {x + width, 10}, {x + width, 60}, {x, 60}};
   result.confidence = confidence;
+  result.votes.Add(result.storedText);
+  result.votes.Add(result.storedText);
   return result;
+}
+
+// Bars where the results are, and nothing else.
+GrayImage Draw(const DecodeResultList& results) {
+  GrayImage image(1200, 100, 255);
+  for (const DecodeResult& result : results) {
+    const Rectangle box = result.BoundingBox();
+    for (int y = box.y; y < box.Bottom(); ++y) {
+      for (int x = box.x; x < box.Right(); ++x) image.SetPixel(x, y, x / 5 % 2 == 0 ? 0 : 255);
+    }
+  }
+  return image;
 }
 
 // "Type text" of what stays, in order.
 std::string Refine(DecodeResultList results, BarCodeReadType asked = AllSupportedTypes) {
-  ScanContext context(GrayImage(), {.readTypes = asked});
+  ScanContext context(Draw(results), {.readTypes = asked});
   context.Results() = std::move(results);
   LinearResultRefiner::Process(context);
   std::string left;
@@ -57,7 +72,6 @@ TEST(Refiner, KeepsTheMostTellingResultOfOnePlace) {
 TEST(Refiner, CountsVotesBeforeConfidence) {
   DecodeResult often = At(0, Code128, "right", 80);
   often.votes.Add(u"right");
-  often.votes.Add(u"right");
   EXPECT_EQ(Refine({At(0, Code128, "wrong", 99), often}), "Code128 right");
 }
 
@@ -73,6 +87,9 @@ TEST(Refiner, DropsWhatIsHardlyASymbol) {
   EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");
+  DecodeResult once = At(0, MSI, "1234", 85);
+  once.votes = {};
+  EXPECT_EQ(Refine({once}), "");
   // Short texts are fine where the modules are two-dimensional.
   EXPECT_EQ(Refine({At(0, QR, "42", 0), At(300, Code128, "Korvo")}), "QR 42, Code128 Korvo");
   DecodeResult line = At(0, Code128, "Korvo");

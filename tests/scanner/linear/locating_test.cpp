@@ -135,6 +135,21 @@ TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
   EXPECT_EQ(Describe(Read(page)[0]), "Code128 Korvo");
 }
 
+// The stop pattern of Interleaved 2 of 5 and its kin occurs in the middle, too.
+TEST(Locating, ReadsNoPartsOfSymbols) {
+  for (const int symbology : {3, 7, 47}) {
+    const auto symbol =
+        peers::DrawZint({.symbology = symbology, .height = 30}, "7417852096302581", 2);
+    for (int width = 60; width < symbol.width; width += 2) {
+      GrayPicture part(width, symbol.height);
+      peers::Paste(part, symbol, 0, 0);
+      for (const DecodeResult& result : Read(part)) {
+        EXPECT_EQ((result.Text() + result.checkText).substr(0, 16), u"7417852096302581") << width;
+      }
+    }
+  }
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
