@@ -53,18 +53,18 @@ std::string Code39ExtendedRenderer::Encode(const Text& text) {
 
 Text VinRenderer::ValidateData(const Text& text) const {
   constexpr TextView kAllowed = kCode39Alphabet.substr(0, 36);  // digits and capitals
-  constexpr size_t kLength = 17;
-  Text vin = symbology::FilterAndFit(ToCapitals(text), kAllowed, kLength, symbology::Pad::Right);
+  constexpr size_t kLength = 17, kCheckPlace = 8;
+  const Text typed = symbology::KeepChars(ToCapitals(text), kAllowed);
+  Text vin = symbology::FilterAndFit(typed, kAllowed, kLength, symbology::Pad::Right);
   std::ranges::replace_if(
       vin, [](char16_t c) { return c == u'I' || c == u'O' || c == u'Q'; }, u'0');
+  // Outside America any character may stand in the place of the check digit: a whole number stays.
+  if (typed.size() < kLength) vin.replace(kCheckPlace, 1, *symbology::VinCheck(vin));
   return vin;
 }
 
 std::string VinRenderer::Encode(const Text& text) {
-  constexpr size_t kCheckPlace = 8;
-  Text vin = text;
-  vin.replace(kCheckPlace, 1, ComputeCheckText(vin));
-  vin.insert(0, u"I");
+  const Text vin = u"I" + text;
   SetDisplayText(vin);
   return EncodeCode39(vin);
 }

@@ -5,6 +5,7 @@
 #include "common/numbers.h"
 #include "generator/ean_pattern.h"
 #include "generator/pattern.h"
+#include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
 #include "symbology/text_filter.h"
 #include "symbology/upce.h"
@@ -16,6 +17,21 @@ using symbology::DigitsOnly;
 
 Text FitDigits(TextView text, size_t length) {
   return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
+}
+
+// Any of these numbers may also be written with 14 digits: zeros in front of it go.
+Text FitNumber(TextView text, size_t length) {
+  Text digits = DigitsOnly(text);
+  const size_t surplus = digits.size() - std::min(digits.size(), length + 1);
+  digits.erase(0, std::min(surplus, digits.find_first_not_of(u'0')));
+  return FitDigits(digits, length);
+}
+
+// Seven digits of a UPC-E are its number system and six, or six and their check digit.
+bool BeginsWithNumberSystem(const Text& digits) {
+  if (digits[0] != u'0') return false;
+  const Text expanded = symbology::ExpandUpce(u"0" + digits.substr(0, 6));
+  return expanded.empty() || symbology::GtinCheck(expanded) != digits.substr(6);
 }
 
 // Two halves between guards, the right one in set C.
@@ -86,7 +102,7 @@ std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
   return {metrics_.mainWidth + module, end};
 }
 
-Text Ean13Renderer::ValidateData(const Text& text) const { return FitDigits(text, 12); }
+Text Ean13Renderer::ValidateData(const Text& text) const { return FitNumber(text, 12); }
 
 std::string Ean13Renderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
@@ -94,14 +110,14 @@ std::string Ean13Renderer::Encode(const Text& text) {
                       number.substr(7));
 }
 
-Text Ean8Renderer::ValidateData(const Text& text) const { return FitDigits(text, 7); }
+Text Ean8Renderer::ValidateData(const Text& text) const { return FitNumber(text, 7); }
 
 std::string Ean8Renderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
   return EncodeHalves(number.substr(0, 4), "AAAA", number.substr(4));
 }
 
-Text UpcaRenderer::ValidateData(const Text& text) const { return FitDigits(text, 11); }
+Text UpcaRenderer::ValidateData(const Text& text) const { return FitNumber(text, 11); }
 
 std::string UpcaRenderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
@@ -110,9 +126,11 @@ std::string UpcaRenderer::Encode(const Text& text) {
 
 Text UpceRenderer::ValidateData(const Text& text) const {
   const Text digits = DigitsOnly(text);
-  if (digits.size() != 8) return FitDigits(digits, 6);
-  if (digits[0] != u'0') ThrowInvalidData();
-  return digits.substr(1, 6);
+  if (digits.size() == 8 && digits[0] != u'0') ThrowInvalidData();
+  if (digits.size() == 8 || (digits.size() == 7 && BeginsWithNumberSystem(digits))) {
+    return digits.substr(1, 6);
+  }
+  return FitDigits(digits, 6);
 }
 
 std::string UpceRenderer::Encode(const Text& text) {
