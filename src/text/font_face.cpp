@@ -1,5 +1,11 @@
 #include "text/font_face.h"
 
+#include <mutex>
+
+#include "common/errors.h"
+#include "text/positioning_table.h"
+#include "text/sfnt_font_parser.h"
+
 namespace korvo::text {
 
 int FontFace::GetAdvanceWidth(char32_t codePoint) const {
@@ -45,6 +51,43 @@ void FontFace::SetNames(const FontNameStore& names) {
   if (const Text* name = names.GetName(NameId::PostScript)) postScriptName = *name;
   const Text separator = u"\n";
   faceKey_ = fullName + separator + familyName + separator + FromUtf8(std::to_string(style));
+}
+
+struct FontFace::Kerning {
+  std::once_flag isRead;
+  std::optional<KernTable> pairs;
+  std::optional<OpenTypePositioningTable> positioning;
+
+  // A font whose kerning is broken is drawn without.
+  void Read(const FontFile& file, int faceIndex) {
+    try {
+      const std::unique_ptr<Stream> stream = file.OpenRead();
+      SfntTableDirectory directory(*stream);
+      directory.SelectFace(faceIndex);
+      if (directory.HasTable("GPOS")) {
+        positioning = OpenTypePositioningTable::Read(directory.ReadTableBytes("GPOS"));
+      }
+      if (directory.HasTable("kern")) {
+        pairs = KernTable::Read(BigEndianBinaryReader(directory.ReadTableBytes("kern")));
+      }
+    } catch (const Exception&) {
+    }
+  }
+};
+
+void FontFace::KerningDeleter::operator()(Kerning* kerning) const { delete kerning; }
+
+std::unique_ptr<FontFace::Kerning, FontFace::KerningDeleter> FontFace::MakeKerning() {
+  return std::unique_ptr<Kerning, KerningDeleter>(new Kerning);
+}
+
+int FontFace::GetPairKerning(char32_t first, char32_t second, bool usePositioningTable) const {
+  std::call_once(kerning_->isRead, [this] { kerning_->Read(*fontFile, faceIndex); });
+  const auto left = static_cast<uint16_t>(glyphMap->GetGlyphOrDefault(first).glyphId);
+  const auto right = static_cast<uint16_t>(glyphMap->GetGlyphOrDefault(second).glyphId);
+  const int kerning = kerning_->pairs ? kerning_->pairs->GetKerning(left, right) : 0;
+  if (kerning != 0 || !usePositioningTable || !kerning_->positioning) return kerning;
+  return kerning_->positioning->GetPairAdjustment(left, right);
 }
 
 }  // namespace korvo::text

@@ -32,6 +32,10 @@ class FontFace {
   // The text with each character written as the code point that the font itself keys it by.
   Text ToGlyphString(TextView text) const;
 
+  // How much farther apart two characters stand than their advances say, in design units. The first
+  // call reads the font's kerning, once for all threads.
+  int GetPairKerning(char32_t first, char32_t second, bool usePositioningTable = true) const;
+
   // Tells faces apart in caches.
   const Text& GetFaceKey() const { return faceKey_; }
   // Absent for a font in memory.
@@ -61,7 +65,14 @@ class FontFace {
   int faceIndex = 0;  // in the file
 
  private:
+  struct Kerning;
+  struct KerningDeleter {
+    void operator()(Kerning* kerning) const;
+  };
+  static std::unique_ptr<Kerning, KerningDeleter> MakeKerning();
+
   Text faceKey_;
+  std::unique_ptr<Kerning, KerningDeleter> kerning_ = MakeKerning();
 };
 
 }  // namespace korvo::text
