@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 #include <hb.h>
 
+#include <random>
+
 #include "text/font_family_registry.h"
+#include "text/positioning_table.h"
+#include "text/sfnt_font_parser.h"
+#include "text/substitution_table.h"
 
 namespace korvo::text {
 namespace {
@@ -66,6 +71,48 @@ TEST(Kerning, EqualsHarfBuzzForAllAsciiPairs) {
     EXPECT_GT(kerned, 50) << ToUtf8(name);
   }
   EXPECT_GT(fonts, 0);
+}
+
+std::vector<uint8_t> Table(const FontFace& face, const char* tag) {
+  const auto stream = face.fontFile->OpenRead();
+  SfntTableDirectory directory(*stream);
+  directory.SelectFace(face.faceIndex);
+  return directory.ReadTableBytes(tag);
+}
+
+TEST(LayoutTables, KnowWhatAFontCouldDo) {
+  FontFamilyRegistry registry;
+  const auto face = registry.GetFamily(u"DejaVu Sans", kRegular);
+  const auto table = OpenTypeSubstitutionTable::Read(Table(*face, "GSUB"));
+  ASSERT_TRUE(table.features && table.scripts);
+  size_t lookups = 0, ligatures = 0;
+  for (const FeatureTable& feature : *table.features) {
+    for (const uint16_t index : feature.lookupIndices)
+      lookups = std::max<size_t>(lookups, index + 1);
+  }
+  EXPECT_GE(table.Lookups().size(), lookups);  // all of them were read
+  for (const SubstitutionLookup& lookup : table.Lookups()) {
+    for (const auto& subtable : lookup.subtables) {
+      ligatures += std::holds_alternative<LigatureSubstitution>(subtable);
+    }
+  }
+  EXPECT_GT(ligatures, 0U);
+}
+
+TEST(LayoutTables, SurviveDamage) {
+  FontFamilyRegistry registry;
+  const auto face = registry.GetFamily(u"DejaVu Sans", kRegular);
+  std::mt19937 random(1);
+  for (const char* tag : {"GPOS", "GSUB"}) {
+    const std::vector<uint8_t> table = Table(*face, tag);
+    for (int i = 0; i < 300; ++i) {
+      std::vector<uint8_t> damaged = table;
+      for (int k = 0; k < 5; ++k) damaged[random() % damaged.size()] = random();
+      if (i % 4 == 0) damaged.resize(random() % damaged.size());
+      OpenTypeSubstitutionTable::Read(damaged);
+      OpenTypePositioningTable::Read(damaged).GetPairAdjustment(random(), random());
+    }
+  }
 }
 
 }  // namespace
