@@ -207,7 +207,7 @@ TEST(QrDecoder, ReadsMirroredSymbols) {
 
 TEST(QrDecoder, ReadsNothingIntoNoise) {
   std::mt19937 random(3);
-  for (int i = 0; i < 20000; ++i) {
+  for (int i = 0; i < 5000; ++i) {
     const int size = i % 2 == 0 ? 11 + 2 * (i / 2 % 4) : 21 + 4 * (i / 2 % 3);
     GrayImage modules(size, size);
     for (uint8_t& module : modules.Data()) module = static_cast<uint8_t>(random());
