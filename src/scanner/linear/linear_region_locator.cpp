@@ -16,7 +16,8 @@ constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
 constexpr int kMostSamples = 8000;
 constexpr int kLeastContrast = 10;  // of neighbouring pixels
-constexpr double kLeastSlant = 0.05;
+// Text leans, too, but has edges in many directions.
+constexpr double kLeastSlant = 0.05, kLeastSlantedShare = 0.4;
 
 // A place where the grey changes: how much along both axes.
 struct Edge {
@@ -139,7 +140,7 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
   const auto [slantedMin, slantedMax] = Extent(slanted);
   const auto [acrossMin, acrossMax] = Extent(across);
   places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, share});
-  if (std::abs(slant) < kLeastSlant) return;
+  if (std::abs(slant) < kLeastSlant || share < kLeastSlantedShare) return;
   places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
 }
 
