@@ -240,10 +240,11 @@ std::pair<double, double> ClipToImage(PointD p, PointD direction, int width, int
   double first = -1e9, last = 1e9;
   const auto clip = [&](double position, double step, int size) {
     if (std::abs(step) < 1e-9) {
-      if (position < 0 || position >= size) last = -1e9;
+      if (position < 0.25 || position > size - 0.25) last = -1e9;
       return;
     }
-    const double a = -position / step, b = (size - 1e-3 - position) / step;
+    // Half a pixel inside, so that rounded steps stay there.
+    const double a = (0.5 - position) / step, b = (size - 0.5 - position) / step;
     first = std::max(first, std::min(a, b));
     last = std::min(last, std::max(a, b));
   };
@@ -258,6 +259,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const double angle = degrees * std::numbers::pi / 180;
   const PointD along{std::cos(angle), std::sin(angle)}, down = Across(along);
   const int width = binary_.Width(), height = binary_.Height();
+  const uint8_t* const pixels = binary_.Row(0);
   const PointD centre{width / 2.0, height / 2.0};
   const double reach = std::abs(down.x) * width / 2 + std::abs(down.y) * height / 2;
   std::vector<BarRowSeed> seeds;
@@ -267,29 +269,22 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const int length = ToInt(last - first);
     if (length < kSeedBars * kLeastPitch) continue;
     const PointD begin = middle + along * first;
-    // Fixed-point steps; the line was clipped, and its ends are kept off the border.
-    constexpr int kOne = 1 << 16;
-    int64_t x = static_cast<int64_t>(begin.x * kOne), y = static_cast<int64_t>(begin.y * kOne);
-    const auto dx = static_cast<int64_t>(std::lround(along.x * kOne));
-    const auto dy = static_cast<int64_t>(std::lround(along.y * kOne));
+    // Fixed-point steps along a line that lies inside the image, its last pixel left out.
+    constexpr int kShift = 16, kOne = 1 << kShift;
+    int32_t x = ToInt(begin.x * kOne), y = ToInt(begin.y * kOne);
+    const int32_t dx = ToInt(along.x * kOne), dy = ToInt(along.y * kOne);
     SeedChain chain;
-    int start = -1;
+    int start = 0;
+    bool wasDark = false;
     for (int i = 0; i < length; ++i, x += dx, y += dy) {
-      const int px = static_cast<int>(x >> 16), py = static_cast<int>(y >> 16);
-      if (static_cast<unsigned>(px) >= static_cast<unsigned>(width) ||
-          static_cast<unsigned>(py) >= static_cast<unsigned>(height)) {
-        continue;
-      }
-      const bool isDark = binary_.Row(py)[px] == 0;
-      if (isDark == (start >= 0)) continue;
+      const bool isDark = pixels[(y >> kShift) * width + (x >> kShift)] == 0;
+      if (isDark == wasDark) continue;
+      wasDark = isDark;
       if (isDark) {
         start = i;
-        continue;
-      }
-      if (chain.Add(start, i)) {
+      } else if (chain.Add(start, i)) {
         seeds.push_back({begin + along * chain.First(), begin + along * chain.Last(), kSeedBars});
       }
-      start = -1;
     }
   }
   return seeds;

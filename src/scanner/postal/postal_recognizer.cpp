@@ -19,7 +19,7 @@ namespace {
 constexpr size_t kFewestBars = 17;
 // Rows that turned out to be no code, until the image counts as a texture.
 constexpr int kMostAttempts = 3000;
-constexpr int64_t kMostEnlargedPixels = 4'000'000;
+constexpr int kMostEnlargedSide = 3000;
 
 // One end of the bars, told apart into long and short.
 struct Reach {
@@ -119,10 +119,11 @@ class RowSearch {
 
   DecodeResultList Run(const GrayImage& binary) {
     const BarRowFinder finder(binary);
-    // Upright letters first; other angles cost more and are rare.
+    // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
-      if (!results_.empty() && degrees != 90) break;
-      for (const BarRowSeed& seed : finder.FindSeeds(degrees, 2)) {
+      const bool isUpright = degrees == 0 || degrees == 90;
+      if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
+      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? 2 : 3)) {
         if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
         if (!IsKnown(seed)) Try(finder.Follow(seed));
       }
@@ -179,8 +180,8 @@ DecodeResultList PostalRecognizer::Run(ScanContext& context) {
   const GrayImage& gray = context.Gray();
   RowSearch search(context, 1);
   DecodeResultList results = search.Run(GrayFilters::BlockThreshold(gray));
-  const int64_t pixels = int64_t{gray.Width()} * gray.Height();
-  if (!results.empty() || !search.SawTinyBars() || pixels > kMostEnlargedPixels) return results;
+  const bool isSmall = std::max(gray.Width(), gray.Height()) <= kMostEnlargedSide;
+  if (!results.empty() || !search.SawTinyBars() || !isSmall) return results;
   // Between the pixels there is more to see.
   constexpr int kScale = 2;
   results = RowSearch(context, kScale)
