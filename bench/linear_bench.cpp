@@ -6,6 +6,8 @@
 #include <random>
 
 #include "scanner/scan_pipeline.h"
+#include "symbology/check_characters.h"
+#include "symbology/upce.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zbar_peer.h"
 #include "tests/peers/zint_peer.h"
@@ -36,18 +38,43 @@ std::string Gtin(std::mt19937& random, int length) {
   return digits + static_cast<char>('0' + (10 - sum % 10) % 10);
 }
 
+// Number system, six digits and check digit.
+std::string UpceNumber(std::mt19937& random) {
+  std::string digits = RandomText(random, kDigits, 7, 7);
+  digits[0] = static_cast<char>('0' + random() % 2);
+  // Zeros before those that were left out have a shorter form.
+  const int last = digits[6] - '0';
+  if (last > 2) digits[std::min(last, 5)] = static_cast<char>('3' + random() % 7);
+  return digits + ToUtf8(*symbology::GtinCheck(symbology::ExpandUpce(FromUtf8(digits))));
+}
+
+// zbar tells the whole number.
+std::string ToUpca(const std::string& upce) {
+  return ToUtf8(symbology::ExpandUpce(FromUtf8(upce.substr(0, 7)))) + upce.back();
+}
+
 struct Symbology {
   const char* name;
   int zint;
   BarCodeReadType type;
   const char* zxing;
   std::string (*text)(std::mt19937&);
+  int inputMode = 1;
 };
 
 constexpr Symbology kSymbologies[] = {
     {"Code128", 20, Code128, "Code128",
      [](std::mt19937& r) { return RandomText(r, kLetters, 4, 16); }},
+    {"GS1Code128", 16, GS1Code128, "Code128",
+     [](std::mt19937& r) {
+       return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, kLetters, 1, 6) + "[21]" +
+              RandomText(r, kDigits, 1, 6);
+     },
+     2},
     {"EAN13", 13, EAN13, "EAN13", [](std::mt19937& r) { return Gtin(r, 12); }},
+    {"EAN8", 14, EAN8, "EAN8", [](std::mt19937& r) { return Gtin(r, 7); }},
+    {"UPCA", 34, UPCA, "UPCA", [](std::mt19937& r) { return Gtin(r, 11); }},
+    {"UPCE", 37, UPCE, "UPCE", UpceNumber},
 };
 
 struct Wear {
@@ -74,11 +101,18 @@ constexpr Wear kWears[] = {
      }},
 };
 
+// Readers differ in brackets, separators, and the zeros that make UPC-A an EAN-13.
+std::string Plain(std::string text) {
+  if (text.starts_with("]C1")) text.erase(0, 3);
+  std::erase_if(text, [](char c) { return std::strchr("[]()\x1d", c) != nullptr; });
+  return text.erase(0, text.find_first_not_of('0'));
+}
+
 struct Count {
   int read = 0, wrong = 0;
 
   void Judge(const std::vector<std::string>& texts, const std::string& expected) {
-    const auto right = std::ranges::count(texts, expected);
+    const auto right = std::ranges::count(texts, Plain(expected), Plain);
     read += right > 0;
     wrong += right < std::ssize(texts);
   }
@@ -89,8 +123,8 @@ std::vector<std::string> ReadKorvo(const GrayPicture& picture, BarCodeReadType t
   ScanPipeline(context.Settings()).Process(context);
   std::vector<std::string> texts;
   for (const auto& result : context.Results()) {
-    texts.push_back(
-        ToUtf8(result.readType == Code128 ? result.Text() : result.Text() + result.checkText));
+    const bool hasCheckDigit = !Contains(result.readType, Code128 | GS1Code128);
+    texts.push_back(ToUtf8(hasCheckDigit ? result.Text() + result.checkText : result.Text()));
   }
   return texts;
 }
@@ -108,13 +142,14 @@ void ReadRate(benchmark::State& state, const Symbology& symbology, const Wear& w
     std::mt19937 random(1);
     for (int i = 0; i < 100; ++i) {
       const std::string text = symbology.text(random);
-      const auto drawn =
-          peers::DrawZint({.symbology = symbology.zint, .height = 40}, text, wear.module);
+      const auto drawn = peers::DrawZint(
+          {.symbology = symbology.zint, .inputMode = symbology.inputMode, .height = 40}, text,
+          wear.module);
       const GrayPicture picture = wear.apply(drawn, random);
       korvo.Judge(ReadKorvo(picture, symbology.type), text);
       all.Judge(ReadKorvo(picture, AllSupportedTypes), text);
       zxing.Judge(Texts(peers::ReadZxing(picture, symbology.zxing)), text);
-      zbar.Judge(Texts(peers::ReadZbar(picture)), text);
+      zbar.Judge(Texts(peers::ReadZbar(picture)), symbology.type == UPCE ? ToUpca(text) : text);
     }
   }
   state.counters["korvo"] = korvo.read;
