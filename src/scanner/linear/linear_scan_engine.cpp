@@ -17,6 +17,8 @@ using Matcher = SymbolCharacterMatcher;
 constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 // How much the size of a module may change from one character to the next.
 constexpr float kMostDrift = 0.25f;
+// Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
+constexpr float kLeastModule = 1.15f * ScanLine::kPartsOfPixel;
 
 // Two widths make symbols of many things. How much the elements of a symbol may be off on average,
 // in squared modules: few elements must be right, many may be worn.
@@ -92,7 +94,7 @@ class ModuleReading : public Reading {
     if (!HasElements(count)) return std::nullopt;
     const int width = line_.Offset(position_ + count) - line_.Offset(position_);
     const float size = static_cast<float>(width) / part.ModuleCount();
-    if (size <= 0 || (module_ > 0 && std::abs(size - module_) > kMostDrift * module_)) {
+    if (size < kLeastModule || (module_ > 0 && std::abs(size - module_) > kMostDrift * module_)) {
       return std::nullopt;
     }
     Measured measured;
