@@ -21,11 +21,16 @@ struct Symbol {
 };
 
 const std::vector<Symbol> kMixed = {
-    {20, "Parcel 17", "Code128 Parcel 17"},      {13, "4006381333931", "EAN13 400638133393"},
-    {25, "CODE93", "Code93Standard CODE93"},     {20, "0042", "Code128 0042"},
-    {13, "9783161484100", "EAN13 978316148410"}, {20, "x", "Code128 x"},
-    {25, "A-1", "Code93Standard A-1"},           {20, "Lot/2026", "Code128 Lot/2026"},
-    {13, "0012345678905", "UPCA 01234567890"},   {20, "KORVO", "Code128 KORVO"},
+    {20, "Parcel 17", "Code128 Parcel 17"},
+    {13, "4006381333931", "EAN13 400638133393"},
+    {25, "CODE93", "Code93Standard CODE93"},
+    {8, "CODE39", "Code39Standard CODE39"},
+    {3, "20261231", "Interleaved2of5 20261231"},
+    {18, "A1234567B", "Codabar 1234567"},
+    {34, "01234567890", "UPCA 01234567890"},
+    {13, "9638507", "EAN8 9638507"},
+    {29, "0950110153001", "DatabarOmniDirectional (01)0950110153001"},
+    {16, "[10]LOT42", "GS1Code128 (10)LOT42"},
 };
 
 using Corners = std::array<std::pair<double, double>, 4>;
@@ -59,8 +64,9 @@ Page DrawPage(GrayPicture ground, double degrees, double step) {
   constexpr int kCell = 330;
   Page page{std::move(ground), {}};
   for (size_t i = 0; i < kMixed.size(); ++i, degrees += step) {
-    const auto symbol =
-        peers::DrawZint({.symbology = kMixed[i].zint, .height = 30}, kMixed[i].text, 2.3);
+    const auto symbol = peers::DrawZint(
+        {.symbology = kMixed[i].zint, .inputMode = kMixed[i].zint == 16 ? 2 : 1, .height = 30},
+        kMixed[i].text, 2.3);
     const auto turned = peers::Turn(symbol, degrees);
     const int x = i % 3 * kCell + (kCell - turned.width) / 2;
     const int y = i / 3 * kCell + (kCell - turned.height) / 2;
