@@ -147,9 +147,11 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
 }  // namespace
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
+  std::vector<RegionRecord> regions = RegionFinder(image).Records();
+  // An image may show a symbol and hardly anything else.
+  if (regions.empty()) regions.push_back({.rectangle = {0, 0, image.Width(), image.Height()}});
   std::vector<BarPlace> places;
-  const RegionFinder finder(image);
-  for (const RegionRecord& region : finder.Records()) {
+  for (const RegionRecord& region : regions) {
     const std::vector<Edge> edges = FindEdges(image, region.rectangle);
     for (const double angle : MainAngles(edges)) AddPlaces(edges, angle, places);
   }
