@@ -126,6 +126,7 @@ class SymbologyRenderer {
   Text displayText_, checkText_, supplementText_;
   std::optional<PlacedText> text_, topText_, bottomText_;
   bool dropsLongTexts_ = false;  // instead of breaking them into more than two lines
+  int leastWidth_ = 0;           // of the picture, with autoResize
 };
 
 }  // namespace korvo::generator

@@ -101,6 +101,7 @@ Rectangle SymbologyRenderer::TextArea(int top) const {
 
 std::optional<SymbologyRenderer::PlacedText> SymbologyRenderer::Place(
     TextView text, const text::Font& font) const {
+  if (font.Size() <= 0) return std::nullopt;
   const text::Font scaled = ScaleToPixels(font, settings_.resolution);
   auto lines = drawing::WrapLines(text, scaled, TextArea(0).width);
   if (lines.empty() || (dropsLongTexts_ && lines.size() > 2)) return std::nullopt;
@@ -136,7 +137,7 @@ bool SymbologyRenderer::WidenForWords() {
     if (!*text || (*text)->lines.lines.size() < 2) continue;
     widest = std::max(widest, WidestWholeWord((*text)->text, (*text)->lines.font));
   }
-  const int missing = ToInt(std::ceil(widest)) - TextArea(0).width;
+  const int missing = Round(std::ceil(widest)) - TextArea(0).width;
   if (missing <= 0) return false;
   metrics_.imageWidth += missing;
   metrics_.symbolX += missing / 2;
@@ -168,6 +169,9 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
   const float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
   m.symbolX = m.borderX + Round(left);
   m.imageWidth = Round(m.symbolWidth + 2 * m.borderX + left + right);
+  const int spare = std::max(leastWidth_ - m.imageWidth, 0);
+  m.symbolX += spare / 2;
+  m.imageWidth += spare;
 }
 
 // From the top down: caption, symbol, caption. In a picture of given height the symbol stands in
@@ -322,6 +326,10 @@ drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
   settings_.hasBorder = false;
   settings_.itf14BearerBars = 0;
   dropsLongTexts_ = true;
+  // Texts may take the whole width, but where the picture is turned askew.
+  if (std::fmod(settings_.rotate, 90.0f) == 0) {
+    leastWidth_ = std::fmod(settings_.rotate, 180.0f) == 0 ? target.width : target.height;
+  }
   ChooseModuleWidth(target);
 
   drawing::Bitmap picture(target.width, target.height);

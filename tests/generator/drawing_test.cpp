@@ -177,6 +177,29 @@ TEST(Drawing, RefusesPicturesBeyondTheLimits) {
   EXPECT_THROW(GenerateImage(settings), BarcodeException);
 }
 
+// How wide the QR Code is in a picture of the asked size, below this caption.
+int SymbolWidthBelow(TextView caption, float degrees) {
+  GeneratorSettings settings = Settings(u"https://example.com/a");
+  settings.symbology = SymbologyType::QR;
+  settings.topTextBlock.visible = true;
+  settings.topTextBlock.text = Text(caption);
+  settings.SetRotate(degrees);
+  settings.unit = GraphicsUnit::Pixel;
+  const Size size = degrees == 0 ? Size{400, 180} : Size{180, 400};
+  const auto pixels = GenerateRawPixels(settings, size);
+  const auto readings = peers::ReadZxing(ToGray(pixels.data(), size.width, size.height));
+  if (readings.size() != 1) return 0;
+  return std::abs(readings[0].corners[0].first - readings[0].corners[2].first);
+}
+
+TEST(Drawing, GivesTextsTheWholeWidthOfAnAskedSize) {
+  for (const float degrees : {0.0f, 90.0f}) {
+    const int width = SymbolWidthBelow(u"x", degrees);
+    EXPECT_GT(width, 100);
+    EXPECT_EQ(SymbolWidthBelow(u"Fragile, please handle with great care", degrees), width);
+  }
+}
+
 TEST(Drawing, FillsAnAskedSize) {
   std::mt19937 random(1);
   for (int i = 0; i < 60; ++i) {
