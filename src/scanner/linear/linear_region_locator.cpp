@@ -30,7 +30,7 @@ struct Edge {
   }
 };
 
-// Samples of a region, not on a grid that bars could hide from.
+// Samples of a region.
 std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
   const int left = std::max(region.x, 1), right = std::min(region.Right(), image.Width() - 1);
   const int top = std::max(region.y, 1), bottom = std::min(region.Bottom(), image.Height() - 1);
@@ -38,19 +38,22 @@ std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
   if (left >= right || top >= bottom) return edges;
   const double area = static_cast<double>(right - left) * (bottom - top);
   const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / kMostSamples))));
-  int shift = 0;
-  for (int y = top; y < bottom; y += step) {
-    const uint8_t *above = image.Row(y - 1), *row = image.Row(y), *below = image.Row(y + 1);
-    for (int x = left + shift % step; x < right; x += step) {
+  // Scattered places within the step: bars as far apart as the samples must not hide between them.
+  const auto scatter = [&](int i) { return static_cast<int>((i * 40503u & 0xFFFF) * step >> 16); };
+  for (int row = 0; top + row * step < bottom; ++row) {
+    for (int column = 0; left + column * step < right; ++column) {
+      const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
+      if (x >= right || y >= bottom) continue;
+      const uint8_t* p = image.Row(y) + x;
+      const uint8_t *above = p - image.Width(), *below = p + image.Width();
       // These weights (Scharr's) are as good at all angles.
-      const int down = below[x + 1] - above[x - 1], up = above[x + 1] - below[x - 1];
-      const int dx = 3 * (down + up) + 10 * (row[x + 1] - row[x - 1]);
-      const int dy = 3 * (down - up) + 10 * (below[x] - above[x]);
+      const int down = below[1] - above[-1], up = above[1] - below[-1];
+      const int dx = 3 * (down + up) + 10 * (p[1] - p[-1]);
+      const int dy = 3 * (down - up) + 10 * (below[0] - above[0]);
       if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
       edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
                        static_cast<float>(dy)});
     }
-    shift += 7;
   }
   return edges;
 }
