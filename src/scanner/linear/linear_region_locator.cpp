@@ -130,12 +130,16 @@ double Slope(const Values& x, const Values& y) {
 void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlace>& places) {
   const double c = std::cos(angle), s = std::sin(angle);
   Values along, across;
+  double total = 0, alongBars = 0;
   for (const Edge& edge : edges) {
+    const double off = edge.dx * c + edge.dy * s;
+    total += edge.dx * edge.dx + edge.dy * edge.dy;
+    alongBars += off * off;
     if (!edge.HasDirection(c, s, 5 * kPi / kBins)) continue;
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
-  const double share = static_cast<double>(along.size()) / static_cast<double>(edges.size());
+  const double share = 1 - alongBars / total;
   const double slant = Slope(across, along);
   Values slanted = along;
   for (size_t i = 0; i < along.size(); ++i) slanted[i] -= slant * across[i];

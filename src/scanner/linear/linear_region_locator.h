@@ -8,7 +8,7 @@ namespace korvo::scanner {
 
 // A box whose length runs along the bars. It holds the bars, but hardly the quiet zones.
 struct BarPlace : OrientedBox {
-  double share = 1;  // of the edges around that are bars'
+  double share = 1;  // of all change in the grey that is across the bars; noise has half of it
   // How much further along it lies for each pixel across; its own positions along are those at 0
   // across. A camera that looks from aside, and pixels that are not square, slant symbols.
   double slant = 0;

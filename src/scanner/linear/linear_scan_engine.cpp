@@ -19,6 +19,8 @@ constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 constexpr float kMostDrift = 0.25f;
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
 constexpr float kLeastModule = 1.15f * ScanLine::kPartsOfPixel;
+// A guard has one bar more than spaces, or one fewer, so that ink spread changes its size, too.
+constexpr float kMostGuardDrift = 0.35f;
 
 // Two widths make symbols of many things. How much the elements of a symbol may be off on average,
 // in squared modules: few elements must be right, many may be worn.
@@ -94,7 +96,8 @@ class ModuleReading : public Reading {
     if (!HasElements(count)) return std::nullopt;
     const int width = line_.Offset(position_ + count) - line_.Offset(position_);
     const float size = static_cast<float>(width) / part.ModuleCount();
-    if (size < kLeastModule || (module_ > 0 && std::abs(size - module_) > kMostDrift * module_)) {
+    const float drift = count % 2 == 0 ? kMostDrift : kMostGuardDrift;
+    if (size < kLeastModule || (module_ > 0 && std::abs(size - module_) > drift * module_)) {
       return std::nullopt;
     }
     Measured measured;
@@ -297,7 +300,7 @@ class ProfileScan {
   // Blur swallows narrow elements but makes no new ones, noise makes few.
   static constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
   // Narrow bars in a row may look like a light element of their own.
-  static constexpr float kWidestSpace = 9;
+  static constexpr float kWidestSpace = 16;
   static constexpr float kQuiet = 0.8f;
 
   // A quiet zone is wider than all spaces within the symbol.

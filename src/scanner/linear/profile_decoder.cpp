@@ -19,9 +19,11 @@ constexpr int kLanes = 8, kMostPatterns = 128, kMostSamples = 64;
 constexpr std::array kBlurs = {0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.1f};  // in modules
 constexpr double kLeastContrast = 4;
 constexpr float kMostSpread = 0.35f;
-// Most places are none: a look at the first characters tells.
-constexpr size_t kFirstSlots = 4;
-constexpr float kMostFirstError = 0.25f;
+// Most places are none: a look at a few characters at both ends tells.
+constexpr size_t kSlotsOfEnd = 3;
+constexpr float kMostErrorOfEnd = 0.27f, kMostErrorOfEnds = 0.25f;
+// How many modules the middle lies off on a tilted or curved label.
+constexpr std::array kBends = {0.f, 1.f, -1.f};
 // Of the drawing, as a part of the contrast; and how much worse it must get with the next best
 // character, in squared errors. Chance gives values up to about 15.
 constexpr float kMostError = 0.14f, kLeastLead = 25;
@@ -166,29 +168,54 @@ class Drawing {
     ChooseBlur();
   }
 
-  // Up to the end of so many slots, the blurred end itself left out.
-  float Error(size_t slots) const {
-    const int last = slots == slots_.size() ? count_ : slots_[slots].firstModule * kSteps;
-    return std::sqrt(SquaredError(drawn_, last) / last);
+  void ChooseBlur() {
+    std::vector<float> other(count_);
+    float best = std::numeric_limits<float>::max();
+    const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
+    for (size_t blur = first; blur <= last; ++blur) {
+      Draw(blur, other);
+      const float error = SquaredError(other, 0, count_);
+      if (error >= best) continue;
+      best = error;
+      blur_ = blur;
+      drawn_ = other;
+    }
+  }
+
+  // Moves the whole symbol only.
+  void Shift() {
+    LeastSquares<1> fit;
+    for (int i = 0; i < count_; ++i) fit.Add({Change(i)}, ink_[i] - drawn_[i]);
+    place_[0] -= std::clamp(fit.Solve()[0], -0.5, 0.5) * place_[1];
+    picture_.Resample(place_, -kReach, kSteps, grey_);
+    MeasureInk();
+  }
+  double Begin() const { return place_[0]; }
+
+  // The ends belong to the neighbours, too.
+  float Error() const {
+    const int margin = kReach * kSteps;
+    return std::sqrt(SquaredError(drawn_, margin, count_ - margin) / (count_ - 2 * margin));
   }
   float LeastLead() const { return leastLead_; }
   BarPattern Pattern(size_t slot) const { return slots_[slot].part->Patterns()[chosen_[slot]]; }
 
  private:
+  int FirstModule(size_t slot) const { return slots_[slot].firstModule - slots_[0].firstModule; }
   const BlurredPart& Part(size_t slot, size_t blur) const { return (*drawings_[slot])[blur]; }
 
   void Draw(size_t blur, std::vector<float>& target) const {
     std::ranges::fill(target, 0.f);
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const float* ink = Part(slot, blur).Ink(chosen_[slot]);
-      float* first = target.data() + slots_[slot].firstModule * kSteps;
+      float* first = target.data() + FirstModule(slot) * kSteps;
       for (int i = 0; i < Part(slot, blur).length; ++i) first[i] += ink[i];
     }
   }
 
   bool Choose(size_t slot) {
     const BlurredPart& part = Part(slot, blur_);
-    const int first = slots_[slot].firstModule * kSteps;
+    const int first = FirstModule(slot) * kSteps;
     // What the picture has here besides the other characters.
     float wanted[kMostSamples], products[kMostPatterns];
     const float* own = part.Ink(chosen_[slot]);
@@ -256,23 +283,9 @@ class Drawing {
     spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
   }
 
-  void ChooseBlur() {
-    std::vector<float> other(count_);
-    float best = std::numeric_limits<float>::max();
-    const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
-    for (size_t blur = first; blur <= last; ++blur) {
-      Draw(blur, other);
-      const float error = SquaredError(other, count_);
-      if (error >= best) continue;
-      best = error;
-      blur_ = blur;
-      drawn_ = other;
-    }
-  }
-
-  float SquaredError(const std::vector<float>& drawn, int last) const {
+  float SquaredError(const std::vector<float>& drawn, int first, int last) const {
     float sum = 0;
-    for (int i = 0; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+    for (int i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
     return sum;
   }
 
@@ -334,18 +347,65 @@ void ProfileDecoder::Resample(const Place& place, int firstModule, int steps,
   }
 }
 
+namespace {
+
+// From `begin` to `end`, the middle so many modules off.
+ProfileDecoder::Place Bent(double begin, double end, int modules, float bend) {
+  const double size = (end - begin) / modules, square = -4 * bend * size / modules / modules;
+  return {begin, size - square * modules, square};
+}
+
+// The same place counted from another module.
+ProfileDecoder::Place Moved(const ProfileDecoder::Place& p, int module) {
+  return {p[0] + module * (p[1] + module * p[2]), p[1] + 2 * module * p[2], p[2]};
+}
+
+// The first or the last characters alone. Where they are off already, the rest needs no look.
+struct End {
+  float error;
+  double shift;  // where they lie, in pixels from where they were looked for
+
+  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules,
+      const ProfileDecoder::Place& place) {
+    Drawing drawing(picture, slots, modules, place);
+    for (int i = 0; i < 2; ++i) {
+      drawing.ChooseCharacters(slots.size());
+      drawing.Shift();
+      drawing.ChooseBlur();
+    }
+    drawing.ChooseCharacters(slots.size());
+    error = drawing.Error();
+    shift = drawing.Begin() - place[0];
+  }
+};
+
+}  // namespace
+
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(std::span<const SymbolSlot> slots,
                                                               int modules, double begin,
                                                               double end) const {
   if (sums_.size() < 3 || end <= begin) return std::nullopt;
-  Drawing drawing(*this, slots, modules, {begin, (end - begin) / modules, 0});
-  const size_t some = std::min(kFirstSlots, slots.size());
-  for (int i = 0; i < 2; ++i) drawing.ChooseCharacters(some);
-  if (drawing.Error(some - 1) > kMostFirstError) return std::nullopt;
+  const size_t some = std::min(kSlotsOfEnd, slots.size() - 1);
+  const int head = slots[some].firstModule, tail = slots[slots.size() - some].firstModule;
+  for (const float bend : kBends) {
+    const Place place = Bent(begin, end, modules, bend);
+    const End first(*this, slots.first(some), head, place);
+    if (first.error > kMostErrorOfEnd) continue;
+    const End last(*this, slots.last(some), modules - tail, Moved(place, tail));
+    if (std::hypot(first.error, last.error) > kMostErrorOfEnds) continue;
+    const Place better = Bent(begin + first.shift, end + last.shift, modules, bend);
+    if (auto reading = Read(slots, modules, better)) return reading;
+  }
+  return std::nullopt;
+}
+
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(std::span<const SymbolSlot> slots,
+                                                            int modules, const Place& place) const {
+  Drawing drawing(*this, slots, modules, place);
   for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(slots.size()); ++i) {
     drawing.FitToPicture();
   }
-  Reading reading{.patterns = {}, .error = drawing.Error(slots.size())};
+  Reading reading{.patterns = {}, .error = drawing.Error()};
   const float lead = drawing.LeastLead() / (reading.error * reading.error);
   if (reading.error > kMostError || lead < kLeastLead) return std::nullopt;
   for (size_t slot = 0; slot < slots.size(); ++slot) {

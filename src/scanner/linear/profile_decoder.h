@@ -39,6 +39,8 @@ class ProfileDecoder {
   void Resample(const Place& place, int firstModule, int steps, std::span<float> values) const;
 
  private:
+  std::optional<Reading> Read(std::span<const SymbolSlot> slots, int modules,
+                              const Place& place) const;
   float Mean(double from, double to) const;
   float Interpolate(double at) const;
 

@@ -11,9 +11,11 @@ namespace {
 
 constexpr int kMostStrips = 63;
 constexpr double kLeastHeight = 4;
+// High enough to quiet noise, low enough for bars that lean.
 constexpr int kBlurredStrips = 3;
+constexpr double kBlurredHeight = 8;
 // Text and matrix symbols have edges in two directions.
-constexpr double kClearShare = 0.5;
+constexpr double kClearShare = 0.7;
 
 // From where the line begins and round, the line itself running to the right.
 std::array<PointD, 4> CornersOf(const BarPlace& strip) {
@@ -50,13 +52,13 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 bool StripScanner::Scan(const BarPlace& place, int number) {
   if (ScanClosely(place, number)) return true;
   if (secondPassReaders_.IsEmpty() || place.share < kClearShare) return false;
-  // Blurred bars are the better for a high strip.
   context_.secondPass = true;
   bool found = false;
-  const double height = place.Length() / kBlurredStrips;
+  const double height = std::min(place.Length() / kBlurredStrips, kBlurredHeight);
   for (int i = 0; i < kBlurredStrips && !context_.IsTimedOut(); ++i) {
-    found |= groups_.IsProved(
-        ScanStrip(place, place.alongMin + i * height, height, number, ScanLine::kClear));
+    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips * place.Length();
+    const double contrast = i % 2 == 0 ? ScanLine::kClear : ScanLine::kFaint;
+    found |= groups_.IsProved(ScanStrip(place, middle - height / 2, height, number, contrast));
   }
   context_.secondPass = false;
   return found;
