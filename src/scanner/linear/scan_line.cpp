@@ -61,10 +61,29 @@ double Noise(std::span<const uint8_t> samples) {
   return (level == 0 ? part / 2 : level - 0.5 + part) * 5 / 2.45;
 }
 
+// Where the paper beside a bar begins, coming from the bar's darkest sample. That is the crest at
+// `light`, but for a glare further away: the paper before it is darker, and evenly so for a while.
+int LightBeside(std::span<const uint8_t> samples, int dark, int light) {
+  const int step = light > dark ? 1 : -1, way = std::abs(light - dark);
+  const auto rise = [&](int i) { return samples[dark + i * step] - samples[dark]; };
+  for (int i = 1; 6 * i < way && 3 * rise(i) < 2 * rise(way); ++i) {
+    const auto isEven = [&](int times) {
+      return 4 * std::abs(rise(times * i) - rise(i)) < rise(i);
+    };
+    if (8 * rise(i) > rise(way) && isEven(2) && isEven(4) && isEven(6)) return dark + 2 * i * step;
+  }
+  return light;
+}
+
 // Where the samples pass halfway from the crest at `from` to the trough at `to`, or back.
 int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
-  const int level = samples[from] + samples[to];  // doubled
   const bool falling = samples[from] > samples[to];
+  if (falling) {
+    from = LightBeside(samples, to, from);
+  } else {
+    to = LightBeside(samples, from, to);
+  }
+  const int level = samples[from] + samples[to];  // doubled
   int i = from;
   while (falling ? 2 * samples[i + 1] > level : 2 * samples[i + 1] < level) ++i;
   constexpr int kUnit = ScanLine::kPartsOfPixel;
