@@ -290,8 +290,10 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
   if (text_) {
     const SizeF size = canvas.MeasureText(supplementText_);
     const PointF position{left + (width - size.width) / 2, top > 0 ? text_->top : 0.0f};
-    // On low bars the digits would leave nothing to scan.
-    const bool hasRoom = top > 0 || 2 * size.height <= metrics_.barsBottom;
+    // Above the bars the text of the symbol may need the place; on low bars the digits would leave
+    // nothing to scan.
+    const bool hasRoom = top > 0 ? text_->lines.Width() <= metrics_.mainWidth
+                                 : 2 * size.height <= metrics_.barsBottom;
     if (hasRoom) canvas.DrawText(supplementText_, position);
     if (hasRoom && top == 0) top = Round(size.height);
   }

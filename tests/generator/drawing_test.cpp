@@ -154,6 +154,22 @@ TEST(Drawing, KeepsTheSupplementAwayFromTheSymbol) {
   EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), "5901234123457");
 }
 
+TEST(Drawing, DrawsNoSupplementDigitsOverTheNumber) {
+  GeneratorSettings settings = Settings(u"590123412345");
+  settings.symbology = SymbologyType::EAN13;
+  settings.SetResolution({300, 300});
+  settings.unit = GraphicsUnit::Pixel;
+  settings.SetX(1);  // so narrow that the number stands above the supplement, too
+  settings.textPosition = TextPosition::Above;
+  const auto textBand = [&](TextView supplement) {
+    settings.supData = Text(supplement);
+    const drawing::Bitmap image = GenerateImage(settings);
+    const uint8_t* top = image.Pixels().Row(0);
+    return std::vector<uint8_t>(top, image.Pixels().Row(30));
+  };
+  EXPECT_EQ(textBand(u"11"), textBand(u"38"));
+}
+
 TEST(Drawing, GrowsUntilWordsStayWhole) {
   GeneratorSettings settings = Settings(u"12");
   settings.symbology = SymbologyType::DataMatrix;
