@@ -22,8 +22,6 @@ constexpr float kMostSpread = 0.35f;
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kSlotsOfEnd = 3;
 constexpr float kMostErrorOfEnd = 0.27f, kMostErrorOfEnds = 0.25f;
-// How many modules the middle lies off on a tilted or curved label.
-constexpr std::array kBends = {0.f, 1.f, -1.f};
 // Of the drawing, as a part of the contrast; and how much worse it must get with the next best
 // character, in squared errors. Chance gives values up to about 15.
 constexpr float kMostError = 0.14f, kLeastLead = 25;
@@ -182,15 +180,20 @@ class Drawing {
     }
   }
 
-  // Moves the whole symbol only.
-  void Shift() {
-    LeastSquares<1> fit;
-    for (int i = 0; i < count_; ++i) fit.Add({Change(i)}, ink_[i] - drawn_[i]);
-    place_[0] -= std::clamp(fit.Solve()[0], -0.5, 0.5) * place_[1];
+  // Moves and stretches the symbol, but does not bend it.
+  void FitEnds() {
+    LeastSquares<2> fit;
+    for (int i = 0; i < count_; ++i) {
+      fit.Add({Change(i), Change(i) * ModuleAt(i)}, ink_[i] - drawn_[i]);
+    }
+    const auto [shift, stretch] = fit.Solve();
+    const double size = place_[1];
+    place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
+    place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
     picture_.Resample(place_, -kReach, kSteps, grey_);
     MeasureInk();
   }
-  double Begin() const { return place_[0]; }
+  const ProfileDecoder::Place& Place() const { return place_; }
 
   // The ends belong to the neighbours, too.
   float Error() const {
@@ -250,6 +253,7 @@ class Drawing {
   }
   float Slope(int i) const { return std::abs(Change(i)); }
 
+  static float ModuleAt(int i) { return static_cast<float>(i) / kSteps - kReach; }
   // -0.5 to 0.5 along the symbol.
   float Along(int i) const { return static_cast<float>(i) / count_ - 0.5f; }
 
@@ -274,7 +278,7 @@ class Drawing {
   void FitPlace() {
     LeastSquares<4> fit;
     for (int i = 1; i + 1 < count_; ++i) {
-      const float change = Change(i), module = static_cast<float>(i) / kSteps - kReach;
+      const float change = Change(i), module = ModuleAt(i);
       fit.Add({change, change * module, change * module * module, Slope(i)}, ink_[i] - drawn_[i]);
     }
     const auto shift = fit.Solve();
@@ -305,12 +309,15 @@ class Drawing {
 }  // namespace
 
 ProfileDecoder::ProfileDecoder(std::span<const uint8_t> samples) : sums_{0} {
+  if (samples.empty()) return;
+  padded_.assign(kPadding, samples.front());
+  padded_.insert(padded_.end(), samples.begin(), samples.end());
+  padded_.insert(padded_.end(), kPadding, samples.back());
   for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
 }
 
 float ProfileDecoder::Mean(double from, double to) const {
   const auto sum = [this](double at) {
-    // Beyond its ends the line goes on as it ends.
     const double last = static_cast<double>(sums_.size()) - 1;
     if (at <= 0) return at * sums_[1];
     if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[sums_.size() - 2]);
@@ -321,15 +328,12 @@ float ProfileDecoder::Mean(double from, double to) const {
 }
 
 float ProfileDecoder::Interpolate(double at) const {
-  const int last = static_cast<int>(sums_.size()) - 2;
-  const double floor = std::floor(at), t = at - floor;
-  const auto sample = [&](int offset) {
-    const int i = std::clamp(static_cast<int>(floor) + offset, 0, last);
-    return sums_[i + 1] - sums_[i];
-  };
-  const double a = sample(-1), b = sample(0), c = sample(1), d = sample(2);
-  return static_cast<float>(
-      b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2);
+  const double last = static_cast<double>(padded_.size()) - kPadding;
+  const auto place = static_cast<float>(std::clamp(at + kPadding, 1.0, last));
+  const int i = static_cast<int>(place);
+  const float t = place - static_cast<float>(i);
+  const float *s = &padded_[i], a = s[-1], b = s[0], c = s[1], d = s[2];
+  return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
 }
 
 void ProfileDecoder::Resample(const Place& place, int firstModule, int steps,
@@ -349,33 +353,22 @@ void ProfileDecoder::Resample(const Place& place, int firstModule, int steps,
 
 namespace {
 
-// From `begin` to `end`, the middle so many modules off.
-ProfileDecoder::Place Bent(double begin, double end, int modules, float bend) {
-  const double size = (end - begin) / modules, square = -4 * bend * size / modules / modules;
-  return {begin, size - square * modules, square};
-}
-
-// The same place counted from another module.
-ProfileDecoder::Place Moved(const ProfileDecoder::Place& p, int module) {
-  return {p[0] + module * (p[1] + module * p[2]), p[1] + 2 * module * p[2], p[2]};
-}
-
 // The first or the last characters alone. Where they are off already, the rest needs no look.
 struct End {
   float error;
-  double shift;  // where they lie, in pixels from where they were looked for
+  ProfileDecoder::Place place;  // where they really lie
 
-  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules,
-      const ProfileDecoder::Place& place) {
-    Drawing drawing(picture, slots, modules, place);
+  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules, double begin,
+      double size) {
+    Drawing drawing(picture, slots, modules, {begin, size, 0});
     for (int i = 0; i < 2; ++i) {
       drawing.ChooseCharacters(slots.size());
-      drawing.Shift();
+      drawing.FitEnds();
       drawing.ChooseBlur();
     }
     drawing.ChooseCharacters(slots.size());
     error = drawing.Error();
-    shift = drawing.Begin() - place[0];
+    place = drawing.Place();
   }
 };
 
@@ -384,19 +377,20 @@ struct End {
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(std::span<const SymbolSlot> slots,
                                                               int modules, double begin,
                                                               double end) const {
-  if (sums_.size() < 3 || end <= begin) return std::nullopt;
+  if (padded_.empty() || end <= begin) return std::nullopt;
   const size_t some = std::min(kSlotsOfEnd, slots.size() - 1);
   const int head = slots[some].firstModule, tail = slots[slots.size() - some].firstModule;
-  for (const float bend : kBends) {
-    const Place place = Bent(begin, end, modules, bend);
-    const End first(*this, slots.first(some), head, place);
-    if (first.error > kMostErrorOfEnd) continue;
-    const End last(*this, slots.last(some), modules - tail, Moved(place, tail));
-    if (std::hypot(first.error, last.error) > kMostErrorOfEnds) continue;
-    const Place better = Bent(begin + first.shift, end + last.shift, modules, bend);
-    if (auto reading = Read(slots, modules, better)) return reading;
-  }
-  return std::nullopt;
+  const double size = (end - begin) / modules;
+  const End first(*this, slots.first(some), head, begin, size);
+  if (first.error > kMostErrorOfEnd) return std::nullopt;
+  const End last(*this, slots.last(some), modules - tail, begin + tail * size, size);
+  if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
+
+  // On a tilted or curved label the modules of one end are larger than those of the other.
+  begin = first.place[0];
+  end = last.place[0] + (modules - tail) * last.place[1];
+  const double square = (last.place[1] - first.place[1]) / (2 * modules);
+  return Read(slots, modules, {begin, (end - begin) / modules - square * modules, square});
 }
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(std::span<const SymbolSlot> slots,

@@ -41,9 +41,12 @@ class ProfileDecoder {
  private:
   std::optional<Reading> Read(std::span<const SymbolSlot> slots, int modules,
                               const Place& place) const;
+  // The line goes on beyond its ends as it ends.
   float Mean(double from, double to) const;
   float Interpolate(double at) const;
 
+  static constexpr int kPadding = 3;  // samples that repeat the first and the last
+  std::vector<float> padded_;
   std::vector<double> sums_;  // of all samples before each
 };
 
