@@ -4,6 +4,7 @@
 
 #include "generator/pattern.h"
 #include "symbology/element_patterns.h"
+#include "symbology/gs1.h"
 #include "symbology/text_filter.h"
 
 namespace korvo::generator {
@@ -90,10 +91,7 @@ Text ItalianPost25Renderer::ComposeText(const Text& data, const Text& checkText)
 }
 
 Text Itf14Renderer::ValidateData(const Text& text) const {
-  Text digits = DigitsOnly(text);
-  // Typed in full, with its application identifier.
-  if (digits.size() > 14 && digits.starts_with(u"01")) digits.erase(0, 2);
-  return FitDigits(digits, 13);
+  return FitDigits(symbology::GtinDigits(text), 13);
 }
 
 Text Itf14Renderer::ComposeText(const Text& data, const Text& checkText) const {

@@ -7,6 +7,7 @@
 #include "generator/pattern.h"
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
+#include "symbology/gs1.h"
 #include "symbology/text_filter.h"
 #include "symbology/upce.h"
 
@@ -21,7 +22,7 @@ Text FitDigits(TextView text, size_t length) {
 
 // Any of these numbers may also be written with 14 digits: zeros in front of it go.
 Text FitNumber(TextView text, size_t length) {
-  Text digits = DigitsOnly(text);
+  Text digits = symbology::GtinDigits(text);
   const size_t surplus = digits.size() - std::min(digits.size(), length + 1);
   digits.erase(0, std::min(surplus, digits.find_first_not_of(u'0')));
   return FitDigits(digits, length);

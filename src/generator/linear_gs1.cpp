@@ -36,9 +36,7 @@ std::string Ean128Renderer::Encode(const Text& text) {
 }
 
 Text Ean14Renderer::ValidateData(const Text& text) const {
-  Text digits = DigitsOnly(text);
-  if (digits.size() > 14 && digits.starts_with(u"01")) digits.erase(0, 2);
-  return FilterAndFit(digits, kDigits, 13, Pad::Right);
+  return FilterAndFit(symbology::GtinDigits(text), kDigits, 13, Pad::Right);
 }
 
 std::string Ean14Renderer::Encode(const Text& text) {

@@ -131,6 +131,12 @@ bool Gs1NeedsSeparator(TextView element) {
            start == 41);
 }
 
+Text GtinDigits(TextView text) {
+  Text digits = DigitsOnly(text);
+  if (digits.size() > 14 && digits.starts_with(u"01")) digits.erase(0, 2);
+  return digits;
+}
+
 std::vector<Gs1Element> SplitGs1Elements(TextView text) {
   std::vector<Gs1Element> elements;
   while (!text.empty()) {

@@ -20,6 +20,9 @@ size_t Gs1IdentifierLength(TextView data);
 // Whether an element, written without brackets, needs a separator before the next one.
 bool Gs1NeedsSeparator(TextView element);
 
+// The digits of a trade item number; of more than 14 the identifier 01 in front goes.
+Text GtinDigits(TextView text);
+
 struct Gs1Element {
   Text identifier, data;
 };
