@@ -84,6 +84,13 @@ void SymbologyRenderer::ComputeBorderPixels() {
 
 void SymbologyRenderer::ComputeSizes() {
   metrics_ = {};
+  if (!settings_.autoResize) {
+    const float dpiX = settings_.resolution.dpiX, dpiY = settings_.resolution.dpiY;
+    metrics_.imageWidth =
+        std::min(Round(ToPixels(settings_.unit, dpiX, settings_.imageWidth)), kMaxAskedSide);
+    metrics_.imageHeight =
+        std::min(Round(ToPixels(settings_.unit, dpiY, settings_.imageHeight)), kMaxAskedSide);
+  }
   ComputeModuleWidthPixels();
   metrics_.moduleWidth = std::clamp(metrics_.moduleWidth, 1, kMaxLength);
   const int ratio = std::clamp(ToInt(settings_.wideNarrowRatio + 0.5), 2, 10);
@@ -159,8 +166,6 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
   }
   const int quietZone = QuietZone();
   if (!settings_.autoResize) {
-    const float asked = ToPixels(settings_.unit, settings_.resolution.dpiX, settings_.imageWidth);
-    m.imageWidth = std::min(Round(asked), kMaxAskedSide);
     if (m.symbolWidth + 2 * quietZone > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
     m.symbolX = (m.imageWidth - m.symbolWidth) / 2;
     return;
@@ -193,8 +198,6 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
     below = std::max<float>(VerticalPixels(settings_.margins.bottom), quietZone);
     m.imageHeight = Round(fixedHeight + barsHeight + above + below);
   } else {
-    const float asked = ToPixels(settings_.unit, settings_.resolution.dpiY, settings_.imageHeight);
-    m.imageHeight = std::min(Round(asked), kMaxAskedSide);
     const int room = ToInt(m.imageHeight - fixedHeight - 2 * quietZone);
     if (barsHeight > room) {
       if (room < 1 || !IsLinear(pattern_)) ThrowDoesNotFit();
@@ -360,7 +363,7 @@ void SymbologyRenderer::ChooseModuleWidth(Size target) {
 }
 
 void SymbologyRenderer::ThrowDoesNotFit() const {
-  throw BarcodeException("The symbol does not fit into " +
+  throw BarcodeException("The symbol and what must stay clear around it do not fit into " +
                          Describe({metrics_.imageWidth, metrics_.imageHeight}) + ".");
 }
 

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <random>
 
@@ -110,7 +110,8 @@ TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
   settings.SetImageHeight(12);  // lower than the bars: they are cut, the text stays
   EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
   settings.SetImageWidth(60);
-  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+  EXPECT_THAT([&] { GenerateImage(settings); },
+              testing::ThrowsMessage<BarcodeException>(testing::HasSubstr("227 x 45 pixels")));
 }
 
 // A border too near makes a symbol unreadable, so the picture grows or is refused.
