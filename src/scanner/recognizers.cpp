@@ -8,9 +8,10 @@
 namespace korvo::scanner {
 namespace {
 
+// Matrix symbols are full of bars: who finds them first spares the others the trouble.
 constexpr Recognizer kRecognizers[] = {
-    {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
     {ReadTypeMask::kQr, QrRecognizer::Process},
+    {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
     {ReadTypeMask::kPostal, PostalRecognizer::Process, true},  // looks beside what others read
 };
 

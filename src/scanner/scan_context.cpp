@@ -52,4 +52,25 @@ int ScanContext::SampleThreshold(std::span<const uint8_t> samples) {
   return OtsuBin(histogram).value_or(1) + 1;
 }
 
+void ScanContext::Cover(std::span<const Point> corners) {
+  if (corners.empty()) return;
+  const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
+  for (int y = std::max(top.y, 0); y <= std::min(bottom.y, Height() - 1); ++y) {
+    double left = Width(), right = -1;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const Point a = corners[i], b = corners[(i + 1) % corners.size()];
+      if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
+      const double share = a.y == b.y ? 0 : double(y - a.y) / (b.y - a.y);
+      const double x = a.x + share * (b.x - a.x);
+      left = std::min({left, x, a.y == b.y ? double(b.x) : x});
+      right = std::max({right, x, a.y == b.y ? double(b.x) : x});
+    }
+    // The symbol's edge is as dark as the symbol.
+    constexpr int kEdge = 2;
+    const int first = std::clamp(ToInt(left) - kEdge, 0, Width());
+    const int last = std::clamp(ToInt(right) + kEdge + 1, first, Width());
+    std::fill(gray_.Row(y) + first, gray_.Row(y) + last, uint8_t{255});
+  }
+}
+
 }  // namespace korvo::scanner

@@ -36,6 +36,10 @@ class ScanContext {
   int Width() const { return gray_.Width(); }
   int Height() const { return gray_.Height(); }
 
+  // Whites out the area between some corners, so that nobody looks for bars in a symbol that was
+  // read already.
+  void Cover(std::span<const Point> corners);
+
   // Outside the image everything is white.
   int PixelAt(int x, int y) const { return gray_.GetPixel(x, y); }
   // Between the four pixels around (x, y).

@@ -1,11 +1,13 @@
 #include "scanner/scan_pipeline.h"
 
+#include <algorithm>
 #include <string>
 
 #include "common/errors.h"
 #include "scanner/failures.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/preprocessing_stages.h"
+#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 
@@ -30,10 +32,19 @@ void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   for (const ScanStage stage : recognition_) {
     if (context.IsTimedOut()) break;
+    const size_t known = context.Results().size();
     failures.Guard([&] { stage(context); });
+    for (size_t i = known; i < context.Results().size(); ++i) {
+      const DecodeResult& result = context.Results()[i];
+      if (Contains(result.readType, ReadTypeMask::kQr)) context.Cover(result.points);
+    }
   }
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::Process(context);
+  // Callers get linear symbols first, in whatever order it was quickest to look for them.
+  std::ranges::stable_partition(context.Results(), [](const DecodeResult& result) {
+    return ReadTypeMask::IsLinear(result.readType);
+  });
 }
 
 }  // namespace korvo::scanner

@@ -50,12 +50,15 @@ constexpr Journey kJourneys[] = {
     {KORVO_ROYAL_MAIL_4_STATE, "BX11LT1A", "BX11LT1A"},
 };
 
+// Plain, then in a border.
 TEST(ThereAndBack, EveryTypeReadsWhatItDraws) {
-  for (const Journey& journey : kJourneys) {
+  for (size_t i = 0; i < 2 * std::size(kJourneys); ++i) {
+    const Journey& journey = kJourneys[i / 2];
     Error error;
     const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
     BarcodeSettings_set_Type(settings, journey.type, error);
     BarcodeSettings_set_Data(settings, journey.data, error);
+    BarcodeSettings_set_HasBorder(settings, static_cast<uint8_t>(i % 2), error);
     const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error);
     const IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, error);
     const auto* bytes = reinterpret_cast<const uint8_t*>(png.data[0]);

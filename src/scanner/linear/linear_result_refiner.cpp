@@ -203,8 +203,9 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result) {
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result);
   if (!Contains(result.readType, kUnproved)) return false;
   if (result.VoteCount() < 2) return true;
-  // About the width of a narrow element, by the characters between them.
-  const double narrow = 1 / (8.0 * static_cast<double>(result.Text().size()) + 10);
+  // About the width of a narrow element, by the characters between them and the guards.
+  const double modules = Contains(result.readType, Code39Standard | Code39Extended) ? 13 : 8;
+  const double narrow = 1 / (modules * static_cast<double>(result.Text().size() + 1.5));
   Surroundings around(image, result);
   return !around.IsLightBeside(5 * narrow) ||
          (Contains(result.readType, kWeakGuards) && !around.Shows(3.5 * narrow));

@@ -181,7 +181,8 @@ DecodeResultList PostalRecognizer::Run(ScanContext& context) {
   RowSearch search(context, 1);
   DecodeResultList results = search.Run(GrayFilters::BlockThreshold(gray));
   const bool isSmall = std::max(gray.Width(), gray.Height()) <= kMostEnlargedSide;
-  if (!results.empty() || !search.SawTinyBars() || !isSmall) return results;
+  const bool isDone = !results.empty() || !context.Results().empty();
+  if (isDone || !search.SawTinyBars() || !isSmall) return results;
   // Between the pixels there is more to see.
   constexpr int kScale = 2;
   results = RowSearch(context, kScale)
