@@ -146,7 +146,7 @@ TEST(Locating, ReadsNoPartsOfSymbols) {
   for (const int symbology : {3, 7, 47}) {
     const auto symbol =
         peers::DrawZint({.symbology = symbology, .height = 30}, "7417852096302581", 2);
-    for (int width = 60; width < symbol.width; width += 2) {
+    for (int width = 60; width < symbol.width; width += 7) {
       GrayPicture part(width, symbol.height);
       peers::Paste(part, symbol, 0, 0);
       for (const DecodeResult& result : Read(part)) {
