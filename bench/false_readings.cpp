@@ -1,7 +1,8 @@
 // false_readings nothing|damaged|photographs COUNT [SEED] [FOLDER]: looks for texts that are not
 // there, and for pictures that take long. `nothing` scans pictures without symbols, `damaged`
-// symbols of zint that are partly covered, cut or smeared, `photographs` pieces of the pictures in
-// FOLDER. Prints each wrong text with its seed; SAVE=folder in the environment keeps the pictures.
+// symbols of zint that are partly covered, cut or smeared (any few bars make a Pharmacode),
+// `photographs` pieces of the pictures in FOLDER. Prints each wrong text with its seed; SAVE=folder
+// in the environment keeps the pictures.
 
 #include <algorithm>
 #include <chrono>
@@ -44,6 +45,14 @@ struct Found {
   bool operator<(const Found& other) const { return text < other.text; }
 };
 
+void Save(const GrayPicture& picture, const std::string& name) {
+  const char* folder = std::getenv("SAVE");
+  if (!folder) return;
+  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
+  file << "P5 " << picture.width << " " << picture.height << " 255\n";
+  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
+}
+
 std::set<Found> Scan(const GrayPicture& picture, const char* what) {
   std::set<Found> found;
   const auto start = std::chrono::steady_clock::now();
@@ -62,16 +71,9 @@ std::set<Found> Scan(const GrayPicture& picture, const char* what) {
   const double megapixels = std::max(1.0, picture.pixels.size() / 1e6);
   if (time.count() > kSlowSeconds * megapixels) {
     std::printf("%s: %.1f s for %d x %d\n", what, time.count(), picture.width, picture.height);
+    Save(picture, std::string("slow ") + what);
   }
   return found;
-}
-
-void Save(const GrayPicture& picture, const std::string& name) {
-  const char* folder = std::getenv("SAVE");
-  if (!folder) return;
-  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
-  file << "P5 " << picture.width << " " << picture.height << " 255\n";
-  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
 }
 
 void Fill(GrayPicture& page, int x, int y, int width, int height, int shade) {
@@ -179,16 +181,36 @@ struct Symbol {
 };
 
 constexpr Symbol kSymbols[] = {
-    {"Code 11", 1, -10},     {"Standard 2 of 5", 2, -10}, {"Interleaved 2 of 5", 3, -10},
-    {"IATA 2 of 5", 4, -10}, {"Code 39", 8, 0},           {"EAN-13", 13, 12},
-    {"EAN-8", 13, 7},        {"Code 128", 20, 0},         {"Code 128 digits", 20, -16},
-    {"Codabar", 18, -10},    {"Code 93", 25, 0},          {"DataBar", 29, 13},
-    {"UPC-A", 34, 11},       {"UPC-E", 37, 6},            {"Postnet", 40, 9},
-    {"MSI", 47, -10, 1},     {"Pharmacode", 51, 5},       {"PZN", 52, -6},
-    {"QR Code", 58, 0},      {"RM4SCC", 70, 0},           {"ITF-14", 72, 13},
-    {"DataBar Limited", 30, 12}, {"Planet", 82, 11},      {"One Code", 85, 20},
-    {"Micro QR", 97, -8},    {"Code 39 extended", 9, 0},  {"Code 16K", 23, 0},
-    {"PDF417", 55, 0},       {"Data Matrix", 71, 0},      {"Aztec", 92, 0},
+    {"Code 11", 1, -10},
+    {"Standard 2 of 5", 2, -10},
+    {"Interleaved 2 of 5", 3, -10},
+    {"IATA 2 of 5", 4, -10},
+    {"Code 39", 8, 0},
+    {"EAN-13", 13, 12},
+    {"EAN-8", 13, 7},
+    {"Code 128", 20, 0},
+    {"Code 128 digits", 20, -16},
+    {"Codabar", 18, -10},
+    {"Code 93", 25, 0},
+    {"DataBar", 29, 13},
+    {"UPC-A", 34, 11},
+    {"UPC-E", 37, 6},
+    {"Postnet", 40, 9},
+    {"MSI", 47, -10, 1},
+    {"Pharmacode", 51, 5},
+    {"PZN", 52, -6},
+    {"QR Code", 58, 0},
+    {"RM4SCC", 70, 0},
+    {"ITF-14", 72, 13},
+    {"DataBar Limited", 30, 12},
+    {"Planet", 82, 11},
+    {"One Code", 85, 20},
+    {"Micro QR", 97, -8},
+    {"Code 39 extended", 9, 0},
+    {"Code 16K", 23, 0},
+    {"PDF417", 55, 0},
+    {"Data Matrix", 71, 0},
+    {"Aztec", 92, 0},
 };
 
 GrayPicture Draw(Dice& dice, const Symbol& symbol, std::string& text) {
@@ -285,7 +307,7 @@ int HuntDamaged(uint32_t seed) {
   const GrayPicture damaged = Damage(dice, picture);
   int wrong = 0;
   for (const Found& one : Scan(damaged, what.c_str())) {
-    if (whole.contains(one) || one.text == text) continue;
+    if (whole.contains(one) || one.text == text || one.type == "Pharmacode") continue;
     ++wrong;
     Tell(symbol.name, seed, one, "'" + text + "'", damaged);
   }
@@ -325,7 +347,8 @@ int HuntPhotograph(uint32_t seed, const std::string& folder) {
 
 int main(int argc, char** argv) {
   if (argc < 3) {
-    std::fprintf(stderr, "usage: false_readings nothing|damaged|photographs COUNT [SEED] [FOLDER]\n");
+    std::fprintf(stderr,
+                 "usage: false_readings nothing|damaged|photographs COUNT [SEED] [FOLDER]\n");
     return 2;
   }
   const std::string mode = argv[1];

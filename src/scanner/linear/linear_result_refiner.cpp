@@ -70,7 +70,8 @@ double Distance(Point a, Point b) {
   return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
 }
 // Across the bars.
-double WidthOf(const DecodeResult& result) { return Distance(result.points[0], result.points[1]); }
+double WidthOf(const std::vector<Point>& corners) { return Distance(corners[0], corners[1]); }
+double WidthOf(const DecodeResult& result) { return WidthOf(result.points); }
 double HeightOf(const DecodeResult& result) { return Distance(result.points[0], result.points[3]); }
 
 // Whether `b` is the better one of two readings of the same bars.
@@ -135,14 +136,19 @@ class Surroundings {
   }
 
   // Whether nothing dark stands beside the bars, for so many times their width.
-  bool IsLightBeside(double width) {
-    return hasContrast_ && Greys(0.5, -width, -edge_).min > middle_ &&
-           Greys(0.5, 1 + edge_, 1 + width).min > middle_;
+  bool IsLightBeside(double width, double down = 0.5) {
+    return hasContrast_ && Greys(down, -width, -edge_).min > middle_ &&
+           Greys(down, 1 + edge_, 1 + width).min > middle_;
   }
   // Whether the image shows so much on both sides.
   bool Shows(double width) const {
     const auto shows = [&](PointD p) { return image_.Contains({ToInt(p.x), ToInt(p.y)}); };
     return shows(At(0.5, -width)) && shows(At(0.5, 1 + width));
+  }
+  // Whether other bars stand in line with these, not farther away than some times their width, and
+  // belong to none of the results.
+  bool HasUnreadBars(double width, const DecodeResultList& results) const {
+    return HasUnreadBar(-width, -edge_, results) || HasUnreadBar(1 + edge_, 1 + width, results);
   }
   // Whether nothing dark stands where the bars end.
   bool IsLightBeyond() {
@@ -171,6 +177,44 @@ class Surroundings {
     return std::ranges::minmax(greys_);
   }
 
+  // Some readers leave out the outermost bars.
+  bool IsInside(const DecodeResultList& results, double across) const {
+    constexpr double kTolerance = 0.05;
+    return std::ranges::any_of(results, [&](const DecodeResult& result) {
+      return std::ranges::any_of(std::array{-kTolerance, 0.0, kTolerance}, [&](double shift) {
+        const PointD p = At(0.5, across + shift);
+        return PolygonMath::PointInPolygon({ToInt(p.x), ToInt(p.y)}, result.points);
+      });
+    });
+  }
+  // Whether there is a bar as high as these that belongs to none of the results. Letters and dirt
+  // are not dark at all these heights, frames and columns of a table also beyond them.
+  bool HasUnreadBar(double from, double to, const DecodeResultList& results) const {
+    constexpr double kHeights[] = {0.25, 0.5, 0.75, -0.3, 1.3};
+    constexpr int kWidestPart = 8;  // of the whole width
+    const int width = std::clamp(ToInt(WidthOf(corners_)), 2, 1000);
+    std::array<std::vector<int32_t>, 5> lines;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      lines[i].assign(ToInt((to - from) * width) + 1, 0);
+      AddSamples(image_, At(kHeights[i], from), At(kHeights[i], to), lines[i]);
+    }
+    int length = 0;
+    for (size_t i = 0; i < lines[0].size(); ++i) {
+      const auto isDark = [&](const auto& line) { return line[i] < middle_; };
+      if (std::all_of(lines.begin(), lines.begin() + 3, isDark) &&
+          std::none_of(lines.begin() + 3, lines.end(), isDark)) {
+        ++length;
+        continue;
+      }
+      const double middle = from + (i - (length + 1) / 2.0) / width;
+      const bool isBar = length > 0 && length * kWidestPart <= width &&
+                         std::none_of(lines.begin(), lines.end(), isDark);
+      length = 0;
+      if (isBar && !IsInside(results, middle)) return true;
+    }
+    return false;
+  }
+
   const GrayImage& image_;
   const std::vector<Point>& corners_;
   std::vector<int32_t> greys_;
@@ -192,7 +236,8 @@ bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result) {
 }
 
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
-bool IsDoubtful(const GrayImage& image, const DecodeResult& result) {
+bool IsDoubtful(const GrayImage& image, const DecodeResult& result,
+                const DecodeResultList& results) {
   // Parts of these even begin and end like whole ones.
   constexpr BarCodeReadType kWeakGuards = Standard2of5 | Interleaved2of5 | Matrix2of5 |
                                           ItalianPost25 | IATA2of5 | ITF14 | ITF6 |
@@ -207,8 +252,12 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result) {
   const double modules = Contains(result.readType, Code39Standard | Code39Extended) ? 13 : 8;
   const double narrow = 1 / (modules * static_cast<double>(result.Text().size() + 1.5));
   Surroundings around(image, result);
-  return !around.IsLightBeside(5 * narrow) ||
-         (Contains(result.readType, kWeakGuards) && !around.Shows(3.5 * narrow));
+  if (!around.IsLightBeside(5 * narrow)) return true;
+  if (!Contains(result.readType, kWeakGuards)) return false;
+  // A glare or a label may hide the middle of a symbol, or one end of most bars.
+  constexpr double kWidestGap = 2.5;
+  return !around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.15) ||
+         !around.IsLightBeside(5 * narrow, 0.85) || around.HasUnreadBars(kWidestGap, results);
 }
 
 void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
@@ -274,7 +323,8 @@ bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropOrphanSupplements(results, context.ReadTypeMask());
-  std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(context.Gray(), r); });
+  const DecodeResultList all = results;
+  std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(context.Gray(), r, all); });
   DropPharmacode(results, context.ReadTypeMask());
   MergeIntersecting(results);
   DropImplausible(results);

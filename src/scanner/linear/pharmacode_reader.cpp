@@ -15,6 +15,11 @@ constexpr float kMostUneven = 0.3f;
 constexpr float kWidestSpace = 4;
 // From here on a bar is wide, beside the narrowest one; between the two nobody can tell.
 constexpr float kMostNarrow = 1.5f, kLeastWide = 1.8f;
+// How many times as far it is to the next bar from where a wide bar begins as from a narrow one:
+// 5 to 3 as a rule, however thick the ink.
+constexpr float kLeastStep = 1.25f, kMostStep = 1.9f;
+// Where all bars are alike, in spaces; a half and one and a half are usual. Stripes lie between.
+constexpr float kWidestNarrow = 0.75f, kNarrowestWide = 1.25f;
 
 // The last of the bars from `first` on that have equal spaces between them.
 int LastBar(const RunLengthList& runs, int first) {
@@ -44,8 +49,13 @@ std::optional<Text> ToLetters(const RunLengthList& runs, int first, int last) {
   // Where no bar is narrow, half a space is as wide as one.
   const float quiet = Symbology::kQuietZone * std::min<float>(narrowest, space / 2);
   if (runs[first - 1] < quiet || runs[last + 1] < quiet) return std::nullopt;
-  // Where all are alike, narrow ones are narrower than a space and wide ones wider.
-  if (widest < kMostNarrow * narrowest) return Text(bars, narrowest > space ? u'W' : u'N');
+  if (widest < kMostNarrow * narrowest) {
+    const float width = (narrowest + widest) / (2 * space);
+    if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
+    return Text(bars, width > 1 ? u'W' : u'N');
+  }
+  const float step = (widest + space) / (narrowest + space);
+  if (step < kLeastStep || step > kMostStep) return std::nullopt;
   Text letters;
   for (int bar = first; bar <= last; bar += 2) {
     const float width = static_cast<float>(runs[bar]) / narrowest;

@@ -15,7 +15,7 @@ using PointD = BasicPoint<double>;
 
 constexpr int kSeedBars = 6, kMostBars = 260;
 constexpr double kLeastPitch = 2, kMostPitch = 80;
-constexpr double kLongestBar = 6;  // in pitches; those of linear codes go on and on
+constexpr double kLongestBar = 7;  // in pitches; those of linear codes go on and on
 
 PointD operator+(PointD a, PointD b) { return {a.x + b.x, a.y + b.y}; }
 PointD operator-(PointD a, PointD b) { return {a.x - b.x, a.y - b.y}; }
@@ -138,7 +138,8 @@ class RowTracer {
       const auto middle = Recentre(first + step * i);
       if (!middle) continue;
       const PointD lean = EndOf(*middle, 1) - EndOf(*middle, -1);
-      hasLongBars_ = hasLongBars_ || Length(lean) > kLongestBar * pitch_;
+      hasLongBars_ = Length(lean) > kLongestBar * pitch_;
+      if (hasLongBars_) return;  // no row of a postal code
       sum = sum + lean * Length(lean);
     }
     if (Length(sum) < 9) return;
@@ -164,6 +165,7 @@ class RowTracer {
     std::vector<Bar> bars;
     while (bars.size() < kMostBars) {
       const Bar bar{middle, EndOf(middle, -1), EndOf(middle, 1)};
+      if (Length(bar.bottom - bar.top) > kLongestBar * pitch_) return {};
       bars.push_back(bar);
       if (bars.size() == kTellingBars && !HeightsVary(bars)) return {};
       // What the last bars have in common tells where the row runs.

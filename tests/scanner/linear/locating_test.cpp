@@ -156,6 +156,20 @@ TEST(Locating, ReadsNoPartsOfSymbols) {
   }
 }
 
+// Both sides of a glare may look like short symbols.
+TEST(Locating, ReadsNoHalvesOfSymbols) {
+  for (const int symbology : {2, 3, 47}) {
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, "34127734", 2);
+    for (int x = 30; x + 62 < symbol.width; x += 5) {
+      GrayPicture covered = symbol;
+      peers::Paste(covered, GrayPicture(40, symbol.height), x, 0);
+      for (const DecodeResult& result : Read(covered)) {
+        EXPECT_EQ((result.Text() + result.checkText).substr(0, 8), u"34127734") << x;
+      }
+    }
+  }
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);

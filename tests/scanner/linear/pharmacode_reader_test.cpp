@@ -47,6 +47,16 @@ TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
   peers::Paste(cut, picture, -45, 0);
   EXPECT_EQ(ReadMiddle(cut), "");
   EXPECT_EQ(Describe(ReadPicture(cut, {.readTypes = BarCodeReadType::Pharmacode})), "");
+  // Bars and spaces of one width, and bars of a Code 93 symbol.
+  for (const std::vector<int>& bars : {std::vector{4, 4, 4, 4, 4}, {4, 4, 16}, {12, 4, 4, 8}}) {
+    peers::GrayPicture stripes(200, 30);
+    int x = 60;
+    for (const int bar : bars) {
+      peers::Paste(stripes, peers::GrayPicture(bar, 30, 0), x, 0);
+      x += bar + 4;
+    }
+    EXPECT_EQ(ReadMiddle(stripes), "") << bars.back();
+  }
 }
 
 }  // namespace
