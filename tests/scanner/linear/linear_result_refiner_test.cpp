@@ -84,6 +84,9 @@ TEST(Refiner, LeavesResultsOfDifferentPlaces) {
 TEST(Refiner, DropsWhatIsHardlyASymbol) {
   EXPECT_EQ(Refine({At(0, Supplement, "12")}), "");
   EXPECT_EQ(Refine({At(0, Supplement, "12")}, Supplement), "Supplement 12");
+  // Not where an add-on stands.
+  EXPECT_EQ(Refine({At(0, Supplement, "12", 95, 40), At(300, EAN13, "400638133393")}),
+            "EAN13 400638133393");
   EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");
