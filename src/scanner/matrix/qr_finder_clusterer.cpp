@@ -14,7 +14,7 @@
 namespace korvo::scanner::QrFinderClusterer {
 namespace {
 
-constexpr int kMaxCandidates = 200;
+constexpr size_t kMostCandidates = 1500;
 constexpr int kRays = 32, kLeastRays = 20;
 
 using Runs = std::array<float, 5>;
@@ -305,9 +305,9 @@ std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level)
       candidates.push_back(*candidate);
     }
   }
-  if (candidates.size() > kMaxCandidates) {
+  if (candidates.size() > kMostCandidates) {
     std::ranges::stable_sort(candidates, std::greater{}, &FinderCandidate::score);
-    candidates.resize(kMaxCandidates);
+    candidates.resize(kMostCandidates);
   }
   return candidates;
 }

@@ -7,7 +7,7 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
-constexpr int kMostTriples = 400, kMostPerFinder = 6;
+constexpr size_t kMostNeighbours = 40, kMostPerFinder = 6, kMostTriples = 6000;
 
 QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,
                         const FinderCandidate& q) {
@@ -30,6 +30,14 @@ struct RankedTriple {
   float doubt;
 };
 
+// The `most` items of least value, in order.
+template <typename T, typename Value>
+void KeepLeast(std::vector<T>& items, size_t most, Value value) {
+  const auto end = items.begin() + std::min(most, items.size());
+  std::ranges::partial_sort(items, end, {}, value);
+  items.erase(end, items.end());
+}
+
 // How unlike two sides of a symbol the ways from `corner` to the others are; none where they cannot
 // be any.
 std::optional<float> Doubt(PointF corner, const Neighbour& b, const Neighbour& c) {
@@ -40,13 +48,9 @@ std::optional<float> Doubt(PointF corner, const Neighbour& b, const Neighbour& c
   const float difference =
       std::abs(b.side.modules - c.side.modules) / std::max(b.side.modules, c.side.modules);
   if (!(sine > 0.35f && difference < 0.25f)) return std::nullopt;
-  return difference + 0.5f * std::max(b.side.turn, c.side.turn) + 0.2f * (1 - sine);
-}
-
-// The likeliest first, and no more than `most`.
-void Rank(std::vector<RankedTriple>& triples, size_t most) {
-  std::ranges::stable_sort(triples, {}, &RankedTriple::doubt);
-  if (triples.size() > most) triples.resize(most);
+  // On a sheet of symbols the nearest patterns belong together.
+  return difference + 0.5f * std::max(b.side.turn, c.side.turn) + 0.2f * (1 - sine) +
+         0.002f * std::max(b.side.modules, c.side.modules);
 }
 
 }  // namespace
@@ -60,6 +64,7 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
       if (&b == &a) continue;
       if (const auto side = FinderSide::Between(a, b)) neighbours.push_back({&b, *side});
     }
+    KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.side.modules; });
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
@@ -68,10 +73,10 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
       }
     }
     // A page full of false patterns must not crowd out a true one.
-    Rank(ofOne, kMostPerFinder);
+    KeepLeast(ofOne, kMostPerFinder, &RankedTriple::doubt);
     triples.insert(triples.end(), ofOne.begin(), ofOne.end());
   }
-  Rank(triples, kMostTriples);
+  KeepLeast(triples, kMostTriples, &RankedTriple::doubt);
   std::vector<QrDetectorState> states;
   for (const RankedTriple& t : triples) states.push_back(Arrange(*t.a, *t.b, *t.c));
   return states;

@@ -16,7 +16,8 @@
 namespace korvo::scanner::QrReader {
 namespace {
 
-constexpr int kMostDecodes = 300;  // of a pass
+// How often a pass may fail to see a symbol between finder patterns, and to read one that it saw.
+constexpr int kMostUnseen = 2000, kMostUnread = 60;
 
 constexpr float kBeyondDoubt = 0.85f;
 constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagined for
@@ -75,27 +76,32 @@ class Pass {
 
  private:
   void DecodeCandidates(std::vector<QrDetectorState> states) {
-    int decodes = 0;
+    int unseen = 0, unread = 0;
     for (QrDetectorState& state : states) {
-      if (stop_() || decodes == kMostDecodes) return;
+      if (stop_() || unseen == kMostUnseen || unread == kMostUnread) return;
       if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
-      failures_.Guard([&] { decodes += DecodeCandidate(state); });
+      Outcome outcome = Outcome::kUnread;
+      failures_.Guard([&] { outcome = DecodeCandidate(state); });
+      unseen += outcome == Outcome::kUnseen;
+      unread += outcome == Outcome::kUnread;
     }
   }
 
-  // False where there was nothing to decode.
-  bool DecodeCandidate(QrDetectorState& state) {
+  enum class Outcome { kUnseen, kUnread, kRead };
+
+  Outcome DecodeCandidate(QrDetectorState& state) {
     const GrayImage& image = DarkOnLight(state.a);
-    if (!QrFinderPatternFinder::EstimateCorners(state, image)) return false;
+    if (!QrFinderPatternFinder::EstimateCorners(state, image)) return Outcome::kUnseen;
     const auto fitted = QrEdgeRefiner::RefineState(state, image);
-    if (!fitted) return false;
+    if (!fitted) return Outcome::kUnseen;
     auto symbol = DecodeSymbol(fitted->grid, image);
     // What is a symbol beyond doubt but cannot be read will not be read as another one.
     if (symbol || fitted->share > kBeyondDoubt) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
     }
-    if (symbol) symbols_.push_back(std::move(*symbol));
-    return true;
+    if (!symbol) return Outcome::kUnread;
+    symbols_.push_back(std::move(*symbol));
+    return Outcome::kRead;
   }
 
   void DecodeMicroCandidate(const FinderCandidate& finder) {

@@ -121,6 +121,18 @@ TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
   EXPECT_EQ(Read(page, false, false), "");
 }
 
+TEST(QrReader, ReadsWholeSheetsOfLabels) {
+  const GrayPicture label = DrawQr("A label", 2);
+  constexpr int kAcross = 15, kDown = 10;
+  GrayPicture sheet(kAcross * label.width, kDown * label.height);
+  std::string expected;
+  for (int i = 0; i < kAcross * kDown; ++i) {
+    peers::Paste(sheet, label, i % kAcross * label.width, i / kAcross * label.height);
+    expected += "A label\n";
+  }
+  EXPECT_EQ(Read(sheet), expected);
+}
+
 TEST(QrReader, ReportsTypeCornersAndAngle) {
   const GrayPicture symbol = DrawQr("Corners", 4, 1);
   ScanContext context(GrayImage(symbol.pixels, symbol.width),
