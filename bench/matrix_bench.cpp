@@ -20,7 +20,7 @@ void Korvo(benchmark::State& state, SymbologyType symbology) {
   settings.symbology = symbology;
   settings.SetData(FromUtf8(Letters(state.range(0))));
   for (auto _ : state) {
-    const auto renderer = CreateRenderer(settings);
+    const auto renderer = SymbologyFactory::Create(settings);
     renderer->PrepareEncoding();
     benchmark::DoNotOptimize(renderer->GetPattern().data());
   }

@@ -6,7 +6,7 @@
 namespace korvo::generator {
 
 drawing::Bitmap GenerateImage(const GeneratorSettings& settings) {
-  return CreateRenderer(settings)->RenderImage();
+  return SymbologyFactory::Create(settings)->RenderImage();
 }
 
 std::vector<uint8_t> GeneratePng(const GeneratorSettings& settings) {
@@ -16,7 +16,7 @@ std::vector<uint8_t> GeneratePng(const GeneratorSettings& settings) {
 }
 
 std::vector<uint8_t> GenerateRawPixels(const GeneratorSettings& settings, Size size) {
-  const drawing::Bitmap image = CreateRenderer(settings)->RenderToSize(size);
+  const drawing::Bitmap image = SymbologyFactory::Create(settings)->RenderToSize(size);
   const raster::Pixels& pixels = image.Pixels();
   const uint8_t* first = pixels.Row(0);
   return {first, first + static_cast<size_t>(pixels.Stride()) * pixels.Height()};

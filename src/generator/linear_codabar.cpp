@@ -110,8 +110,8 @@ std::string PharmacodeRenderer::Encode(const Text& text) {
 void PharmacodeRenderer::ComputeBarHeightPixels() {
   constexpr float kMinMillimeters = 6;
   SymbologyRenderer::ComputeBarHeightPixels();
-  const float least =
-      ToPixels(GraphicsUnit::Millimeter, settings_.resolution.dpiY, kMinMillimeters);
+  const float least = BarcodeUnitConverter::ToPixels(GraphicsUnit::Millimeter,
+                                                     settings_.resolution.dpiY, kMinMillimeters);
   metrics_.barHeight = std::max(metrics_.barHeight, ToInt(least));
 }
 

@@ -96,7 +96,7 @@ constexpr RendererRow kRenderers[] = {
 
 }  // namespace
 
-std::unique_ptr<SymbologyRenderer> CreateRenderer(const GeneratorSettings& settings) {
+std::unique_ptr<SymbologyRenderer> SymbologyFactory::Create(const GeneratorSettings& settings) {
   const auto* row = std::ranges::find(kRenderers, settings.symbology, &RendererRow::symbology);
   if (row == std::end(kRenderers)) {
     throw BarcodeException("There is no renderer for the symbology " +

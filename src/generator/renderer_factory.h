@@ -6,7 +6,10 @@
 
 namespace korvo::generator {
 
-// A new renderer of the settings' symbology. Throws BarcodeException for one that cannot be drawn.
-std::unique_ptr<SymbologyRenderer> CreateRenderer(const GeneratorSettings& settings);
+struct SymbologyFactory {
+  // A new renderer of the settings' symbology. Throws BarcodeException for one that cannot be
+  // drawn.
+  static std::unique_ptr<SymbologyRenderer> Create(const GeneratorSettings& settings);
+};
 
 }  // namespace korvo::generator

@@ -61,11 +61,15 @@ float WidestWholeWord(TextView text, const text::Font& font) {
 }  // namespace
 
 float SymbologyRenderer::HorizontalPixels(float length) const {
-  return std::min<float>(ToPixels(settings_.unit, settings_.resolution.dpiX, length), kMaxLength);
+  return std::min<float>(
+      BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiX, length),
+      kMaxLength);
 }
 
 float SymbologyRenderer::VerticalPixels(float length) const {
-  return std::min<float>(ToPixels(settings_.unit, settings_.resolution.dpiY, length), kMaxLength);
+  return std::min<float>(
+      BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiY, length),
+      kMaxLength);
 }
 
 void SymbologyRenderer::ComputeModuleWidthPixels() {
@@ -87,9 +91,11 @@ void SymbologyRenderer::ComputeSizes() {
   if (!settings_.autoResize) {
     const float dpiX = settings_.resolution.dpiX, dpiY = settings_.resolution.dpiY;
     metrics_.imageWidth =
-        std::min(Round(ToPixels(settings_.unit, dpiX, settings_.imageWidth)), kMaxAskedSide);
+        std::min(Round(BarcodeUnitConverter::ToPixels(settings_.unit, dpiX, settings_.imageWidth)),
+                 kMaxAskedSide);
     metrics_.imageHeight =
-        std::min(Round(ToPixels(settings_.unit, dpiY, settings_.imageHeight)), kMaxAskedSide);
+        std::min(Round(BarcodeUnitConverter::ToPixels(settings_.unit, dpiY, settings_.imageHeight)),
+                 kMaxAskedSide);
   }
   ComputeModuleWidthPixels();
   metrics_.moduleWidth = std::clamp(metrics_.moduleWidth, 1, kMaxLength);
@@ -318,8 +324,10 @@ void SymbologyRenderer::DrawLogo(SymbolCanvas& canvas) {
 }
 
 drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
-  const Size target{ToInt(ToPixels(settings_.unit, settings_.resolution.dpiX, size.width)),
-                    ToInt(ToPixels(settings_.unit, settings_.resolution.dpiY, size.height))};
+  const Size target{
+      ToInt(BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiX, size.width)),
+      ToInt(
+          BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiY, size.height))};
   if (target.width < 1 || target.height < 1 || target.width > kMaxAskedSide ||
       target.height > kMaxAskedSide) {
     throw BarcodeException("A picture of " + Describe(target) +
@@ -347,7 +355,8 @@ drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
 }
 
 void SymbologyRenderer::ChooseModuleWidth(Size target) {
-  const float unitsPerPixel = 1 / ToPixels(settings_.unit, settings_.resolution.dpiX, 1);
+  const float unitsPerPixel =
+      1 / BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiX, 1);
   const float rowShape = settings_.y / settings_.x;
   const int modules = static_cast<int>(std::min(pattern_.find('\n'), pattern_.size()));
   // No turn makes room for more than both sides together.

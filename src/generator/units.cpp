@@ -2,7 +2,7 @@
 
 namespace korvo::generator {
 
-float ToPixels(GraphicsUnit unit, float dpi, float value) {
+float BarcodeUnitConverter::ToPixels(GraphicsUnit unit, float dpi, float value) {
   switch (unit) {
     case GraphicsUnit::Display:
       return dpi * value / 75;
@@ -20,7 +20,7 @@ float ToPixels(GraphicsUnit unit, float dpi, float value) {
   return value;
 }
 
-float ToMillimetres(GraphicsUnit unit, float dpi, float value) {
+float BarcodeUnitConverter::ToMillimetres(GraphicsUnit unit, float dpi, float value) {
   switch (unit) {
     case GraphicsUnit::Display:
       return value * 0.339f;
@@ -38,7 +38,7 @@ float ToMillimetres(GraphicsUnit unit, float dpi, float value) {
   return 0;
 }
 
-float ToInches(GraphicsUnit unit, float dpi, float value) {
+float BarcodeUnitConverter::ToInches(GraphicsUnit unit, float dpi, float value) {
   switch (unit) {
     case GraphicsUnit::Display:
       return value / 75;

@@ -6,9 +6,11 @@
 // in the other two.
 namespace korvo::generator {
 
-float ToPixels(GraphicsUnit unit, float dpi, float value);
-// Display, point and document units are taken at 0.339, 0.353 and 0.085 mm.
-float ToMillimetres(GraphicsUnit unit, float dpi, float value);
-float ToInches(GraphicsUnit unit, float dpi, float value);
+struct BarcodeUnitConverter {
+  static float ToPixels(GraphicsUnit unit, float dpi, float value);
+  // Display, point and document units are taken at 0.339, 0.353 and 0.085 mm.
+  static float ToMillimetres(GraphicsUnit unit, float dpi, float value);
+  static float ToInches(GraphicsUnit unit, float dpi, float value);
+};
 
 }  // namespace korvo::generator

@@ -46,7 +46,7 @@ TEST(Code128, ReadsBackAsGiven) {
     GeneratorSettings settings;
     settings.SetData(text);
     settings.code128SetMode = static_cast<int>(random() % 5);
-    const auto renderer = CreateRenderer(settings);
+    const auto renderer = SymbologyFactory::Create(settings);
     renderer->PrepareEncoding();
     const auto readings = peers::ReadZxing(DrawPattern(renderer->GetPattern()), "Code128");
     ASSERT_EQ(readings.size(), 1u) << ToUtf8(text);
@@ -61,21 +61,21 @@ TEST(Code128, AlwaysHasItsCheckCharacter) {
   settings.showCheckSumChar = true;
   for (int mode : {0, 1, 2, 3}) {
     settings.useChecksum = static_cast<CheckSumMode>(mode);
-    const auto renderer = CreateRenderer(settings);
+    const auto renderer = SymbologyFactory::Create(settings);
     renderer->PrepareEncoding();
     EXPECT_EQ(renderer->GetDisplayText(), Text(u"A1") + char16_t{(104 + 33 + 2 * 17) % 103});
     EXPECT_EQ(renderer->GetPattern().size(), 4 * 11 + 13u);
   }
   settings.useChecksum = CheckSumMode::Never;
-  EXPECT_THROW(CreateRenderer(settings)->PrepareEncoding(), BarcodeException);
+  EXPECT_THROW(SymbologyFactory::Create(settings)->PrepareEncoding(), BarcodeException);
 }
 
 TEST(LinearData, IsRefusedWhenTooLong) {
   GeneratorSettings settings;
   settings.SetData(Text(32767, u'1'));
-  EXPECT_NO_THROW(CreateRenderer(settings)->PrepareEncoding());
+  EXPECT_NO_THROW(SymbologyFactory::Create(settings)->PrepareEncoding());
   settings.SetData(Text(32768, u'1'));
-  EXPECT_THROW(CreateRenderer(settings)->PrepareEncoding(), BarcodeException);
+  EXPECT_THROW(SymbologyFactory::Create(settings)->PrepareEncoding(), BarcodeException);
 }
 
 }  // namespace

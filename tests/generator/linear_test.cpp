@@ -27,7 +27,7 @@ Encoded Encode(S symbology, TextView data, CheckSumMode checksum = BySymbology) 
   settings.symbology = symbology;
   settings.data = data;
   settings.useChecksum = checksum;
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return {renderer->GetPattern(), renderer->GetDisplayText()};
 }
@@ -242,7 +242,7 @@ TEST(Linear, CodabarStartsAndStopsWithItsLetters) {
   for (const TextView letters : {u"AB", u"BC", u"CD", u"DA"}) {
     settings.codabarStartChar = letters[0];
     settings.codabarStopChar = letters[1];
-    const auto renderer = CreateRenderer(settings);
+    const auto renderer = SymbologyFactory::Create(settings);
     renderer->PrepareEncoding();
     const auto readings = peers::ReadZxing(DrawPattern(renderer->GetPattern()));
     ASSERT_EQ(readings.size(), 1u);
@@ -250,7 +250,7 @@ TEST(Linear, CodabarStartsAndStopsWithItsLetters) {
     EXPECT_EQ(ToUtf8(renderer->GetDisplayText()), readings[0].text);
   }
   settings.codabarStopChar = u'E';
-  EXPECT_THROW(CreateRenderer(settings)->PrepareEncoding(), BarcodeException);
+  EXPECT_THROW(SymbologyFactory::Create(settings)->PrepareEncoding(), BarcodeException);
 }
 
 TEST(Linear, SupplementsReadBesideTheirSymbol) {

@@ -63,9 +63,9 @@ TEST(Units, ConvertLengths) {
         Case{4, 6912, 1828.8f, 72}, Case{5, 23.04f, 6.12f, 0.24f}, Case{6, 272.126f, 72, 2.83465f},
         Case{7, 72, 0, 0}}) {
     const auto unit = static_cast<GraphicsUnit>(c.unit);
-    EXPECT_NEAR(ToPixels(unit, 96, 72), c.pixels, 1e-3) << c.unit;
-    EXPECT_NEAR(ToMillimetres(unit, 96, 72), c.millimetres, 1e-3) << c.unit;
-    EXPECT_NEAR(ToInches(unit, 96, 72), c.inches, 1e-5) << c.unit;
+    EXPECT_NEAR(BarcodeUnitConverter::ToPixels(unit, 96, 72), c.pixels, 1e-3) << c.unit;
+    EXPECT_NEAR(BarcodeUnitConverter::ToMillimetres(unit, 96, 72), c.millimetres, 1e-3) << c.unit;
+    EXPECT_NEAR(BarcodeUnitConverter::ToInches(unit, 96, 72), c.inches, 1e-5) << c.unit;
   }
 }
 

@@ -122,7 +122,7 @@ std::string Code16KRenderer::Encode(const Text& text) {
 void Code16KRenderer::ComputeBarHeightPixels() {
   constexpr float kLeast = 0.3f, kMost = 0.4f, kUsual = 0.35f;
   const float dpi = settings_.resolution.dpiY;
-  const float asked = ToInches(settings_.unit, dpi, settings_.barHeight);
+  const float asked = BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight);
   metrics_.barHeight = ToInt((asked < kLeast || asked > kMost ? kUsual : asked) * dpi);
 }
 

@@ -23,7 +23,7 @@ constexpr PostalLength kUsModuleInches{0.015f, 0.025f, 0.02f};
 
 // The same in the pixels of a picture, rounded.
 int ToWholePixels(GraphicsUnit unit, float dpi, float length) {
-  return ToInt(ToPixels(unit, dpi, length) + 0.5f);
+  return ToInt(BarcodeUnitConverter::ToPixels(unit, dpi, length) + 0.5f);
 }
 
 // One bar and the space behind it.
@@ -69,7 +69,8 @@ std::string PostnetRenderer::Encode(const Text& digits) {
 
 void PostnetRenderer::ComputeModuleWidthPixels() {
   const float dpi = settings_.resolution.dpiX;
-  const float inches = kUsModuleInches.Choose(ToInches(settings_.unit, dpi, settings_.x));
+  const float inches =
+      kUsModuleInches.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.x));
   metrics_.moduleWidth = ToInt(inches * dpi + 0.5f);
 }
 
@@ -78,21 +79,23 @@ void PostnetRenderer::ComputeBarHeightPixels() {
   constexpr PostalLength kShort{0.04f, 0.06f, 0.05f};
   constexpr float kAskedShort = 5;
   const float dpi = settings_.resolution.dpiY;
-  metrics_.barHeight =
-      ToInt(kTall.Choose(ToInches(settings_.unit, dpi, settings_.barHeight)) * dpi);
-  metrics_.shortBarHeight = ToInt(kShort.Choose(ToInches(settings_.unit, dpi, kAskedShort)) * dpi);
+  metrics_.barHeight = ToInt(
+      kTall.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight)) * dpi);
+  metrics_.shortBarHeight =
+      ToInt(kShort.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, kAskedShort)) * dpi);
 }
 
 void FourStateRenderer::ComputeModuleWidthPixels() {
   const float dpi = settings_.resolution.dpiX;
-  const float millimetres = ModuleWidth().Choose(ToMillimetres(settings_.unit, dpi, settings_.x));
+  const float millimetres =
+      ModuleWidth().Choose(BarcodeUnitConverter::ToMillimetres(settings_.unit, dpi, settings_.x));
   metrics_.moduleWidth = ToWholePixels(GraphicsUnit::Millimeter, dpi, millimetres);
 }
 
 void FourStateRenderer::ComputeBarHeightPixels() {
   const float dpi = settings_.resolution.dpiY;
-  const float millimetres =
-      BarHeight().Choose(ToMillimetres(settings_.unit, dpi, settings_.barHeight));
+  const float millimetres = BarHeight().Choose(
+      BarcodeUnitConverter::ToMillimetres(settings_.unit, dpi, settings_.barHeight));
   metrics_.barHeight = ToWholePixels(GraphicsUnit::Millimeter, dpi, millimetres);
   metrics_.fourStateOffset =
       metrics_.barHeight - ToInt(metrics_.barHeight * AscenderShare() + 0.5f);
@@ -283,15 +286,17 @@ std::string OneCodeRenderer::Encode(const Text& digits) {
 
 void OneCodeRenderer::ComputeModuleWidthPixels() {
   const float dpi = settings_.resolution.dpiX;
-  const float inches = kUsModuleInches.Choose(ToInches(settings_.unit, dpi, settings_.x));
+  const float inches =
+      kUsModuleInches.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.x));
   metrics_.moduleWidth = ToWholePixels(GraphicsUnit::Inch, dpi, inches);
 }
 
 void OneCodeRenderer::ComputeBarHeightPixels() {
   constexpr PostalLength kHeight{0.125f, 0.165f, 0.145f};
   const float dpi = settings_.resolution.dpiY;
-  metrics_.barHeight =
-      ToInt(kHeight.Choose(ToInches(settings_.unit, dpi, settings_.barHeight)) * dpi);
+  metrics_.barHeight = ToInt(
+      kHeight.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight)) *
+      dpi);
   metrics_.fourStateOffset = ToInt(metrics_.barHeight * 43 / 125.0f + 0.5f);
 }
 

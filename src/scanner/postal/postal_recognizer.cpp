@@ -112,10 +112,10 @@ class RowReader {
 };
 
 // All rows of bars of one image that are codes.
-class RowSearch {
+class PostalScanEngine {
  public:
   // The image is so many times as large as the context's.
-  RowSearch(ScanContext& context, int scale) : context_(context), scale_(scale) {}
+  PostalScanEngine(ScanContext& context, int scale) : context_(context), scale_(scale) {}
 
   DecodeResultList Run(const GrayImage& binary) {
     const BarRowFinder finder(binary);
@@ -178,14 +178,14 @@ void PostalRecognizer::Process(ScanContext& context) {
 
 DecodeResultList PostalRecognizer::Run(ScanContext& context) {
   const GrayImage& gray = context.Gray();
-  RowSearch search(context, 1);
+  PostalScanEngine search(context, 1);
   DecodeResultList results = search.Run(GrayFilters::BlockThreshold(gray));
   const bool isSmall = std::max(gray.Width(), gray.Height()) <= kMostEnlargedSide;
   const bool isDone = !results.empty() || !context.Results().empty();
   if (isDone || !search.SawTinyBars() || !isSmall) return results;
   // Between the pixels there is more to see.
   constexpr int kScale = 2;
-  results = RowSearch(context, kScale)
+  results = PostalScanEngine(context, kScale)
                 .Run(GrayFilters::BlockThreshold(GrayImageOps::ResizeBilinear(
                     gray, kScale * gray.Width(), kScale * gray.Height())));
   for (DecodeResult& result : results) {

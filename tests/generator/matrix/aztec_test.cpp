@@ -20,7 +20,7 @@ std::string Pattern(const Text& text, int layers = 0, int errorCorrection = 23) 
   settings.aztecLayers = layers;
   settings.SetAztecErrorCorrection(errorCorrection);
   settings.SetData(text);
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return renderer->GetPattern();
 }

@@ -24,7 +24,7 @@ std::string Pattern(const Text& text, int rows = 0, int columns = 0,
   settings.rowCount = rows;
   settings.columnCount = columns;
   settings.SetData(text);
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return renderer->GetPattern();
 }

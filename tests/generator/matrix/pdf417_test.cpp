@@ -28,7 +28,7 @@ GeneratorSettings Settings(const Text& text, Mode mode = Mode::Auto, int level =
 }
 
 std::string Pattern(const GeneratorSettings& settings) {
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return renderer->GetPattern();
 }

@@ -21,7 +21,7 @@ std::string Pattern(const Text& text, QRCodeECL level, QRCodeDataMode mode = QRC
   settings.qrCodeEcl = level;
   settings.qrCodeDataMode = mode;
   settings.SetData(text);
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return renderer->GetPattern();
 }

@@ -27,7 +27,7 @@ Encoded Encode(S symbology, TextView data, CheckSumMode checksum = CheckSumMode:
   settings.data = data;
   settings.useChecksum = checksum;
   settings.australiaPostFormatCode = formatCode;
-  const auto renderer = CreateRenderer(settings);
+  const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return {renderer->GetPattern(), renderer->GetDisplayText()};
 }
