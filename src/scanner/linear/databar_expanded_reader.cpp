@@ -1,5 +1,7 @@
 #include "scanner/linear/databar_expanded_reader.h"
 
+#include <array>
+
 #include "scanner/linear/databar_reading.h"
 
 namespace korvo::scanner {
@@ -38,9 +40,9 @@ bool TakeFinder(DataBarReading& reading, int finder) {
 
 // Characters stand in pairs with a finder between them. The first one is the check character; it
 // tells how many there are, and their number tells the finders.
-std::optional<DataBarSymbol> DecodeExpanded(const ScanLine& line, int first) {
-  DataBarReading reading(line, first);
-  if (!reading.CanBe({{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}})) return std::nullopt;
+std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int first) {
+  DataBarReading reading(edges, first);
+  if (!reading.BeginsWith({{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}})) return std::nullopt;
   const auto checkWidths = reading.CharacterWidths(kSet, Forward);
   const int check = checkWidths ? DataBarValue(kSet, *checkWidths) : -1;
   const int characters = check / kCheckModulus + kFewestCharacters;
@@ -68,10 +70,31 @@ std::optional<DataBarSymbol> DecodeExpanded(const ScanLine& line, int first) {
   return symbol;
 }
 
+// The first finder has a bar of eight modules and a space of four behind it, the second one a bar
+// of four at least.
+bool CanBegin(const ModuleEqualizer& picture, double begin, double module) {
+  const auto light = [&](double from, double to) {
+    return picture.Mean(begin + from * module, begin + to * module);
+  };
+  const float white = light(-3, -1), black = light(20, 26);
+  const float middle = (white + black) / 2;
+  return white - black > 10 && light(28, 30) > middle && light(69.5, 72.5) < middle;
+}
+
 }  // namespace
 
 const DataBarSymbology& DataBarExpandedSymbology::Instance() {
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarExpanded, 45, DecodeExpanded};
+  // Characters and finders with their guards; a space at either end is white among white.
+  static constexpr auto kModules = [] {
+    std::array<int, kMostCharacters - kFewestCharacters + 1> modules{};
+    for (int i = 0; i < std::ssize(modules); ++i) {
+      const int characters = i + kFewestCharacters, finders = (characters + 1) / 2;
+      modules[i] = 17 * characters + 15 * finders + 3 - finders % 2;
+    }
+    return modules;
+  }();
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarExpanded, 45, kModules,
+                                              DecodeExpanded, CanBegin};
   return symbology;
 }
 

@@ -48,9 +48,10 @@ std::optional<Text> ToDigits(int64_t number, int64_t linked) {
   return Text(kDigits - digits.size(), u'0') + FromUtf8(digits);
 }
 
-std::optional<DataBarSymbol> DecodeOmni(const ScanLine& line, int first) {
-  DataBarReading reading(line, first);
-  if (!reading.CanBe({{8, 16}, {5, 15}, {8, 15}, {8, 15}, {5, 15}, {8, 16}})) return std::nullopt;
+std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
+  DataBarReading reading(edges, first);
+  if (!reading.BeginsWith({{8, 16}, {5, 15}, {8, 15}, {8, 15}, {5, 15}, {8, 16}}))
+    return std::nullopt;
   const auto leftOutside = reading.CharacterWidths(symbology::kDataBarOutside, Forward);
   if (!leftOutside) return std::nullopt;
   const auto leftFinder = reading.PatternIndex(symbology::kDataBarFinders, Forward);
@@ -82,10 +83,10 @@ std::optional<DataBarSymbol> DecodeOmni(const ScanLine& line, int first) {
                        FindersTell(*leftFinder, *rightFinder, sum.Sum())};
 }
 
-std::optional<DataBarSymbol> DecodeLimited(const ScanLine& line, int first) {
+std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first) {
   constexpr DataBarCharacterSet kSet = symbology::kDataBarLimited;
-  DataBarReading reading(line, first);
-  if (!reading.CanBe({{14, 26}, {14, 18}, {14, 26}})) return std::nullopt;
+  DataBarReading reading(edges, first);
+  if (!reading.BeginsWith({{14, 26}, {14, 18}, {14, 26}})) return std::nullopt;
   const auto left = reading.CharacterWidths(kSet, Forward);
   if (!left) return std::nullopt;
   const auto check = reading.PatternIndex(symbology::kDataBarLimitedChecks, Forward);
@@ -116,13 +117,16 @@ void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
 }  // namespace
 
 const DataBarSymbology& DataBarOmniSymbology::Instance() {
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarOmniDirectional, 45,
+  static constexpr int kModules[] = {95};
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarOmniDirectional, 45, kModules,
                                               DecodeOmni};
   return symbology;
 }
 
 const DataBarSymbology& DataBarLimitedSymbology::Instance() {
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarLimited, 45, DecodeLimited};
+  static constexpr int kModules[] = {73};
+  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarLimited, 45, kModules,
+                                              DecodeLimited};
   return symbology;
 }
 

@@ -12,11 +12,12 @@ using symbology::DataBarGroup;
 using symbology::DataBarHalf;
 using symbology::DataBarWidths;
 
-// How far apart the sizes of a module may be that two neighbouring parts tell.
-constexpr float kMostDrift = 0.15f;
+// How much the size of a module may change within a symbol, from one part to the next, and how far
+// a part may be from what its neighbours tell.
+constexpr float kMostChange = 1, kMostDrift = 0.25f, kMostUneven = 0.08f;
 // How far a part may be from its pattern, in squared modules an element, and how much nearer it
 // must be than to any other pattern.
-constexpr float kMostCost = 0.08f, kLeastLead = 0.15f;
+constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;
 // So many elements speak for the ink spread known so far.
 constexpr float kInertia = 4;
 
@@ -29,7 +30,7 @@ struct Cost {
     best = std::min(best, cost);
   }
   bool IsClear(int elements) const {
-    return best <= kMostCost * elements && next - best >= kLeastLead;
+    return best <= kMostCost * elements && next - best >= kLeastLead * elements;
   }
 };
 
@@ -93,27 +94,49 @@ float CheapestMove(const Half& half, std::span<const float> measured, const Data
 
 }  // namespace
 
-bool DataBarReading::CanBe(std::initializer_list<Part> parts) const {
+float DataBarReading::SizeAt(int position, const Part& part) const {
+  return static_cast<float>(edges_[position + part.elements] - edges_[position]) / part.modules;
+}
+
+bool DataBarReading::BeginsWith(std::initializer_list<Part> parts) {
+  int end = position_;
+  for (const Part& part : parts) end += part.elements;
+  if (end + 1 >= std::ssize(edges_)) return false;
+  const Part& last = *std::prev(parts.end());
+  first_ = SizeAt(position_, *parts.begin());
+  const float change = SizeAt(end - last.elements, last) / first_ - 1;
+  if (!(std::abs(change) <= kMostChange)) return false;
+
+  // Between the middles of the first part and the last, sizes change evenly.
+  const int from = (edges_[position_] + edges_[position_ + parts.begin()->elements]) / 2;
+  const int to = (edges_[end - last.elements] + edges_[end]) / 2;
   int position = position_;
-  float module = module_;
   for (const Part& part : parts) {
-    if (position + part.elements >= static_cast<int>(line_.GetRuns().size())) return false;
-    const float size =
-        static_cast<float>(line_.Offset(position + part.elements) - line_.Offset(position)) /
-        part.modules;
-    if (size <= 0 || (module > 0 && std::abs(size - module) > kMostDrift * module)) return false;
-    module = size;
+    const int middle = (edges_[position] + edges_[position + part.elements]) / 2;
+    const float expected = first_ * (1 + change * (middle - from) / (to - from));
+    if (std::abs(SizeAt(position, part) - expected) > kMostUneven * expected) return false;
     position += part.elements;
   }
+  growth_ = change * first_ / (to - from);
   return true;
 }
 
+bool DataBarReading::CanBe(const Part& part) const {
+  if (!HasRuns(part.elements)) return false;
+  const float size = SizeAt(position_, part);
+  return size > 0 && (module_ == 0 || std::abs(size - module_) <= kMostDrift * module_);
+}
+
 DataBarReading::Measured DataBarReading::Measure(const Part& part, Direction direction) const {
-  const int width = line_.Offset(position_ + part.elements) - line_.Offset(position_);
-  const float scale = static_cast<float>(part.modules) / width;
+  const float size = SizeAt(position_, part);
   Measured measured{};
-  const int* run = line_.GetRuns().data() + position_;
-  for (int i = 0; i < part.elements; ++i) measured[i] = run[i] * scale;
+  float sum = 0;
+  for (int i = 0; i < part.elements; ++i) {
+    const float width = Width(position_ + i) / size;
+    const float centre = sum + width / 2 - part.modules / 2.f;
+    measured[i] = width * (1 - growth_ * centre);
+    sum += width;
+  }
   if (direction == Direction::Backward) {
     std::reverse(measured.begin(), measured.begin() + part.elements);
   }
@@ -126,8 +149,7 @@ float DataBarReading::Sign(const Part& part, Direction direction) const {
 }
 
 void DataBarReading::Take(const Part& part, float inkSpread) {
-  module_ = static_cast<float>(line_.Offset(position_ + part.elements) - line_.Offset(position_)) /
-            part.modules;
+  module_ = SizeAt(position_, part);
   inkSpread_ = (inkSpread_ + inkSpread) / 2;
   position_ += part.elements;
 }
@@ -135,7 +157,7 @@ void DataBarReading::Take(const Part& part, float inkSpread) {
 std::optional<DataBarReading::Widths> DataBarReading::CharacterWidths(
     const DataBarCharacterSet& set, Direction direction) {
   const Part part{set.elements, set.modules};
-  if (!CanBe({part})) return std::nullopt;
+  if (!CanBe(part)) return std::nullopt;
   const Measured measured = Measure(part, direction);
   const float sign = Sign(part, direction);
   float oddWidth = 0;
@@ -175,7 +197,7 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
                                                 Direction direction) {
   Part part{symbology::ElementCount(patterns[0]), 0};
   for (int i = 0; i < part.elements; ++i) part.modules += symbology::ElementWidth(patterns[0], i);
-  if (!CanBe({part})) return std::nullopt;
+  if (!CanBe(part)) return std::nullopt;
   const Measured measured = Measure(part, direction);
   Cost cost;
   int best = 0;
@@ -200,18 +222,18 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
   return best;
 }
 
-bool DataBarReading::IsNarrow(int run) const {
+bool DataBarReading::IsNarrow(int run, float module) const {
   constexpr float kMostOff = 0.5f;  // in modules, besides ink spread
   const float spread = run % 2 == 1 ? inkSpread_ : -inkSpread_;
-  return std::abs(line_.GetRuns()[run] / module_ - 1 - spread) <= kMostOff;
+  return std::abs(Width(run) / module - 1 - spread) <= kMostOff;
 }
 
 bool DataBarReading::TakeGuards(int elements) {
-  if (position_ + elements >= static_cast<int>(line_.GetRuns().size())) return false;
+  if (!HasRuns(elements)) return false;
   for (int i = 0; i < elements; ++i) {
-    if (!IsNarrow(position_++)) return false;
+    if (!IsNarrow(position_++, module_)) return false;
   }
-  return IsNarrow(guard_);
+  return IsNarrow(guard_, first_);
 }
 
 }  // namespace korvo::scanner

@@ -5,7 +5,6 @@
 #include <optional>
 #include <span>
 
-#include "scanner/linear/scan_line.h"
 #include "symbology/databar.h"
 
 namespace korvo::scanner {
@@ -24,12 +23,14 @@ class DataBarReading {
     int elements, modules;
   };
 
-  // `first` is the run of the left guard's bar.
-  DataBarReading(const ScanLine& line, int first)
-      : line_(line), guard_(first), position_(first + 1) {}
+  // `edges` tells where each run begins, the first one light, and where the last one ends. Run
+  // `first` is the left guard's bar.
+  DataBarReading(std::span<const int> edges, int first)
+      : edges_(edges), guard_(first), position_(first + 1) {}
 
-  // Whether the runs from here on can be parts of these numbers of modules.
-  bool CanBe(std::initializer_list<Part> parts) const;
+  // Whether the symbol can begin with these parts. They tell how its modules shrink or grow on
+  // the way, as they do on paper seen at an angle.
+  bool BeginsWith(std::initializer_list<Part> parts);
 
   // Nothing where the runs are too far from any character, or as near to another.
   std::optional<Widths> CharacterWidths(const symbology::DataBarCharacterSet& set,
@@ -48,16 +49,25 @@ class DataBarReading {
  private:
   using Measured = std::array<float, symbology::kMostDataBarElements>;
 
+  // Whether the next runs are as wide as the part should be.
+  bool CanBe(const Part& part) const;
+  // Of its modules, in units of the edges.
+  float SizeAt(int position, const Part& part) const;
   // The next runs, in modules.
   Measured Measure(const Part& part, Direction direction) const;
   void Take(const Part& part, float inkSpread);
   float Sign(const Part& part, Direction direction) const;
 
-  bool IsNarrow(int run) const;
+  // Whether there are so many more runs, and white behind them.
+  bool HasRuns(int count) const { return position_ + count + 1 < std::ssize(edges_); }
+  int Width(int run) const { return edges_[run + 1] - edges_[run]; }
+  bool IsNarrow(int run, float module) const;
 
-  const ScanLine& line_;
+  std::span<const int> edges_;
   int guard_, position_;
-  float module_ = 0;     // in parts of a pixel, 0 while unknown
+  float module_ = 0;     // where the last part was, in units of the edges; 0 while unknown
+  float first_ = 0;      // where the first one was
+  float growth_ = 0;     // of a module from one to the next, as a part of its size
   float inkSpread_ = 0;  // how much wider than printed the bars are, in modules
 };
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
+#include "scanner/linear/module_equalizer.h"
 #include "scanner/linear/scan_line.h"
 
 namespace korvo::scanner {
@@ -10,7 +12,7 @@ namespace korvo::scanner {
 struct DataBarSymbol {
   Text text;             // digits or bits, for the reader to make more of
   int lastRun = 0;       // the right guard's last bar
-  float module = 0;      // in parts of a pixel
+  float module = 0;      // in units of the edges
   bool isRight = false;  // by its check
 };
 
@@ -18,8 +20,13 @@ struct DataBarSymbology {
   BarCodeReadType readType;
   // Runs of the shortest symbol, from the left guard's bar to the last bar.
   int runCount;
-  // The symbol whose left guard's bar is run `first`.
-  std::optional<DataBarSymbol> (*decodeRuns)(const ScanLine& line, int first);
+  // How wide symbols can be from the one to the other, in modules.
+  std::span<const int> moduleCounts;
+  // The symbol whose left guard's bar is run `first`, between edges as DataBarReading takes them.
+  std::optional<DataBarSymbol> (*decodeRuns)(std::span<const int> edges, int first);
+  // Whether a blurred symbol may begin at this pixel with modules of that size: a quick look that
+  // spares most places a closer one. May be left out.
+  bool (*canBegin)(const ModuleEqualizer& picture, double begin, double module) = nullptr;
 };
 
 namespace DataBarScanDriver {

@@ -40,6 +40,7 @@ class ScanLine {
   // Where run `index` begins on the line, in parts of a pixel; one more than there are runs gives
   // the end.
   int Offset(int index) const { return offsets_[index]; }
+  const std::vector<int>& Offsets() const { return offsets_; }
   // Nobody knows what follows beyond the image: no quiet zone is asked for there.
   bool IsEnd(int run) const {
     return (run <= 0 && beginsAtBorder_) ||

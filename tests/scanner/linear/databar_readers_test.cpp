@@ -38,6 +38,26 @@ TEST(DataBar, ReadsGtins) {
   }
 }
 
+// The second look at a picture is for these.
+TEST(DataBar, ReadsBlurredSymbols) {
+  std::mt19937 random(7);
+  for (int i = 0; i < 40; ++i) {
+    const std::string gtin = RandomDigits(random, 13);
+    const std::string text = gtin + CheckDigit(gtin);
+    const bool expanded = i % 2;
+    const auto drawn =
+        peers::DrawZint({.symbology = expanded ? 31 : 29, .inputMode = expanded ? 2 : 1},
+                        expanded ? "[01]" + text : text, 2.5);
+    const auto picture = peers::Blur(drawn, 1.5);
+    const BarCodeReadType type = expanded ? DatabarExpanded : DatabarOmniDirectional;
+    ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = type});
+    context.secondPass = true;
+    const auto results = LinearRecognizer::Recognize(context);
+    ASSERT_EQ(results.size(), 1) << text;
+    EXPECT_EQ(ToUtf8(results[0].Text() + results[0].checkText), "(01)" + text);
+  }
+}
+
 // Brackets and separators left out.
 std::string Plain(const std::string& text) {
   std::string plain;

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+
+namespace korvo::scanner {
+
+// Finds the factors of N bases whose sum comes nearest to values.
+template <size_t N>
+class LeastSquares {
+ public:
+  void Add(const std::array<float, N>& bases, float value) {
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = i; j < N; ++j) m_[i][j] += double{bases[i]} * bases[j];
+      m_[i][N] += double{bases[i]} * value;
+    }
+  }
+
+  std::array<double, N> Solve() const {
+    auto m = m_;
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = 0; j < i; ++j) m[i][j] = m[j][i];
+    }
+    for (size_t i = 0; i < N; ++i) m[i][i] += 1e-6;  // never singular
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t row = 0; row < N; ++row) {
+        if (row == i) continue;
+        const double factor = m[row][i] / m[i][i];
+        for (size_t j = i; j <= N; ++j) m[row][j] -= factor * m[i][j];
+      }
+    }
+    std::array<double, N> solution;
+    for (size_t i = 0; i < N; ++i) solution[i] = m[i][N] / m[i][i];
+    return solution;
+  }
+
+ private:
+  std::array<std::array<double, N + 1>, N> m_{};
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,289 @@
+#include "scanner/linear/module_equalizer.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/least_squares.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kSteps = 2;  // samples for each module
+constexpr int kReach = 2;  // modules that blur carries ink to, on both sides
+constexpr int kWindow = 2 * kReach + 1;
+constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
+constexpr int kMostRounds = 8;
+constexpr double kLeastContrast = 4;
+// What the picture may be off by, as a part of its contrast.
+constexpr float kMostError = 0.25f;
+
+// Standard deviations, in modules.
+constexpr std::array kBlurs = {0.25f, 0.3f, 0.36f, 0.42f, 0.5f, 0.58f, 0.68f, 0.8f, 0.93f, 1.1f};
+constexpr size_t kFirstBlur = 5;
+
+// The ink, 0 to 1, at the samples of the module in the middle of each window of modules; the
+// highest bit is the first module.
+using InkTable = std::array<std::array<float, kWindows>, kSteps>;
+
+InkTable DrawWindows(float blur) {
+  const float scale = 1 / (blur * std::sqrt(2.f));
+  InkTable table{};
+  for (int sample = 0; sample < kSteps; ++sample) {
+    const float place = kReach + (sample + 0.5f) / kSteps;
+    for (int module = 0; module < kWindow; ++module) {
+      const float ink =
+          (std::erf((place - module) * scale) - std::erf((place - module - 1) * scale)) / 2;
+      for (int window = 0; window < kWindows; ++window) {
+        if (window >> (kWindow - 1 - module) & 1) table[sample][window] += ink;
+      }
+    }
+  }
+  return table;
+}
+
+const InkTable& InkOf(size_t blur) {
+  static const auto tables = [] {
+    std::array<InkTable, kBlurs.size()> all;
+    std::ranges::transform(kBlurs, all.begin(), DrawWindows);
+    return all;
+  }();
+  return tables[blur];
+}
+
+// The last modules of a row, and what the cheapest row costs that ends in them.
+constexpr float kNever = 1e9f;
+using States = std::array<float, kStates>;
+
+// Adds a module to all rows; `left` gets the module that leaves the window of the cheapest ones.
+KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, States& costs,
+                                std::array<uint8_t, kStates>& left) {
+  float windowCosts[kWindows] = {};
+  for (int i = 0; i < kSteps; ++i) {
+    for (int window = 0; window < kWindows; ++window) {
+      const float off = samples[i] - table[i][window];
+      windowCosts[window] += off * off;
+    }
+  }
+  float before[kWindows];  // a window begins with one state and ends with another
+  for (int window = 0; window < kWindows; ++window) before[window] = costs[window / 2];
+  for (int state = 0; state < kStates; ++state) {
+    const float white = before[state] + windowCosts[state];
+    const float dark = before[state + kStates] + windowCosts[state + kStates];
+    costs[state] = std::min(white, dark);
+    left[state] = dark < white;
+  }
+}
+
+// One symbol in the picture, with some white around it.
+class Equalization {
+ public:
+  Equalization(const ModuleEqualizer& picture, int modules, double begin, double end)
+      : picture_(picture),
+        modules_(modules + 2 * kReach),
+        place_{begin, (end - begin) / modules, 0},
+        grey_(modules_.size() * kSteps),
+        ink_(grey_.size()),
+        drawn_(grey_.size()) {
+    Resample();
+    const auto [darkest, lightest] = std::ranges::minmax(grey_);
+    light_ = {lightest, 0, lightest - darkest, 0};
+    MeasureInk();
+  }
+
+  // False when nothing changes.
+  bool ChooseModules();
+  void FitToPicture();
+
+  float Error() const { return std::sqrt(SquaredError(drawn_) / drawn_.size()); }
+  // What it takes to mistake the place of an edge by one module.
+  float Certainty() const;
+  std::vector<uint8_t> Modules() const {
+    return {modules_.begin() + kReach, modules_.end() - kReach};
+  }
+
+ private:
+  // -0.5 to 0.5 along the symbol.
+  float Along(size_t i) const { return static_cast<float>(i) / grey_.size() - 0.5f; }
+
+  void Resample();
+  void MeasureInk();
+  void Draw(size_t blur, std::vector<float>& target) const;
+  void FitLight();
+  void FitPlace();
+  void ChooseBlur();
+  float SquaredError(const std::vector<float>& drawn) const;
+
+  const ModuleEqualizer& picture_;
+  std::vector<uint8_t> modules_;
+  // Where module m lies: place_[0] + m place_[1] + m * m place_[2] pixels from the first sample.
+  std::array<double, 3> place_;
+  std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
+  size_t blur_ = kFirstBlur;
+  std::vector<float> grey_, ink_, drawn_;
+};
+
+void Equalization::Resample() {
+  const auto at = [&](double step) {
+    const double module = step / kSteps - kReach;
+    return place_[0] + module * (place_[1] + module * place_[2]);
+  };
+  // Pixels that are hardly smaller than steps would blur what they share.
+  const bool isFine = place_[1] >= 2 * kSteps;
+  for (size_t i = 0; i < grey_.size(); ++i) {
+    grey_[i] = isFine ? picture_.Mean(at(i), std::max(at(i + 1), at(i) + 0.01))
+                      : picture_.Interpolate(at(i + 0.5) - 0.5);
+  }
+}
+
+void Equalization::MeasureInk() {
+  for (size_t i = 0; i < grey_.size(); ++i) {
+    const double white = light_[0] + light_[1] * Along(i);
+    const double contrast = std::max(light_[2] + light_[3] * Along(i), kLeastContrast);
+    ink_[i] = static_cast<float>((white - grey_[i]) / contrast);
+  }
+}
+
+// The cheapest way through all rows of modules (Viterbi): a state is the last modules of a row, and
+// a module is compared once those that darken it are known.
+bool Equalization::ChooseModules() {
+  const int count = static_cast<int>(modules_.size());
+  States costs;
+  costs.fill(kNever);
+  costs[0] = 0;
+  std::vector<std::array<uint8_t, kStates>> left(count + kReach);
+  for (int next = kReach; next < count + kReach; ++next) {
+    AddModule(InkOf(blur_), &ink_[(next - kReach) * kSteps], costs, left[next]);
+    // Bars begin and end the symbol, white surrounds it.
+    const bool isBar = next == kReach || next == count - kReach - 1;
+    if (!isBar && next < count - kReach) continue;
+    for (int state = isBar ? 0 : 1; state < kStates; state += 2) costs[state] = kNever;
+  }
+  bool changed = false;
+  int state = 0;
+  for (int i = count + kReach; i-- > kReach;) {
+    if (i < count) {
+      changed |= modules_[i] != (state & 1);
+      modules_[i] = state & 1;
+    }
+    state = state >> 1 | left[i][state] << (kWindow - 2);
+  }
+  Draw(blur_, drawn_);
+  return changed;
+}
+
+void Equalization::Draw(size_t blur, std::vector<float>& target) const {
+  const InkTable& ink = InkOf(blur);
+  const size_t count = modules_.size();
+  int window = 0;
+  for (size_t i = 0; i < count + kReach; ++i) {
+    window = (window << 1 | (i < count ? modules_[i] : 0)) & (kWindows - 1);
+    if (i < kReach) continue;
+    for (int step = 0; step < kSteps; ++step) {
+      target[(i - kReach) * kSteps + step] = ink[step][window];
+    }
+  }
+}
+
+void Equalization::FitToPicture() {
+  FitLight();
+  FitPlace();
+  Resample();
+  MeasureInk();
+  ChooseBlur();
+}
+
+void Equalization::FitLight() {
+  LeastSquares<4> fit;
+  for (size_t i = 0; i < grey_.size(); ++i) {
+    fit.Add({1, Along(i), -drawn_[i], -drawn_[i] * Along(i)}, grey_[i]);
+  }
+  light_ = fit.Solve();
+  MeasureInk();
+}
+
+void Equalization::FitPlace() {
+  constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
+  LeastSquares<3> fit;
+  for (size_t i = 1; i + 1 < grey_.size(); ++i) {
+    const float slope = (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
+    const float module = (i + 0.5f) / kSteps - kReach;
+    fit.Add({slope, slope * module, slope * module * module}, ink_[i] - drawn_[i]);
+  }
+  const auto shift = fit.Solve();
+  const double size = place_[1];
+  for (size_t i = 0; i < shift.size(); ++i) {
+    place_[i] -= std::clamp(shift[i], -kMostShift[i], kMostShift[i]) * size;
+  }
+}
+
+void Equalization::ChooseBlur() {
+  std::vector<float> other(drawn_.size());
+  float least = std::numeric_limits<float>::max();
+  const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
+  for (size_t blur = first; blur <= last; ++blur) {
+    Draw(blur, other);
+    const float error = SquaredError(other);
+    if (error >= least) continue;
+    least = error;
+    blur_ = blur;
+    drawn_ = other;
+  }
+}
+
+float Equalization::SquaredError(const std::vector<float>& drawn) const {
+  float sum = 0;
+  for (size_t i = 0; i < drawn.size(); ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+  return sum;
+}
+
+float Equalization::Certainty() const {
+  float difference = 0;  // between drawings with and without a module
+  for (int module = 0; module < kWindow; ++module) {
+    for (const auto& ink : InkOf(blur_)) difference += ink[1 << module] * ink[1 << module];
+  }
+  return std::sqrt(difference) / 2 / std::max(Error(), 0.001f);
+}
+
+}  // namespace
+
+ModuleEqualizer::ModuleEqualizer(std::span<const uint8_t> samples) : sums_{0} {
+  for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
+}
+
+float ModuleEqualizer::Mean(double from, double to) const {
+  const auto sum = [this](double at) {
+    // Beyond its ends the line goes on as it ends.
+    const double last = static_cast<double>(sums_.size()) - 1;
+    if (at <= 0) return at * sums_[1];
+    if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[sums_.size() - 2]);
+    const auto whole = static_cast<size_t>(at);
+    return sums_[whole] + (at - static_cast<double>(whole)) * (sums_[whole + 1] - sums_[whole]);
+  };
+  return static_cast<float>((sum(to) - sum(from)) / (to - from));
+}
+
+float ModuleEqualizer::Interpolate(double at) const {
+  const int last = static_cast<int>(sums_.size()) - 2;
+  const double floor = std::floor(at), t = at - floor;
+  const auto sample = [&](int offset) {
+    const int i = std::clamp(static_cast<int>(floor) + offset, 0, last);
+    return sums_[i + 1] - sums_[i];
+  };
+  const double a = sample(-1), b = sample(0), c = sample(1), d = sample(2);
+  return static_cast<float>(
+      b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2);
+}
+
+std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(int modules, double begin,
+                                                              double end) const {
+  if (sums_.size() < 3 || modules < 1 || !(end - begin > modules / 2.0)) return std::nullopt;
+  Equalization symbol(*this, modules, begin, end);
+  for (int i = 0; i < kMostRounds && symbol.ChooseModules(); ++i) symbol.FitToPicture();
+  if (symbol.Error() > kMostError) return std::nullopt;
+  return Reading{symbol.Modules(), symbol.Certainty()};
+}
+
+}  // namespace korvo::scanner
