@@ -38,7 +38,6 @@ TEST(DataBar, ReadsGtins) {
   }
 }
 
-// The second look at a picture is for these.
 TEST(DataBar, ReadsBlurredSymbols) {
   std::mt19937 random(7);
   for (int i = 0; i < 40; ++i) {
@@ -49,10 +48,8 @@ TEST(DataBar, ReadsBlurredSymbols) {
         peers::DrawZint({.symbology = expanded ? 31 : 29, .inputMode = expanded ? 2 : 1},
                         expanded ? "[01]" + text : text, 2.5);
     const auto picture = peers::Blur(drawn, 1.5);
-    const BarCodeReadType type = expanded ? DatabarExpanded : DatabarOmniDirectional;
-    ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = type});
-    context.secondPass = true;
-    const auto results = LinearRecognizer::Recognize(context);
+    const auto results =
+        ReadPicture(picture, {.readTypes = expanded ? DatabarExpanded : DatabarOmniDirectional});
     ASSERT_EQ(results.size(), 1) << text;
     EXPECT_EQ(ToUtf8(results[0].Text() + results[0].checkText), "(01)" + text);
   }
