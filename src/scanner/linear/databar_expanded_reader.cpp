@@ -16,18 +16,6 @@ constexpr int kBits = 12;
 
 const symbology::DataBarCharacterSet& kSet = symbology::kDataBarExpanded;
 
-// The elements of a character, each weighted with a power of 3 that its finder and the side of it
-// tell; `place` counts the characters round the finders from A1's left on.
-int WeightedSum(const DataBarReading::Widths& widths, int place) {
-  int weight = 1, sum = 0;
-  for (int i = 0; i < (place - 1) * kSet.elements; ++i) weight = weight * 3 % kCheckModulus;
-  for (int i = 0; i < kSet.elements; ++i) {
-    sum += weight * widths[i];
-    weight = weight * 3 % kCheckModulus;
-  }
-  return sum;
-}
-
 void AppendBits(int value, Text& bits) {
   for (int bit = kBits; bit-- > 0;) bits += value >> bit & 1 ? u'1' : u'0';
 }
@@ -59,7 +47,8 @@ std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int firs
     const auto widths = reading.CharacterWidths(kSet, isRight ? Backward : Forward);
     const int value = widths ? DataBarValue(kSet, *widths) : -1;
     if (value < 0 || value >= 1 << kBits) return std::nullopt;
-    sum += WeightedSum(*widths, 2 * finder + isRight);
+    // Weights go round the finders, from A1's right on.
+    sum += symbology::DataBarWeightedSum(kSet, *widths, 2 * finder + isRight - 1, kCheckModulus);
     AppendBits(value, symbol.text);
   }
   // Behind an odd number of finders the guard's space comes last and is lost in the quiet zone.

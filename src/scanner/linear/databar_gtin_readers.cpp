@@ -10,28 +10,11 @@ namespace {
 
 using symbology::DataBarCharacterSet;
 using symbology::DataBarValue;
+using symbology::DataBarWeightedSum;
 using enum DataBarReading::Direction;
-using Widths = DataBarReading::Widths;
 
 constexpr size_t kDigits = 13;
 constexpr int64_t kNumbers = 10'000'000'000'000;
-
-// Sums up the elements of characters, each weighted with the next power of 3.
-class WeightedSum {
- public:
-  explicit WeightedSum(int modulus) : modulus_(modulus) {}
-
-  void Add(const DataBarCharacterSet& set, const Widths& widths) {
-    for (int i = 0; i < set.elements; ++i) {
-      sum_ = (sum_ + weight_ * widths[i]) % modulus_;
-      weight_ = weight_ * 3 % modulus_;
-    }
-  }
-  int Sum() const { return sum_; }
-
- private:
-  int modulus_, sum_ = 0, weight_ = 1;
-};
 
 // Two finder patterns tell the check value: 79 of the 81 pairs are used.
 bool FindersTell(int left, int right, int check) {
@@ -74,13 +57,13 @@ std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
       ToDigits((a * 1597 + b) * 4'537'077 + c * 1597 + d, symbology::kLinkedDataBar);
   if (!digits) return std::nullopt;
 
-  WeightedSum sum(79);
-  sum.Add(symbology::kDataBarOutside, *leftOutside);
-  sum.Add(symbology::kDataBarInside, *leftInside);
-  sum.Add(symbology::kDataBarOutside, *rightOutside);
-  sum.Add(symbology::kDataBarInside, *rightInside);
+  constexpr int kModulus = 79;
+  const int sum = DataBarWeightedSum(symbology::kDataBarOutside, *leftOutside, 0, kModulus) +
+                  DataBarWeightedSum(symbology::kDataBarInside, *leftInside, 1, kModulus) +
+                  DataBarWeightedSum(symbology::kDataBarOutside, *rightOutside, 2, kModulus) +
+                  DataBarWeightedSum(symbology::kDataBarInside, *rightInside, 3, kModulus);
   return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(),
-                       FindersTell(*leftFinder, *rightFinder, sum.Sum())};
+                       FindersTell(*leftFinder, *rightFinder, sum % kModulus)};
 }
 
 std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first) {
@@ -99,10 +82,10 @@ std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first
   const auto digits = ToDigits(a * 2'013'571 + b, symbology::kLinkedDataBarLimited);
   if (!digits) return std::nullopt;
 
-  WeightedSum sum(89);
-  sum.Add(kSet, *left);
-  sum.Add(kSet, *right);
-  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), sum.Sum() == *check};
+  constexpr int kModulus = 89;
+  const int sum =
+      DataBarWeightedSum(kSet, *left, 0, kModulus) + DataBarWeightedSum(kSet, *right, 1, kModulus);
+  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), sum % kModulus == *check};
 }
 
 void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
