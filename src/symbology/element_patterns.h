@@ -17,6 +17,11 @@ constexpr int ElementCount(Widths widths) {
   for (; widths != 0; widths >>= 4) ++count;
   return count;
 }
+constexpr int ModuleCount(Widths widths) {
+  int count = 0;
+  for (; widths != 0; widths >>= 4) count += static_cast<int>(widths & 15);
+  return count;
+}
 // The width of element `index`, counted from the first.
 constexpr int ElementWidth(Widths widths, int index) {
   return static_cast<int>(widths >> 4 * (ElementCount(widths) - 1 - index) & 15);

@@ -362,8 +362,14 @@ DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
         found.push_back(std::move(*result));
       }
     }
-    if constexpr (!std::is_same_v<Symbology, TwoWidthSymbology>) {
-      if (found.empty() && line.Context().secondPass) return ProfileScan(line, family).Find();
+    if (found.empty() && line.Context().secondPass) {
+      if constexpr (std::is_same_v<Symbology, TwoWidthSymbology>) {
+        for (const MultiWidthSymbology& inModules : family.InModules()) {
+          if (found.empty()) found = ProfileScan(line, inModules).Find();
+        }
+      } else {
+        found = ProfileScan(line, family).Find();
+      }
     }
     return found;
   });

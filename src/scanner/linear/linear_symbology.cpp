@@ -9,6 +9,27 @@ using Elements = SymbolCharacterMatcher::Elements;
 
 constexpr uint16_t kStartGuard = 256, kCentreGuard = 257, kStopGuard = 258;
 
+// Wide elements get `wide` modules, but for guards that are wider by themselves; a gap of one module
+// follows.
+BarPatternList Widen(BarPatternList patterns, int wide, int gap) {
+  const int count = patterns.ElementCount();
+  for (BarPattern& pattern : patterns) {
+    symbology::Widths widths = 0;
+    for (int i = 0; i < count; ++i) {
+      const int width = symbology::ElementWidth(pattern.widths, i);
+      widths = widths << 4 | (width == 1 ? 1 : std::max(wide, width == 4 ? 4 : 0));
+    }
+    pattern.widths = gap > 0 ? widths << 4 | 1 : widths;
+  }
+  return patterns;
+}
+
+bool AreEquallyWide(const BarPatternList& patterns) {
+  return std::ranges::all_of(patterns, [&](const BarPattern& pattern) {
+    return symbology::ModuleCount(pattern.widths) == symbology::ModuleCount(patterns[0].widths);
+  });
+}
+
 }  // namespace
 
 LinearSymbology::LinearSymbology(const SymbologyRules& rules, SymbolCharacterMatcher start,
@@ -32,7 +53,17 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
                                      BarPatternList stop, BarPatternList data)
     : LinearSymbology(rules, {std::move(start), Elements::NarrowAndWide},
                       {std::move(stop), Elements::NarrowAndWide},
-                      {std::move(data), Elements::NarrowAndWide}) {}
+                      {std::move(data), Elements::NarrowAndWide}) {
+  for (const int wide : {2, 3}) {
+    const auto inModules = [&](const SymbolCharacterMatcher& part, int gap) {
+      return Widen(part.Patterns(), wide, gap);
+    };
+    BarPatternList characters = inModules(Data(), rules.gap);
+    if (!AreEquallyWide(characters)) return;
+    inModules_.emplace_back(rules, inModules(Start(), rules.gap), inModules(Stop(), 0),
+                            std::move(characters));
+  }
+}
 
 MultiWidthSymbology::MultiWidthSymbology(const SymbologyRules& rules, BarPatternList start,
                                          BarPatternList stop, BarPatternList data)

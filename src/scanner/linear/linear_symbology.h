@@ -58,15 +58,6 @@ class LinearSymbology {
   const LinearSymbology* family_;
 };
 
-// Elements are narrow or wide. In the patterns 1 is narrow, whatever is more is wide.
-class TwoWidthSymbology : public LinearSymbology {
- public:
-  TwoWidthSymbology(const SymbologyRules& rules, BarPatternList start, BarPatternList stop,
-                    BarPatternList data);
-  TwoWidthSymbology(BarCodeReadType readType, const TwoWidthSymbology& family)
-      : LinearSymbology(readType, family) {}
-};
-
 // Elements are whole numbers of modules, and all characters equally wide.
 class MultiWidthSymbology : public LinearSymbology {
  public:
@@ -74,6 +65,22 @@ class MultiWidthSymbology : public LinearSymbology {
                       BarPatternList data);
   MultiWidthSymbology(BarCodeReadType readType, const MultiWidthSymbology& family)
       : LinearSymbology(readType, family) {}
+};
+
+// Elements are narrow or wide. In the patterns 1 is narrow, whatever is more is wide.
+class TwoWidthSymbology : public LinearSymbology {
+ public:
+  TwoWidthSymbology(const SymbologyRules& rules, BarPatternList start, BarPatternList stop,
+                    BarPatternList data);
+  TwoWidthSymbology(BarCodeReadType readType, const TwoWidthSymbology& family)
+      : LinearSymbology(readType, family) {}
+
+  // The same symbols in modules, wide elements two of them and three. None where characters are
+  // not equally wide.
+  std::span<const MultiWidthSymbology> InModules() const { return inModules_; }
+
+ private:
+  std::vector<MultiWidthSymbology> inModules_;
 };
 
 // Two halves of equally many digits on both sides of a centre guard (ISO/IEC 15420).
