@@ -25,6 +25,11 @@ constexpr float kMostErrorOfEnd = 0.27f, kMostErrorOfEnds = 0.25f;
 // Of the drawing, as a part of the contrast; and how much worse it must get with the next best
 // character, in squared errors. Chance gives values up to about 15.
 constexpr float kMostError = 0.14f, kLeastLead = 25;
+// Of a single character, in errors of the whole symbol.
+constexpr float kMostUneven = 1.8f;
+// Modules around the symbol that must be light, and how much ink they may have on average.
+constexpr int kQuietModules = 4;
+constexpr float kMostInkAround = 0.2f;
 
 // The patterns of one part as blurred ink, 0 to 1, with kReach modules on both sides.
 struct BlurredPart {
@@ -201,6 +206,18 @@ class Drawing {
     return std::sqrt(SquaredError(drawn_, margin, count_ - margin) / (count_ - 2 * margin));
   }
   float LeastLead() const { return leastLead_; }
+  // Whether nothing is much further off than the rest: another symbol shares most of its looks with
+  // this one, but not the guards, and the bars of a longer one go on beyond its ends.
+  bool IsEven() const {
+    for (size_t slot = 0; slot < slots_.size(); ++slot) {
+      const int first = (FirstModule(slot) + kReach) * kSteps;
+      const int last = first + slots_[slot].part->ModuleCount() * kSteps;
+      const float error = std::sqrt(SquaredError(drawn_, first, last) / (last - first));
+      if (error > kMostUneven * Error()) return false;
+    }
+    const int modules = count_ / kSteps - 2 * kReach;
+    return InkFrom(-kQuietModules) < kMostInkAround && InkFrom(modules) < kMostInkAround;
+  }
   BarPattern Pattern(size_t slot) const { return slots_[slot].part->Patterns()[chosen_[slot]]; }
 
  private:
@@ -285,6 +302,18 @@ class Drawing {
     const double size = place_[1];
     for (size_t i = 0; i < 3; ++i) place_[i] -= std::clamp(shift[i], -0.5, 0.5) * size;
     spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
+  }
+
+  // The mean over the modules of a quiet zone.
+  float InkFrom(int module) const {
+    std::array<float, kQuietModules * kSteps> grey;
+    picture_.Resample(place_, module, kSteps, grey);
+    const float end = module < 0 ? -0.5f : 0.5f;
+    const double white = light_[0] + light_[1] * end;
+    const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
+    double sum = 0;
+    for (const float value : grey) sum += white - value;
+    return static_cast<float>(std::abs(sum) / (contrast * grey.size()));
   }
 
   float SquaredError(const std::vector<float>& drawn, int first, int last) const {
@@ -401,7 +430,9 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(std::span<const Symb
   }
   Reading reading{.patterns = {}, .error = drawing.Error()};
   const float lead = drawing.LeastLead() / (reading.error * reading.error);
-  if (reading.error > kMostError || lead < kLeastLead) return std::nullopt;
+  if (reading.error > kMostError || lead < kLeastLead || !drawing.IsEven()) {
+    return std::nullopt;
+  }
   for (size_t slot = 0; slot < slots.size(); ++slot) {
     reading.patterns.push_back(drawing.Pattern(slot));
   }
