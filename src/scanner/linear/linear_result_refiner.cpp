@@ -135,10 +135,13 @@ class Surroundings {
     hasContrast_ = light - dark >= kLeastContrast * 256;
   }
 
-  // Whether nothing dark stands beside the bars, for so many times their width.
+  // Whether nothing dark stands beside the bars, for so many times their width. Light may change
+  // along them: what is dark, the bars next to it tell.
   bool IsLightBeside(double width, double down = 0.5) {
-    return hasContrast_ && Greys(down, -width, -edge_).min > middle_ &&
-           Greys(down, 1 + edge_, 1 + width).min > middle_;
+    constexpr double kNext = 0.12;
+    const auto middle = [](const auto& greys) { return (greys.min + greys.max) / 2; };
+    return hasContrast_ && Greys(down, -width, -edge_).min > middle(Greys(0.5, 0, kNext)) &&
+           Greys(down, 1 + edge_, 1 + width).min > middle(Greys(0.5, 1 - kNext, 1));
   }
   // Whether the image shows so much on both sides.
   bool Shows(double width) const {

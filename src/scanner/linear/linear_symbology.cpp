@@ -9,8 +9,8 @@ using Elements = SymbolCharacterMatcher::Elements;
 
 constexpr uint16_t kStartGuard = 256, kCentreGuard = 257, kStopGuard = 258;
 
-// Wide elements get `wide` modules, but for guards that are wider by themselves; a gap of one module
-// follows.
+// Wide elements get `wide` modules, but for guards that are wider by themselves; a gap of one
+// module follows.
 BarPatternList Widen(BarPatternList patterns, int wide, int gap) {
   const int count = patterns.ElementCount();
   for (BarPattern& pattern : patterns) {

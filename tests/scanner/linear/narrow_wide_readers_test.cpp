@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "scanner/scan_pipeline.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 #include "tests/scanner/linear/read_picture.h"
@@ -41,7 +42,10 @@ std::string AsciiText(std::mt19937& random, int length) {
 
 std::string Read(const peers::GrayPicture& picture, BarCodeReadType types,
                  CheckMode mode = CheckMode::Required) {
-  return Describe(ReadPicture(picture, {.readTypes = types, .checkMode = mode}));
+  ScanContext context(GrayImage(picture.pixels, picture.width),
+                      {.readTypes = types, .checkMode = mode});
+  ScanPipeline(context.Settings()).Process(context);
+  return Describe(context.Results());
 }
 
 std::string Read(int symbology, std::string_view text, BarCodeReadType types,
@@ -63,8 +67,9 @@ TEST_P(NarrowWide, ReadsWhatZintDraws) {
   std::mt19937 random(5);
   for (int i = 0; i < 60; ++i) {
     std::string data = text(random, 3 + random() % 10);
-    auto picture = peers::DrawZint(settings, data, 2.5 + random() % 35 / 10.0);
-    if (i % 2) picture = peers::Turn(picture, 180);
+    auto picture = peers::DrawZint(settings, data, 2 + random() % 40 / 10.0);
+    if (i % 3 == 1) picture = peers::Turn(picture, random() % 360);
+    if (i % 3 == 2) picture = peers::AddNoise(peers::Blur(picture, 0.7), 10, random());
     if (type == Codabar) data = data.substr(1, data.size() - 2);
     EXPECT_EQ(Read(picture, type), std::string(NameOf(type)) + " " + data + "|\n");
   }
@@ -102,6 +107,23 @@ INSTANTIATE_TEST_SUITE_P(
                    [](auto& r, int length) { return RandomText(r, kDigits, length); },
                    MSI}),
     [](const auto& info) { return info.param.name; });
+
+// Their bars run into each other; only the whole looks like a symbol. Codabar's and Code 11's
+// characters are not equally wide, which leaves too much open.
+TEST(NarrowWideDrawings, AreReadWhereNoBarCanBeMeasured) {
+  const std::pair<int, BarCodeReadType> symbologies[] = {{kCode39, Code39Standard},
+                                                         {kInterleaved2of5, Interleaved2of5},
+                                                         {kIndustrial2of5, Standard2of5},
+                                                         {kMatrix2of5, Matrix2of5},
+                                                         {kMsi, MSI}};
+  for (const auto& [zint, type] : symbologies) {
+    const std::string expected = std::string(NameOf(type)) + " 31415926|\n";
+    const auto tiny = peers::DrawZint({.symbology = zint, .height = 40}, "31415926", 1.2);
+    EXPECT_EQ(Read(tiny, AllSupportedTypes), expected);
+    const auto sharp = peers::DrawZint({.symbology = zint, .height = 40}, "31415926", 3);
+    EXPECT_EQ(Read(peers::Blur(sharp, 2), AllSupportedTypes), expected);
+  }
+}
 
 struct CheckCase {
   int zint;
