@@ -1,6 +1,7 @@
 #include "scanner/linear/strip_scanner.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -12,7 +13,7 @@ namespace {
 constexpr int kMostStrips = 63;
 constexpr double kLeastHeight = 4;
 // High enough to quiet noise, low enough for bars that lean.
-constexpr int kBlurredStrips = 3;
+constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
 constexpr double kBlurredHeight = 8;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.7;
@@ -50,15 +51,21 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
+  current_ = &readers_;
   if (ScanClosely(place, number)) return true;
   if (secondPassReaders_.IsEmpty() || place.share < kClearShare) return false;
   context_.secondPass = true;
   bool found = false;
-  const double height = std::min(place.Length() / kBlurredStrips, kBlurredHeight);
-  for (int i = 0; i < kBlurredStrips && !context_.IsTimedOut(); ++i) {
-    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips * place.Length();
+  const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
+  current_ = &secondPassReaders_;
+  for (const int i : kBlurredStrips) {
+    if (context_.IsTimedOut()) break;
+    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
     const double contrast = i % 2 == 0 ? ScanLine::kClear : ScanLine::kFaint;
-    found |= groups_.IsProved(ScanStrip(place, middle - height / 2, height, number, contrast));
+    const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
+    found |= groups_.IsProved(symbols);
+    // It takes long to try all symbols of narrow and wide elements.
+    if (symbols.empty()) current_ = &moduleReaders_;
   }
   context_.secondPass = false;
   return found;
@@ -105,9 +112,8 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   ScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   line.lineNumber = number;
   ScanLine turned = line.Turned();
-  const ReaderSet& readers = context_.secondPass ? secondPassReaders_ : readers_;
-  readers.DecodeLine(line);
-  readers.DecodeLine(turned);
+  current_->DecodeLine(line);
+  current_->DecodeLine(turned);
   return groups_.TakeLatest();
 }
 

@@ -17,6 +17,7 @@ class StripScanner {
       : context_(context),
         readers_(readers),
         secondPassReaders_(context.ReadTypeMask() & kSecondPassTypes),
+        moduleReaders_(context.ReadTypeMask() & kModuleTypes),
         groups_(groups) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was
@@ -25,10 +26,11 @@ class StripScanner {
 
  private:
   // Not those of few bars and without a check: blur makes them of anything.
-  static constexpr BarCodeReadType kSecondPassTypes = static_cast<BarCodeReadType>(
-      static_cast<int64_t>(ReadTypeMask::kLinear) &
-      ~static_cast<int64_t>(ReadTypeMask::Pharmacode | ReadTypeMask::PatchCode |
-                            ReadTypeMask::Supplement | ReadTypeMask::Code16K));
+  static constexpr BarCodeReadType kSecondPassTypes = ReadTypeMask::Without(
+      ReadTypeMask::kLinear, ReadTypeMask::Pharmacode | ReadTypeMask::PatchCode |
+                                 ReadTypeMask::Supplement | ReadTypeMask::Code16K);
+  static constexpr BarCodeReadType kModuleTypes =
+      ReadTypeMask::Without(kSecondPassTypes, ReadTypeMask::kNarrowAndWide);
 
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
@@ -41,7 +43,8 @@ class StripScanner {
 
   ScanContext& context_;
   const ReaderSet& readers_;
-  const ReaderSet secondPassReaders_;
+  const ReaderSet secondPassReaders_, moduleReaders_;
+  const ReaderSet* current_ = &readers_;
   ReadTypeResultGroups& groups_;
   int lines_ = 0;
 };
