@@ -25,6 +25,8 @@ constexpr float kMostGuardDrift = 0.35f;
 // Two widths make symbols of many things. How much the elements of a symbol may be off on average,
 // in squared modules: few elements must be right, many may be worn.
 constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
+// Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
+constexpr float kUncheckedLead = 80;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
 constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
 
@@ -266,8 +268,8 @@ struct Layout {
 template <typename Symbology>
 class ProfileScan {
  public:
-  ProfileScan(const ScanLine& line, const Symbology& symbology)
-      : line_(line), symbology_(symbology), decoder_(line.Samples()) {
+  ProfileScan(const ScanLine& line, const Symbology& symbology, float leastLead = 0)
+      : line_(line), symbology_(symbology), leastLead_(leastLead), decoder_(line.Samples()) {
     const int count = symbology.Rules().characterCount;
     for (int i = count > 0 ? count : 2; i <= (count > 0 ? count : kMostCharacters); ++i) {
       layouts_.emplace_back(symbology, i);
@@ -323,7 +325,7 @@ class ProfileScan {
       constexpr double kPixel = ScanLine::kPartsOfPixel;
       const auto reading =
           decoder_.Decode(layout.slots, layout.modules, begin / kPixel, end / kPixel);
-      if (!reading) continue;
+      if (!reading || reading->lead < leastLead_) continue;
       DecodeResult result(CodesOf(layout, *reading), before + 1, after - 1,
                           reading->patterns.front().character, reading->patterns.back().character,
                           symbology_.ReadType());
@@ -346,6 +348,7 @@ class ProfileScan {
 
   const ScanLine& line_;
   const Symbology& symbology_;
+  const float leastLead_;
   const ProfileDecoder decoder_;
   std::vector<Layout> layouts_;
 };
@@ -365,7 +368,7 @@ DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
     if (found.empty() && line.Context().secondPass) {
       if constexpr (std::is_same_v<Symbology, TwoWidthSymbology>) {
         for (const MultiWidthSymbology& inModules : family.InModules()) {
-          if (found.empty()) found = ProfileScan(line, inModules).Find();
+          if (found.empty()) found = ProfileScan(line, inModules, kUncheckedLead).Find();
         }
       } else {
         found = ProfileScan(line, family).Find();

@@ -27,9 +27,10 @@ constexpr float kMostErrorOfEnd = 0.27f, kMostErrorOfEnds = 0.25f;
 constexpr float kMostError = 0.14f, kLeastLead = 25;
 // Of a single character, in errors of the whole symbol.
 constexpr float kMostUneven = 1.8f;
-// Modules around the symbol that must be light, and how much ink they may have on average.
+// Modules around the symbol that must be light, and how much ink each may have. The first has some
+// of the symbol's own.
 constexpr int kQuietModules = 4;
-constexpr float kMostInkAround = 0.2f;
+constexpr float kMostInkAround = 0.25f;
 
 // The patterns of one part as blurred ink, 0 to 1, with kReach modules on both sides.
 struct BlurredPart {
@@ -216,7 +217,10 @@ class Drawing {
       if (error > kMostUneven * Error()) return false;
     }
     const int modules = count_ / kSteps - 2 * kReach;
-    return InkFrom(-kQuietModules) < kMostInkAround && InkFrom(modules) < kMostInkAround;
+    for (int i = 1; i < kQuietModules; ++i) {
+      if (InkAt(-1 - i) > kMostInkAround || InkAt(modules + i) > kMostInkAround) return false;
+    }
+    return true;
   }
   BarPattern Pattern(size_t slot) const { return slots_[slot].part->Patterns()[chosen_[slot]]; }
 
@@ -304,16 +308,14 @@ class Drawing {
     spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
   }
 
-  // The mean over the modules of a quiet zone.
-  float InkFrom(int module) const {
-    std::array<float, kQuietModules * kSteps> grey;
-    picture_.Resample(place_, module, kSteps, grey);
+  // Of one module beside the symbol.
+  float InkAt(int module) const {
+    float grey = 0;
+    picture_.Resample(place_, module, 1, {&grey, 1});
     const float end = module < 0 ? -0.5f : 0.5f;
     const double white = light_[0] + light_[1] * end;
     const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
-    double sum = 0;
-    for (const float value : grey) sum += white - value;
-    return static_cast<float>(std::abs(sum) / (contrast * grey.size()));
+    return static_cast<float>((white - grey) / contrast);
   }
 
   float SquaredError(const std::vector<float>& drawn, int first, int last) const {
@@ -429,8 +431,8 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(std::span<const Symb
     drawing.FitToPicture();
   }
   Reading reading{.patterns = {}, .error = drawing.Error()};
-  const float lead = drawing.LeastLead() / (reading.error * reading.error);
-  if (reading.error > kMostError || lead < kLeastLead || !drawing.IsEven()) {
+  reading.lead = drawing.LeastLead() / (reading.error * reading.error);
+  if (reading.error > kMostError || reading.lead < kLeastLead || !drawing.IsEven()) {
     return std::nullopt;
   }
   for (size_t slot = 0; slot < slots.size(); ++slot) {

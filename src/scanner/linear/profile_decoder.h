@@ -23,6 +23,9 @@ class ProfileDecoder {
   struct Reading {
     std::vector<BarPattern> patterns;  // one for each slot
     float error = 0;                   // what the drawing is off by, as a part of the contrast
+    // How much worse the drawing gets with the next best character, in squared errors. Chance gives
+    // values up to about 15.
+    float lead = 0;
   };
 
   // Grey values across the bars.

@@ -58,14 +58,16 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   bool found = false;
   const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
   current_ = &secondPassReaders_;
+  double contrast = ScanLine::kFaint;
   for (const int i : kBlurredStrips) {
     if (context_.IsTimedOut()) break;
     const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
-    const double contrast = i % 2 == 0 ? ScanLine::kClear : ScanLine::kFaint;
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
     found |= groups_.IsProved(symbols);
+    if (!symbols.empty()) continue;
+    contrast = ScanLine::kClear;
     // It takes long to try all symbols of narrow and wide elements.
-    if (symbols.empty()) current_ = &moduleReaders_;
+    current_ = &moduleReaders_;
   }
   context_.secondPass = false;
   return found;
