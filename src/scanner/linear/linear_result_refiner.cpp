@@ -153,6 +153,23 @@ class Surroundings {
   bool HasUnreadBars(double width, const DecodeResultList& results) const {
     return HasUnreadBar(-width, -edge_, results) || HasUnreadBar(1 + edge_, 1 + width, results);
   }
+  // Whether so many bars run all the way down: those of a grid do not.
+  bool HasBarsEverywhere(size_t bars) {
+    constexpr int kHeights = 30, kMostOthers = 1;
+    int others = 0;
+    for (int i = 0; i < kHeights; ++i) {
+      Greys((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_);
+      size_t count = 0;
+      bool wasDark = false;
+      for (const int32_t grey : greys_) {
+        const bool isDark = grey < middle_;
+        count += isDark && !wasDark;
+        wasDark = isDark;
+      }
+      others += count != bars;
+    }
+    return others <= kMostOthers;
+  }
   // Whether nothing dark stands where the bars end.
   bool IsLightBeyond() {
     constexpr double kParts[] = {0.08, 0.16, 0.24};  // of the bars' height
@@ -234,8 +251,9 @@ bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result) {
   const double width = WidthOf(result), height = HeightOf(result);
   if (result.VoteCount() < kFewestVotes || height < kLeastHeight * width) return false;
   Surroundings around(image, result);
-  return around.Shows(kBeside) && around.IsLightBeside(std::max(kBeside, 0.75 * height / width)) &&
-         around.IsLightBeyond();
+  const size_t bars = (result.endRun - result.startRun) / 2 + 1;
+  return around.Shows(kBeside) && around.HasBarsEverywhere(bars) &&
+         around.IsLightBeside(std::max(kBeside, 0.75 * height / width)) && around.IsLightBeyond();
 }
 
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
@@ -256,11 +274,13 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result,
   const double narrow = 1 / (modules * static_cast<double>(result.Text().size() + 1.5));
   Surroundings around(image, result);
   if (!around.IsLightBeside(5 * narrow)) return true;
-  if (!Contains(result.readType, kWeakGuards)) return false;
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
   constexpr double kWidestGap = 2.5;
-  return !around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.15) ||
-         !around.IsLightBeside(5 * narrow, 0.85) || around.HasUnreadBars(kWidestGap, results);
+  if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
+  if (around.HasUnreadBars(kWidestGap, results)) return true;
+  return Contains(result.readType, kWeakGuards) &&
+         (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.15) ||
+          !around.IsLightBeside(5 * narrow, 0.85));
 }
 
 void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {

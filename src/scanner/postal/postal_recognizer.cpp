@@ -20,6 +20,7 @@ constexpr size_t kFewestBars = 17;
 // Rows that turned out to be no code, until the image counts as a texture.
 constexpr int kMostAttempts = 3000;
 constexpr int kMostEnlargedSide = 3000;
+constexpr int kSidePerSpacing = 3500;
 
 // One end of the bars, told apart into long and short.
 struct Reach {
@@ -119,11 +120,13 @@ class PostalScanEngine {
 
   DecodeResultList Run(const GrayImage& binary) {
     const BarRowFinder finder(binary);
+    // The more pixels a page has, the more of them are a bar's.
+    const int spacing = 2 + std::max(binary.Width(), binary.Height()) / kSidePerSpacing;
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
       const bool isUpright = degrees == 0 || degrees == 90;
       if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
-      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? 2 : 3)) {
+      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? spacing : spacing + 1)) {
         if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
         if (!IsKnown(seed)) Try(finder.Follow(seed));
       }

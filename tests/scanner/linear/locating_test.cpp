@@ -136,6 +136,14 @@ TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
   EXPECT_EQ(Describe(Read(page)[0]), "Pharmacode 1234");
   peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
   EXPECT_TRUE(Read(page).empty());
+  // Neither is a grid.
+  for (const int pitch : {8, 11, 14}) {
+    GrayPicture grid(200, 400);
+    for (int x = 50; x < 50 + 5 * pitch; x += pitch)
+      peers::Paste(grid, GrayPicture(3, 300, 0), x, 50);
+    for (int y = 55; y < 350; y += 20) peers::Paste(grid, GrayPicture(5 * pitch, 3, 0), 48, y);
+    EXPECT_TRUE(Read(peers::Turn(grid, 60)).empty()) << pitch;
+  }
   peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 100, 250);
   ASSERT_EQ(Read(page).size(), 1);
   EXPECT_EQ(Describe(Read(page)[0]), "Code128 Korvo");
