@@ -26,6 +26,7 @@ std::string RandomText(std::mt19937& random, std::string_view alphabet, int leas
 }
 
 constexpr std::string_view kDigits = "0123456789";
+constexpr std::string_view kCapitals = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-.";
 constexpr std::string_view kLetters =
     "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-/.";
 
@@ -60,6 +61,7 @@ struct Symbology {
   const char* zxing;
   std::string (*text)(std::mt19937&);
   int inputMode = 1;
+  int option2 = 0;  // for Code 11: one check character
 };
 
 constexpr Symbology kSymbologies[] = {
@@ -75,6 +77,20 @@ constexpr Symbology kSymbologies[] = {
     {"EAN8", 14, EAN8, "EAN8", [](std::mt19937& r) { return Gtin(r, 7); }},
     {"UPCA", 34, UPCA, "UPCA", [](std::mt19937& r) { return Gtin(r, 11); }},
     {"UPCE", 37, UPCE, "UPCE", UpceNumber},
+    {"Code39", 8, Code39Standard, "Code39",
+     [](std::mt19937& r) { return RandomText(r, kCapitals, 3, 14); }},
+    {"Codabar", 18, Codabar, "Codabar",
+     [](std::mt19937& r) { return "A" + RandomText(r, kDigits, 4, 14) + "B"; }},
+    {"Code11", 1, Code11, "", [](std::mt19937& r) { return RandomText(r, kDigits, 3, 8); }, 1, 1},
+    {"Interleaved2of5", 3, Interleaved2of5, "ITF",
+     [](std::mt19937& r) { return RandomText(r, kDigits, 12, 12); }},
+    {"ITF14", 3, ITF14, "ITF", [](std::mt19937& r) { return Gtin(r, 13); }},
+    {"Standard2of5", 7, Standard2of5, "",
+     [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+    {"Matrix2of5", 2, Matrix2of5, "",
+     [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+    {"IATA2of5", 4, IATA2of5, "", [](std::mt19937& r) { return Gtin(r, 4 + r() % 9); }},
+    {"MSI", 47, MSI, "", [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
 };
 
 struct Wear {
@@ -101,8 +117,12 @@ constexpr Wear kWears[] = {
      }},
 };
 
-// Readers differ in brackets, separators, and the zeros that make UPC-A an EAN-13.
+// Readers differ in brackets, separators, the zeros that make UPC-A an EAN-13, and the letters at
+// Codabar's ends.
 std::string Plain(std::string text) {
+  const bool isCodabar = text.size() > 2 && text.front() == 'A' && text.back() == 'B' &&
+                         text.find_first_not_of(kDigits, 1) == text.size() - 1;
+  if (isCodabar) text = text.substr(1, text.size() - 2);
   if (text.starts_with("]C1")) text.erase(0, 3);
   std::erase_if(text, [](char c) { return std::strchr("[]()\x1d", c) != nullptr; });
   return text.erase(0, text.find_first_not_of('0'));
@@ -123,7 +143,7 @@ std::vector<std::string> ReadKorvo(const GrayPicture& picture, BarCodeReadType t
   ScanPipeline(context.Settings()).Process(context);
   std::vector<std::string> texts;
   for (const auto& result : context.Results()) {
-    const bool hasCheckDigit = !Contains(result.readType, Code128 | GS1Code128);
+    const bool hasCheckDigit = !Contains(result.readType, Code128 | GS1Code128 | Code11);
     texts.push_back(ToUtf8(hasCheckDigit ? result.Text() + result.checkText : result.Text()));
   }
   return texts;
@@ -142,9 +162,11 @@ void ReadRate(benchmark::State& state, const Symbology& symbology, const Wear& w
     std::mt19937 random(1);
     for (int i = 0; i < 100; ++i) {
       const std::string text = symbology.text(random);
-      const auto drawn = peers::DrawZint(
-          {.symbology = symbology.zint, .inputMode = symbology.inputMode, .height = 40}, text,
-          wear.module);
+      const auto drawn = peers::DrawZint({.symbology = symbology.zint,
+                                          .option2 = symbology.option2,
+                                          .inputMode = symbology.inputMode,
+                                          .height = 40},
+                                         text, wear.module);
       const GrayPicture picture = wear.apply(drawn, random);
       korvo.Judge(ReadKorvo(picture, symbology.type), text);
       all.Judge(ReadKorvo(picture, AllSupportedTypes), text);

@@ -79,7 +79,12 @@ void Interleaved2of5Reader::Read(ScanLine& line) {
 }
 
 void Itf14Reader::Read(ScanLine& line) {
-  ReadAll(line, BarCodeReadType::ITF14, CheckCharacter::Required);
+  // One in ten of all other symbols ends in a digit that happens to be right.
+  const bool anyLength = !Contains(line.Context().ReadTypeMask(), BarCodeReadType::Interleaved2of5);
+  for (DecodeResult& result : Candidates(line, Itf14Symbology::Instance())) {
+    if (!anyLength && result.storedText.size() != 14) continue;
+    ReportChecked(line, std::move(result), CheckCharacter::Required);
+  }
 }
 
 void Itf6Reader::Read(ScanLine& line) {

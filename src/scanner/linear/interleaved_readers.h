@@ -24,7 +24,8 @@ struct Interleaved2of5Reader {
   static Text PairsToDigits(TextView pairs);
 };
 
-// Any even number of digits whose last one is right.
+// Fourteen digits whose last one is right; any even number where Interleaved 2 of 5 is not asked
+// for.
 struct Itf14Reader {
   static void Read(ScanLine& line);
 };

@@ -204,6 +204,12 @@ TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
   EXPECT_EQ(Read(kFullAsciiCode39, "A+B", Code39Extended), "Code39Extended A+B|\n");
 }
 
+TEST(Itf14, HasFourteenDigitsWhereInterleaved2of5IsAskedForToo) {
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "ITF14 1234565|6\n");
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", AllSupportedTypes), "Interleaved2of5 12345656|\n");
+  EXPECT_EQ(Read(kInterleaved2of5, "12345678901231", AllSupportedTypes), "ITF14 1234567890123|1\n");
+}
+
 TEST(DeutschePost, ReportsOtherLengthsAsInterleaved2of5) {
   EXPECT_EQ(Read(kInterleaved2of5, "1234567890", DeutschePostIdentcode),
             "Interleaved2of5 1234567890|\n");
