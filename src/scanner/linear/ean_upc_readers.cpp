@@ -48,9 +48,12 @@ std::optional<UpceNumber> ToNumber(TextView codes) {
 }  // namespace
 
 const EanUpcSymbology& Ean8Symbology::Instance() {
-  static const EanUpcSymbology symbology(
-      {.readType = BarCodeReadType::EAN8, .quietZoneRatio = 4, .characterCount = 8},
-      BarPatternList(kEanDigits), BarPatternList(kEanDigits, 10));
+  static const EanUpcSymbology symbology({.readType = BarCodeReadType::EAN8,
+                                          .quietZoneRatio = 4,
+                                          .characterCount = 8,
+                                          .leastCertainty = 12},
+                                         BarPatternList(kEanDigits),
+                                         BarPatternList(kEanDigits, 10));
   return symbology;
 }
 
@@ -84,7 +87,8 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
     return MultiWidthSymbology({.readType = BarCodeReadType::UPCE,
                                 .quietZoneRatio = 6,
                                 .characterCount = 6,
-                                .beginWithSpace = true},
+                                .beginWithSpace = true,
+                                .leastCertainty = 12},
                                {{symbology::kEanGuard, 256}}, {{symbology::kUpceEndGuard, 257}},
                                std::move(digits));
   }();

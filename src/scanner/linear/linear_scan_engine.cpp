@@ -40,6 +40,8 @@ class Reading {
 
   int Position() const { return position_; }
   float Confidence() const { return std::clamp(100 * (1 - off_ / total_), 0.f, 100.f); }
+  // See SymbologyRules.
+  float Certainty() const { return leastLead_ * elements_ / std::max(cost_, 1e-4f); }
   // Whether the symbol as a whole looks like one.
   bool IsLikely() const { return true; }
 
@@ -60,6 +62,7 @@ class Reading {
     inkSpread_ = (inkSpread_ + match.inkSpread) / 2;
     off_ += match.deviation * scale;
     cost_ += match.cost;
+    leastLead_ = std::min(leastLead_, match.runnerUp - match.cost);
     elements_ += static_cast<float>(count);
     total_ += line_.Offset(position_ + count) - line_.Offset(position_);
     position_ += count;
@@ -72,6 +75,7 @@ class Reading {
 
  private:
   float inkSpread_ = 0, off_ = 0, total_ = 0;
+  float leastLead_ = std::numeric_limits<float>::max();
 };
 
 class ModuleReading : public Reading {
@@ -222,7 +226,7 @@ std::optional<DecodeResult> ReadFrom(const ScanLine& line, int first, const Symb
     if (characters == 0 ? !codes.empty() : codes.size() == characters) {
       auto end = reading;
       const auto stop = end.Take(symbology.Stop());
-      if (stop && end.IsLikely() &&
+      if (stop && end.IsLikely() && end.Certainty() >= rules.leastCertainty &&
           IsQuiet(line, end.Position(), end.Module(), rules.quietZoneRatio)) {
         DecodeResult result(std::move(codes), first, end.Position() - 1, start->character,
                             stop->character, rules.readType);

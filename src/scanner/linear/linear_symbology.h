@@ -28,6 +28,9 @@ struct SymbologyRules {
   int characterCount = 0;
   // Whether characters and the stop pattern begin with a space, for the multi-width engine.
   bool beginWithSpace = false;
+  // How much worse the next best characters must fit where little else tells misread ones, in mean
+  // errors of an element.
+  float leastCertainty = 0;
 };
 
 // A symbology of start pattern, characters and stop pattern.

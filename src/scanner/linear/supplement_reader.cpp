@@ -21,14 +21,13 @@ MultiWidthSymbology MakeSymbology(int digits) {
   return {{.readType = BarCodeReadType::Supplement,
            .quietZoneRatio = 6,
            .characterCount = digits - 1,
-           .beginWithSpace = true},
+           .beginWithSpace = true,
+           // A quarter of all misread pairs have number sets that fit them.
+           .leastCertainty = digits == 2 ? 20.f : 0},
           {{symbology::kSupplementStart, 128}},
           std::move(last),
           std::move(parted)};
 }
-
-// A quarter of all misread pairs have number sets that fit them.
-constexpr float kLeastConfidenceInPair = 90;
 
 void ReadDigits(ScanLine& line, const MultiWidthSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
@@ -40,7 +39,6 @@ void ReadDigits(ScanLine& line, const MultiWidthSymbology& symbology) {
       digits += static_cast<char16_t>(u'0' + code % 10);
     }
     if (verify && sets != symbology::SupplementParity(digits)) continue;
-    if (digits.size() == 2 && result.confidence < kLeastConfidenceInPair) continue;
     result.storedText = std::move(digits);
     line.Report(std::move(result));
   }
