@@ -26,17 +26,19 @@ bool DeduceLeadingDigit(DecodeResult& candidate) {
 
 }  // namespace
 
+BarPatternList EanDigitsOfBothSets() {
+  BarPatternList digits(symbology::kEanDigits);
+  for (uint16_t digit = 0; digit < 10; ++digit) {
+    digits.push_back(
+        {symbology::Reversed(symbology::kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
+  }
+  return digits;
+}
+
 const EanUpcSymbology& Ean13Symbology::Instance() {
-  static const EanUpcSymbology symbology = [] {
-    BarPatternList left(symbology::kEanDigits);
-    for (int digit = 0; digit < 10; ++digit) {
-      left.push_back(
-          {symbology::Reversed(symbology::kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
-    }
-    return EanUpcSymbology(
-        {.readType = BarCodeReadType::EAN13, .quietZoneRatio = 4, .characterCount = 12},
-        std::move(left), BarPatternList(symbology::kEanDigits, 20));
-  }();
+  static const EanUpcSymbology symbology(
+      {.readType = BarCodeReadType::EAN13, .quietZoneRatio = 4, .characterCount = 12},
+      EanDigitsOfBothSets(), BarPatternList(symbology::kEanDigits, 20));
   return symbology;
 }
 

@@ -5,6 +5,9 @@
 
 namespace korvo::scanner {
 
+// The digits of number set A, 0 to 9, and those of set B, 10 to 19.
+BarPatternList EanDigitsOfBothSets();
+
 // ISO/IEC 15420. The characters are the digits, plus 10 in number set B and plus 20 in set C.
 struct Ean13Symbology {
   static const EanUpcSymbology& Instance();

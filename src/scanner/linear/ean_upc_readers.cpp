@@ -78,20 +78,14 @@ void UpcaReader::Read(ScanLine& line) {
 }
 
 const MultiWidthSymbology& UpceSymbology::Instance() {
-  static const MultiWidthSymbology symbology = [] {
-    BarPatternList digits(kEanDigits);
-    for (uint16_t digit = 0; digit < 10; ++digit) {
-      digits.push_back({symbology::Reversed(kEanDigits[digit]), static_cast<uint16_t>(10 + digit)});
-    }
-    // Half an EAN-13 symbol looks the same, but for a space of up to four modules behind it.
-    return MultiWidthSymbology({.readType = BarCodeReadType::UPCE,
-                                .quietZoneRatio = 6,
-                                .characterCount = 6,
-                                .beginWithSpace = true,
-                                .leastCertainty = 12},
-                               {{symbology::kEanGuard, 256}}, {{symbology::kUpceEndGuard, 257}},
-                               std::move(digits));
-  }();
+  // Half an EAN-13 symbol looks the same, but for a space of up to four modules behind it.
+  static const MultiWidthSymbology symbology(
+      {.readType = BarCodeReadType::UPCE,
+       .quietZoneRatio = 6,
+       .characterCount = 6,
+       .beginWithSpace = true,
+       .leastCertainty = 12},
+      {{symbology::kEanGuard, 256}}, {{symbology::kUpceEndGuard, 257}}, EanDigitsOfBothSets());
   return symbology;
 }
 

@@ -2,21 +2,16 @@
 
 #include <string>
 
+#include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_scan_engine.h"
 
 namespace korvo::scanner {
 namespace {
 
-using symbology::kEanDigits;
-using symbology::Widths;
-
 MultiWidthSymbology MakeSymbology(int digits) {
-  BarPatternList parted, last;
-  for (uint16_t code = 0; code < 20; ++code) {
-    const Widths digit = kEanDigits[code % 10];
-    const Widths widths = code < 10 ? digit : symbology::Reversed(digit);
-    parted.push_back({widths << 8 | symbology::kSupplementDelineator, code});
-    last.push_back({widths, code});
+  BarPatternList last = EanDigitsOfBothSets(), parted = last;
+  for (BarPattern& digit : parted) {
+    digit.widths = digit.widths << 8 | symbology::kSupplementDelineator;
   }
   return {{.readType = BarCodeReadType::Supplement,
            .quietZoneRatio = 6,
