@@ -12,7 +12,7 @@ constexpr float kLeastModule = 0.9f;  // in pixels
 // Almost every second module begins a run, but blur hides some and noise adds others.
 constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;
 constexpr float kLeastCertainty = 2;
-constexpr size_t kMostPlaces = 24;
+constexpr size_t kMostPlaces = 6;
 
 bool IsQuiet(const ScanLine& line, int run, float module) {
   return line.IsEnd(run) || line.GetRuns()[run] >= kQuietZone * module;
