@@ -31,9 +31,10 @@ constexpr std::string_view kLetters =
     "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-/.";
 
 // `length` digits and their GTIN check digit. With a leading 0 EAN-13 would be UPC-A.
-std::string Gtin(std::mt19937& random, int length) {
+std::string Gtin(std::mt19937& random, int length, char first = 0) {
   std::string digits = RandomText(random, kDigits, length, length);
   if (digits[0] == '0') digits[0] = '4';
+  if (first) digits[0] = first;
   int sum = 0;
   for (int i = 0; i < length; ++i) sum += (digits[length - 1 - i] - '0') * (i % 2 == 0 ? 3 : 1);
   return digits + static_cast<char>('0' + (10 - sum % 10) % 10);
@@ -58,10 +59,11 @@ struct Symbology {
   const char* name;
   int zint;
   BarCodeReadType type;
-  const char* zxing;
+  const char* zxing;  // null where Debian's build aborts now and then
   std::string (*text)(std::mt19937&);
   int inputMode = 1;
-  int option2 = 0;  // for Code 11: one check character
+  int option2 = 0;           // for Code 11: one check character
+  const char* implied = "";  // what readers tell before the text
 };
 
 constexpr Symbology kSymbologies[] = {
@@ -91,6 +93,15 @@ constexpr Symbology kSymbologies[] = {
      [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
     {"IATA2of5", 4, IATA2of5, "", [](std::mt19937& r) { return Gtin(r, 4 + r() % 9); }},
     {"MSI", 47, MSI, "", [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+    {"Code93", 25, Code93Standard, "Code93",
+     [](std::mt19937& r) { return RandomText(r, kLetters.substr(0, 36), 4, 14); }},
+    {"DataBar", 29, DatabarOmniDirectional, nullptr, [](std::mt19937& r) { return Gtin(r, 13); }, 1,
+     0, "01"},
+    {"DataBarLimited", 30, DatabarLimited, nullptr,
+     [](std::mt19937& r) { return Gtin(r, 13, '1'); }, 1, 0, "01"},
+    {"DataBarExpanded", 31, DatabarExpanded, nullptr,
+     [](std::mt19937& r) { return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, kLetters, 1, 6); },
+     2},
 };
 
 struct Wear {
@@ -143,7 +154,8 @@ std::vector<std::string> ReadKorvo(const GrayPicture& picture, BarCodeReadType t
   ScanPipeline(context.Settings()).Process(context);
   std::vector<std::string> texts;
   for (const auto& result : context.Results()) {
-    const bool hasCheckDigit = !Contains(result.readType, Code128 | GS1Code128 | Code11);
+    const bool hasCheckDigit =
+        !Contains(result.readType, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended);
     texts.push_back(ToUtf8(hasCheckDigit ? result.Text() + result.checkText : result.Text()));
   }
   return texts;
@@ -168,10 +180,11 @@ void ReadRate(benchmark::State& state, const Symbology& symbology, const Wear& w
                                           .height = 40},
                                          text, wear.module);
       const GrayPicture picture = wear.apply(drawn, random);
-      korvo.Judge(ReadKorvo(picture, symbology.type), text);
-      all.Judge(ReadKorvo(picture, AllSupportedTypes), text);
-      zxing.Judge(Texts(peers::ReadZxing(picture, symbology.zxing)), text);
-      zbar.Judge(Texts(peers::ReadZbar(picture)), symbology.type == UPCE ? ToUpca(text) : text);
+      const std::string told = symbology.implied + text;
+      korvo.Judge(ReadKorvo(picture, symbology.type), told);
+      all.Judge(ReadKorvo(picture, AllSupportedTypes), told);
+      if (symbology.zxing) zxing.Judge(Texts(peers::ReadZxing(picture, symbology.zxing)), told);
+      zbar.Judge(Texts(peers::ReadZbar(picture)), symbology.type == UPCE ? ToUpca(text) : told);
     }
   }
   state.counters["korvo"] = korvo.read;
