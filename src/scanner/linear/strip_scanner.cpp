@@ -53,9 +53,16 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 bool StripScanner::Scan(const BarPlace& place, int number) {
   current_ = &readers_;
   if (ScanClosely(place, number)) return true;
-  if (secondPassReaders_.IsEmpty() || place.share < kClearShare) return false;
-  context_.secondPass = true;
+  if (place.share < kClearShare) return false;
   bool found = false;
+  // On a high strip a scratch across the bars is hardly a shadow.
+  const double third = place.Length() / 3;
+  for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
+    found |= groups_.IsProved(
+        ScanStrip(place, place.alongMin + i * third, third, number, ScanLine::kClear));
+  }
+  if (found || secondPassReaders_.IsEmpty()) return found;
+  context_.secondPass = true;
   const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
   current_ = &secondPassReaders_;
   double contrast = ScanLine::kFaint;

@@ -53,7 +53,7 @@ TEST(Refiner, KeepsTheMostTellingResultOfOnePlace) {
       {At(0, VIN, "1M8GDM9AXKP042788"), At(0, Code39Standard, "1M8GDM9AXKP042788")},
       {At(0, SSCC18, "(00)123"), At(0, GS1Code128, "(00)123")},
       {At(0, GS1Code128, "(10)A"), At(0, Code128, "]C110A")},
-      {At(0, ITF14, "1234567890123"), At(0, Interleaved2of5, "12345678901231")},
+      {At(0, ITF14, "12345678901231"), At(0, Interleaved2of5, "12345678901231")},
       {At(0, Interleaved2of5, "123456789012"), At(0, DeutschePostIdentcode, "12345678901")},
       {At(0, Code39Standard, "AB"), At(0, MSI, "123", 99)},
       // Part of a symbol may look like another one.
@@ -64,6 +64,7 @@ TEST(Refiner, KeepsTheMostTellingResultOfOnePlace) {
   };
   for (const auto& [winner, loser] : pairs) {
     const std::string expected = Refine({winner});
+    EXPECT_NE(expected, "") << winner.ToString();
     EXPECT_EQ(Refine({winner, loser}), expected) << loser.ToString();
     EXPECT_EQ(Refine({loser, winner}), expected) << loser.ToString();
   }
