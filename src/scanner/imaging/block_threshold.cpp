@@ -125,12 +125,16 @@ KORVO_VECTORIZED void Mix(const uint8_t* __restrict above, const uint8_t* __rest
 KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row,
                                  const uint16_t* __restrict thresholds, uint8_t* __restrict result,
                                  int blocks) {
+  // Both sides 256 times as large, which 16 bits hold.
   for (int block = 0; block < blocks; ++block) {
-    const int from = thresholds[block], to = thresholds[block + 1];
+    const uint16_t from = thresholds[block], to = thresholds[block + 1];
+    const uint8_t* pixels = row + block * kBlock;
+    uint8_t* target = result + block * kBlock;
     for (int i = 0; i < kBlock; ++i) {
-      const int threshold = from * (kWhole - Ahead(i)) + to * Ahead(i);
-      const int at = block * kBlock + i;
-      result[at] = row[at] * (kWhole * kWhole) > threshold ? 255 : 0;
+      const uint16_t ahead = static_cast<uint16_t>(Ahead(i));
+      const uint16_t threshold = static_cast<uint16_t>(from * (kWhole - ahead) + to * ahead);
+      const uint16_t pixel = static_cast<uint16_t>(pixels[i] << 8);
+      target[i] = pixel > threshold ? 255 : 0;
     }
   }
 }

@@ -293,7 +293,9 @@ std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level)
       const int* e = &edges[i];
       const int length = e[5] - e[0], stone = e[3] - e[2];
       // Most places end here.
-      if (stone * 5 < length || stone < e[2] - e[1] || stone < e[4] - e[3] || length < 7) continue;
+      const int light = std::max(e[2] - e[1], e[4] - e[3]),
+                dark = std::max(e[1] - e[0], e[5] - e[4]);
+      if (5 * stone < 8 * std::max(light, dark) || length < 7) continue;
       const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
       const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
       if (score == 0) continue;
