@@ -24,9 +24,11 @@ BarPatternList Widen(BarPatternList patterns, int wide, int gap) {
   return patterns;
 }
 
-bool AreEquallyWide(const BarPatternList& patterns) {
-  return std::ranges::all_of(patterns, [&](const BarPattern& pattern) {
-    return symbology::ModuleCount(pattern.widths) == symbology::ModuleCount(patterns[0].widths);
+// Leaves the characters that are as wide as the first.
+void KeepEquallyWide(BarPatternList& patterns) {
+  const int width = symbology::ModuleCount(patterns[0].widths);
+  std::erase_if(patterns, [&](const BarPattern& pattern) {
+    return symbology::ModuleCount(pattern.widths) != width;
   });
 }
 
@@ -59,7 +61,8 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
       return Widen(part.Patterns(), wide, gap);
     };
     BarPatternList characters = inModules(Data(), rules.gap);
-    if (!AreEquallyWide(characters)) return;
+    KeepEquallyWide(characters);
+    if (2 * characters.size() < Data().Patterns().size()) return;
     inModules_.emplace_back(rules, inModules(Start(), rules.gap), inModules(Stop(), 0),
                             std::move(characters));
   }

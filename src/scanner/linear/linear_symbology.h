@@ -78,8 +78,8 @@ class TwoWidthSymbology : public LinearSymbology {
   TwoWidthSymbology(BarCodeReadType readType, const TwoWidthSymbology& family)
       : LinearSymbology(readType, family) {}
 
-  // The same symbols in modules, wide elements two of them and three. None where characters are
-  // not equally wide.
+  // The same symbols in modules, wide elements two of them and three: those of equally wide
+  // characters, such as Codabar's digits. None where most characters differ in width.
   std::span<const MultiWidthSymbology> InModules() const { return inModules_; }
 
  private:

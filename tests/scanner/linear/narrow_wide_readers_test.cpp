@@ -108,19 +108,21 @@ INSTANTIATE_TEST_SUITE_P(
                    MSI}),
     [](const auto& info) { return info.param.name; });
 
-// Their bars run into each other; only the whole looks like a symbol. Codabar's and Code 11's
-// characters are not equally wide, which leaves too much open.
+// Their bars run into each other; only the whole looks like a symbol. Code 11's characters are not
+// equally wide, which leaves too much open.
 TEST(NarrowWideDrawings, AreReadWhereNoBarCanBeMeasured) {
   const std::pair<int, BarCodeReadType> symbologies[] = {{kCode39, Code39Standard},
                                                          {kInterleaved2of5, Interleaved2of5},
                                                          {kIndustrial2of5, Standard2of5},
                                                          {kMatrix2of5, Matrix2of5},
-                                                         {kMsi, MSI}};
+                                                         {kMsi, MSI},
+                                                         {kCodabar, Codabar}};
   for (const auto& [zint, type] : symbologies) {
     const std::string expected = std::string(NameOf(type)) + " 31415926|\n";
-    const auto tiny = peers::DrawZint({.symbology = zint, .height = 40}, "31415926", 1.2);
+    const char* drawn = type == Codabar ? "A31415926B" : "31415926";
+    const auto tiny = peers::DrawZint({.symbology = zint, .height = 40}, drawn, 1.2);
     EXPECT_EQ(Read(tiny, AllSupportedTypes), expected);
-    const auto sharp = peers::DrawZint({.symbology = zint, .height = 40}, "31415926", 3);
+    const auto sharp = peers::DrawZint({.symbology = zint, .height = 40}, drawn, 3);
     EXPECT_EQ(Read(peers::Blur(sharp, 2), AllSupportedTypes), expected);
   }
 }
