@@ -170,6 +170,8 @@ Reading ReadApart(Reader reader, const peers::GrayPicture& picture) {
   const pid_t child = fork();
   if (child == 0) {
     close(ends[0]);
+    // The first reading of a process pays for every page of memory that it touches.
+    reader(picture);
     const auto start = std::chrono::steady_clock::now();
     const auto texts = reader(picture);
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
