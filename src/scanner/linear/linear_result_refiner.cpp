@@ -244,21 +244,21 @@ class Surroundings {
 };
 
 // A few bars anywhere make a Pharmacode: true ones are seen by all lines across them, and nothing
-// stands around them.
-bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result) {
+// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
+bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
   constexpr int kFewestVotes = 3;
   constexpr double kLeastHeight = 0.15, kBeside = 0.3;  // as parts of the width
   const double width = WidthOf(result), height = HeightOf(result);
   if (result.VoteCount() < kFewestVotes || height < kLeastHeight * width) return false;
   Surroundings around(image, result);
   const size_t bars = (result.endRun - result.startRun) / 2 + 1;
-  return around.Shows(kBeside) && around.HasBarsEverywhere(bars) &&
+  return (asked == Pharmacode || around.Shows(kBeside)) && around.HasBarsEverywhere(bars) &&
          around.IsLightBeside(std::max(kBeside, 0.75 * height / width)) && around.IsLightBeyond();
 }
 
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
-bool IsDoubtful(const GrayImage& image, const DecodeResult& result,
-                const DecodeResultList& results) {
+bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
+                BarCodeReadType asked) {
   // Parts of these even begin and end like whole ones.
   constexpr BarCodeReadType kWeakGuards = Standard2of5 | Interleaved2of5 | Matrix2of5 |
                                           ItalianPost25 | IATA2of5 | ITF14 | ITF6 |
@@ -266,7 +266,7 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result,
   constexpr BarCodeReadType kUnproved =
       kWeakGuards | Codabar | Code11 | Code39Standard | Code39Extended;
   if (!HasArea(result)) return false;
-  if (result.readType == Pharmacode) return !IsTruePharmacode(image, result);
+  if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
   if (!Contains(result.readType, kUnproved)) return false;
   if (result.VoteCount() < 2) return true;
   // About the width of a narrow element, by the characters between them and the guards.
@@ -347,7 +347,9 @@ void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropOrphanSupplements(results, context.ReadTypeMask());
   const DecodeResultList all = results;
-  std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(context.Gray(), r, all); });
+  std::erase_if(results, [&](const DecodeResult& r) {
+    return IsDoubtful(context.Gray(), r, all, context.ReadTypeMask());
+  });
   DropPharmacode(results, context.ReadTypeMask());
   MergeIntersecting(results);
   DropImplausible(results);

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "scanner/scan_pipeline.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 #include "tests/scanner/linear/read_picture.h"
@@ -57,6 +58,15 @@ TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
     }
     EXPECT_EQ(ReadMiddle(stripes), "") << bars.back();
   }
+}
+
+// A label cut out at its quiet zones.
+TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
+  const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
+  ScanContext context(GrayImage(picture.pixels, picture.width),
+                      {.readTypes = BarCodeReadType::Pharmacode});
+  ScanPipeline(context.Settings()).Process(context);
+  EXPECT_EQ(Describe(context.Results()), "Pharmacode 1234|\n");
 }
 
 }  // namespace
