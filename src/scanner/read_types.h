@@ -12,7 +12,7 @@ inline constexpr BarCodeReadType kLinear =
     GS1Code128 | EAN8 | EAN13 | EAN14 | SCC14 | SSCC18 | UPCA | UPCE | ISBN | ISSN | ISMN |
     Supplement | Standard2of5 | Interleaved2of5 | Matrix2of5 | ItalianPost25 | IATA2of5 | ITF14 |
     ITF6 | MSI | VIN | DeutschePostIdentcode | DeutschePostLeitcode | OPC | PZN | Pharmacode |
-    DatabarOmniDirectional | DatabarTruncated | DatabarLimited | DatabarExpanded | PatchCode |
+    DatabarOmniDirectional | DatabarTruncated | DatabarLimited | DatabarExpanded |
     AustralianPosteParcel | SwissPostParcel | Code16K;
 // Those whose elements are not whole modules.
 inline constexpr BarCodeReadType kNarrowAndWide =
