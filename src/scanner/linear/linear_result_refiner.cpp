@@ -151,7 +151,10 @@ class Surroundings {
   // Whether other bars stand in line with these, not farther away than some times their width, and
   // belong to none of the results.
   bool HasUnreadBars(double width, const DecodeResultList& results) const {
-    return HasUnreadBar(-width, -edge_, results) || HasUnreadBar(1 + edge_, 1 + width, results);
+    const int before = CountUnreadBars(-width, -edge_, results);
+    const int behind = CountUnreadBars(1 + edge_, 1 + width, results);
+    const bool isFrame = before == 1 && behind == 1;  // as ITF-14 has it
+    return before + behind > 0 && !isFrame;
   }
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) {
@@ -207,9 +210,9 @@ class Surroundings {
       });
     });
   }
-  // Whether there is a bar as high as these that belongs to none of the results. Letters and dirt
-  // are not dark at all these heights, frames and columns of a table also beyond them.
-  bool HasUnreadBar(double from, double to, const DecodeResultList& results) const {
+  // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
+  // all these heights, frames and columns of a table also beyond them.
+  int CountUnreadBars(double from, double to, const DecodeResultList& results) const {
     constexpr double kHeights[] = {0.25, 0.5, 0.75, -0.3, 1.3};
     constexpr int kWidestPart = 8;  // of the whole width
     const int width = std::clamp(ToInt(WidthOf(corners_)), 2, 1000);
@@ -218,7 +221,7 @@ class Surroundings {
       lines[i].assign(ToInt((to - from) * width) + 1, 0);
       AddSamples(image_, At(kHeights[i], from), At(kHeights[i], to), lines[i]);
     }
-    int length = 0;
+    int length = 0, bars = 0;
     for (size_t i = 0; i < lines[0].size(); ++i) {
       const auto isDark = [&](const auto& line) { return line[i] < middle_; };
       if (std::all_of(lines.begin(), lines.begin() + 3, isDark) &&
@@ -230,9 +233,9 @@ class Surroundings {
       const bool isBar = length > 0 && length * kWidestPart <= width &&
                          std::none_of(lines.begin(), lines.end(), isDark);
       length = 0;
-      if (isBar && !IsInside(results, middle)) return true;
+      bars += isBar && !IsInside(results, middle);
     }
-    return false;
+    return bars;
   }
 
   const GrayImage& image_;

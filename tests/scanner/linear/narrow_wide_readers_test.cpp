@@ -23,6 +23,7 @@ enum Zint {
   kFullAsciiCode39 = 9,
   kCodabar = 18,
   kMsi = 47,
+  kItf14 = 89,
 };
 
 constexpr std::string_view kDigits = "0123456789";
@@ -210,6 +211,13 @@ TEST(Itf14, HasFourteenDigitsWhereInterleaved2of5IsAskedForToo) {
   EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "ITF14 1234565|6\n");
   EXPECT_EQ(Read(kInterleaved2of5, "12345656", AllSupportedTypes), "Interleaved2of5 12345656|\n");
   EXPECT_EQ(Read(kInterleaved2of5, "12345678901231", AllSupportedTypes), "ITF14 1234567890123|1\n");
+}
+
+// Its frame stands where bars of a longer symbol might.
+TEST(Itf14, IsReadInsideItsFrame) {
+  const auto framed = peers::DrawZint({.symbology = kItf14}, "1234567890123", 2);
+  EXPECT_EQ(Read(framed, AllSupportedTypes), "ITF14 1234567890123|1\n");
+  EXPECT_EQ(Read(peers::Turn(framed, 33), AllSupportedTypes), "ITF14 1234567890123|1\n");
 }
 
 TEST(DeutschePost, ReportsOtherLengthsAsInterleaved2of5) {
