@@ -12,6 +12,7 @@
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/region_finder.h"
 #include "scanner/imaging/shape_analyzer.h"
+#include "scanner/scan_pipeline.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
@@ -48,12 +49,22 @@ void ZxingReadsAll(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(peers::ReadZxing(page));
 }
 
+void KorvoReadsAll(benchmark::State& state) {
+  Run(state, [](const GrayImage& image) {
+    ScanContext context(image);
+    ScanPipeline(context.Settings()).Process(context);
+    if (context.Results().size() != 1) throw InvalidOperationException("The symbol is not read.");
+    return context.Results().size();
+  });
+}
+
 #define KORVO_IMAGING_BENCH(name, ...)                              \
   void name(benchmark::State& state) {                              \
     Run(state, [](const GrayImage& image) { return __VA_ARGS__; }); \
   }                                                                 \
   BENCHMARK(name)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond)
 
+BENCHMARK(KorvoReadsAll)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond);
 BENCHMARK(ZxingReadsAll)->Arg(1)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond);
 KORVO_IMAGING_BENCH(BinarizeOtsu, GrayFilters::BinarizeOtsu(image));
 KORVO_IMAGING_BENCH(MinMaxFilter11, MinMaxFilter(image, 11));
