@@ -17,6 +17,7 @@
 
 #include "drawing/image.h"
 #include "scanner/preprocessing_stages.h"
+#include "scanner/recognizers.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
@@ -53,13 +54,15 @@ void Save(const GrayPicture& picture, const std::string& name) {
   file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
 }
 
-std::set<Found> Scan(const GrayPicture& picture, const char* what) {
+constexpr BarCodeReadType kAllTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
+
+std::set<Found> Scan(const GrayPicture& picture, const char* what,
+                     BarCodeReadType types = kAllTypes) {
   std::set<Found> found;
   const auto start = std::chrono::steady_clock::now();
   try {
-    scanner::ScanContext context(
-        scanner::GrayImage(picture.pixels, picture.width),
-        {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});
+    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
+                                 {.readTypes = types});
     scanner::ScanPipeline(context.Settings()).Process(context);
     for (const auto& result : context.Results()) {
       found.insert({ToUtf8(result.Text()), std::string(NameOf(result.readType))});
@@ -289,10 +292,22 @@ void Tell(const char* what, uint32_t seed, const Found& found, const std::string
   Save(picture, std::to_string(seed));
 }
 
+// One that can be read.
+BarCodeReadType OneType(Dice& dice) {
+  while (true) {
+    const auto type = static_cast<BarCodeReadType>(int64_t{1} << dice.Next(0, 52));
+    if (!Contains(kAllTypes, type)) continue;
+    for (const scanner::Recognizer& recognizer : scanner::Recognizers()) {
+      if (Contains(recognizer.types, type)) return type;
+    }
+  }
+}
+
 int HuntNothing(uint32_t seed) {
   Dice dice(seed);
   const GrayPicture picture = Nothing(dice);
-  const auto found = Scan(picture, ("nothing " + std::to_string(seed)).c_str());
+  const auto found = Scan(picture, ("nothing " + std::to_string(seed)).c_str(),
+                          dice.Once(2) ? kAllTypes : OneType(dice));
   for (const Found& one : found) Tell("nothing", seed, one, "", picture);
   return static_cast<int>(found.size());
 }
