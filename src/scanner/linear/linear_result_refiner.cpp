@@ -149,12 +149,11 @@ class Surroundings {
     return shows(At(0.5, -width)) && shows(At(0.5, 1 + width));
   }
   // Whether other bars stand in line with these, not farther away than some times their width, and
-  // belong to none of the results.
-  bool HasUnreadBars(double width, const DecodeResultList& results) const {
+  // belong to none of the results. One on each side may be a frame; not always are both clear.
+  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
     const int before = CountUnreadBars(-width, -edge_, results);
     const int behind = CountUnreadBars(1 + edge_, 1 + width, results);
-    const bool isFrame = before == 1 && behind == 1;  // as ITF-14 has it
-    return before + behind > 0 && !isFrame;
+    return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
   }
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) {
@@ -280,7 +279,9 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
   constexpr double kWidestGap = 2.5;
   if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
-  if (around.HasUnreadBars(kWidestGap, results)) return true;
+  const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
+                          result.Text().size() + result.checkText.size() == 14;
+  if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
   return Contains(result.readType, kWeakGuards) &&
          (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.15) ||
           !around.IsLightBeside(5 * narrow, 0.85));
