@@ -53,6 +53,14 @@ void FontFace::SetNames(const FontNameStore& names) {
   faceKey_ = fullName + separator + familyName + separator + FromUtf8(std::to_string(style));
 }
 
+std::unique_ptr<CffFont> FontFace::ReadCffFont() const {
+  if (!hasCffOutlines) return nullptr;
+  const std::unique_ptr<Stream> stream = fontFile->OpenRead();
+  SfntTableDirectory directory(*stream);
+  directory.SelectFace(faceIndex);
+  return CffFont::Read(directory.ReadTableBytes("CFF "));
+}
+
 struct FontFace::Kerning {
   std::once_flag isRead;
   std::optional<KernTable> pairs;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/text.h"
+#include "text/cff_font.h"
 #include "text/char_to_glyph_map.h"
 #include "text/font_file.h"
 #include "text/name_table.h"
@@ -35,6 +36,9 @@ class FontFace {
   // How much farther apart two characters stand than their advances say, in design units. The first
   // call reads the font's kerning, once for all threads.
   int GetPairKerning(char32_t first, char32_t second, bool usePositioningTable = true) const;
+
+  // The table of PostScript outlines, read anew each time; null for a face with TrueType outlines.
+  std::unique_ptr<CffFont> ReadCffFont() const;
 
   // Tells faces apart in caches.
   const Text& GetFaceKey() const { return faceKey_; }

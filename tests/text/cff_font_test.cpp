@@ -77,6 +77,17 @@ TEST(CffFont, KeepsTheOutlinesOfASubset) {
   }
 }
 
+TEST(CffFont, BelongsToItsFace) {
+  FontFamilyRegistry registry;
+  EXPECT_EQ(registry.GetFamily(u"DejaVu Sans", kRegular)->ReadCffFont(), nullptr);
+  const auto face = registry.GetFamily(u"Noto Sans CJK JP", kRegular);
+  if (!face->hasCffOutlines) GTEST_SKIP();
+  const auto font = face->ReadCffFont();
+  EXPECT_TRUE(font->IsCid());
+  EXPECT_EQ(font->GlyphCount(), face->glyphMap->GlyphCount());
+  EXPECT_EQ(font->Charset().size(), static_cast<size_t>(font->GlyphCount()));
+}
+
 TEST(CffFont, RefusesDamage) {
   std::vector<uint8_t> table = CffTable(kFamilies[0]);
   if (table.empty()) GTEST_SKIP();
