@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "scanner/linear/profile_decoder.h"
+#include "scanner/linear/profile_scan.h"
 
 namespace korvo::scanner {
 namespace {
@@ -242,120 +242,20 @@ std::optional<DecodeResult> ReadFrom(const ScanLine& line, int first, const Symb
   return std::nullopt;
 }
 
-// The parts of a symbol of so many characters, one behind the other.
-struct Layout {
-  template <typename Symbology>
-  Layout(const Symbology& symbology, int characters) {
-    Add(symbology.Start());
-    for (int i = 0; i < characters; ++i) {
-      if constexpr (std::is_same_v<Symbology, EanUpcSymbology>) {
-        if (i == characters / 2) Add(symbology.CentreGuard());
-        Add(i < characters / 2 ? symbology.LeftHalf() : symbology.RightHalf());
-      } else {
-        Add(symbology.Data());
-      }
-    }
-    Add(symbology.Stop());
-  }
-
-  void Add(const Matcher& part) {
-    slots.push_back({&part, modules});
-    modules += part.ModuleCount();
-    elements += part.ElementCount();
-  }
-
-  std::vector<SymbolSlot> slots;
-  int modules = 0, elements = 0;
-};
-
-// Reads blurred symbols between two quiet zones by their grey values.
+// Reads what is too blurred for its runs to be measured.
 template <typename Symbology>
-class ProfileScan {
- public:
-  ProfileScan(const ScanLine& line, const Symbology& symbology, float leastLead = 0)
-      : line_(line), symbology_(symbology), leastLead_(leastLead), decoder_(line.Samples()) {
-    const int count = symbology.Rules().characterCount;
-    for (int i = count > 0 ? count : 2; i <= (count > 0 ? count : kMostCharacters); ++i) {
-      layouts_.emplace_back(symbology, i);
-    }
-  }
-
-  DecodeResultList Find() {
+DecodeResultList ScanBlurred(const ScanLine& line, const Symbology& symbology) {
+  if constexpr (std::is_same_v<Symbology, TwoWidthSymbology>) {
     DecodeResultList found;
-    const int last = static_cast<int>(line_.GetRuns().size()) - 1;
-    for (int before = 0; before < last; before += 2) {
-      int widest = 0;
-      for (int after = before + 2; after <= last; after += 2) {
-        if (!StandsOut(before, widest)) break;
-        if (auto result =
-                StandsOut(after, widest) ? ReadBetween(before, after, widest) : std::nullopt) {
-          found.push_back(std::move(*result));
-          before = after - 2;
-          break;
-        }
-        widest = std::max(widest, line_.GetRuns()[after]);
-      }
+    for (const MultiWidthSymbology& inModules : symbology.InModules()) {
+      const auto& layouts = SymbolLayout::AllOf(inModules);
+      if (found.empty()) found = ScanProfile(line, symbology.Rules(), layouts, kUncheckedLead);
     }
     return found;
+  } else {
+    return ScanProfile(line, symbology.Rules(), SymbolLayout::AllOf(symbology));
   }
-
- private:
-  static constexpr int kMostCharacters = 48;
-  // Pixels in a module, at least.
-  static constexpr float kLeastModule = 0.8f;
-  // Blur swallows narrow elements but makes no new ones, noise makes few.
-  static constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
-  // Narrow bars in a row may look like a light element of their own.
-  static constexpr float kWidestSpace = 16;
-  static constexpr float kQuiet = 0.8f;
-
-  // A quiet zone is wider than all spaces within the symbol.
-  bool StandsOut(int run, int widestSpace) const {
-    return line_.IsEnd(run) || 8 * line_.GetRuns()[run] > 9 * widestSpace;
-  }
-
-  std::optional<DecodeResult> ReadBetween(int before, int after, int widestSpace) const {
-    const int elements = after - before - 1;
-    const int begin = line_.Offset(before + 1), end = line_.Offset(after);
-    const float quiet = kQuiet * symbology_.Rules().quietZoneRatio;
-    for (const Layout& layout : layouts_) {
-      const float module = static_cast<float>(end - begin) / layout.modules;
-      if (module < kLeastModule * ScanLine::kPartsOfPixel) break;
-      if (elements < kFewestElements * layout.elements ||
-          elements > kMostElements * layout.elements || widestSpace > kWidestSpace * module ||
-          !IsQuiet(line_, before, module, quiet) || !IsQuiet(line_, after, module, quiet)) {
-        continue;
-      }
-      constexpr double kPixel = ScanLine::kPartsOfPixel;
-      const auto reading =
-          decoder_.Decode(layout.slots, layout.modules, begin / kPixel, end / kPixel);
-      if (!reading || reading->lead < leastLead_) continue;
-      DecodeResult result(CodesOf(layout, *reading), before + 1, after - 1,
-                          reading->patterns.front().character, reading->patterns.back().character,
-                          symbology_.ReadType());
-      result.confidence = 100 * (1 - 2 * reading->error);
-      return result;
-    }
-    return std::nullopt;
-  }
-
-  Text CodesOf(const Layout& layout, const ProfileDecoder::Reading& reading) const {
-    Text codes;
-    for (size_t i = 1; i + 1 < layout.slots.size(); ++i) {
-      if constexpr (std::is_same_v<Symbology, EanUpcSymbology>) {
-        if (layout.slots[i].part == &symbology_.CentreGuard()) continue;
-      }
-      codes += static_cast<char16_t>(reading.patterns[i].character);
-    }
-    return codes;
-  }
-
-  const ScanLine& line_;
-  const Symbology& symbology_;
-  const float leastLead_;
-  const ProfileDecoder decoder_;
-  std::vector<Layout> layouts_;
-};
+}
 
 template <typename Symbology>
 DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
@@ -369,15 +269,7 @@ DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
         found.push_back(std::move(*result));
       }
     }
-    if (found.empty() && line.Context().secondPass) {
-      if constexpr (std::is_same_v<Symbology, TwoWidthSymbology>) {
-        for (const MultiWidthSymbology& inModules : family.InModules()) {
-          if (found.empty()) found = ProfileScan(line, inModules, kUncheckedLead).Find();
-        }
-      } else {
-        found = ProfileScan(line, family).Find();
-      }
-    }
+    if (found.empty() && line.Context().secondPass) found = ScanBlurred(line, family);
     return found;
   });
   for (DecodeResult& result : results) result.readType = symbology.ReadType();

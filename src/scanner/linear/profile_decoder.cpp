@@ -3,27 +3,21 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <map>
-#include <memory>
-#include <mutex>
 
 #include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kSteps = 2;  // samples for each module
-constexpr int kReach = 2;  // modules that blur carries ink beyond a character
+constexpr int kSteps = BlurredPart::kStepsOfModule, kMargin = BlurredPart::kMargin;
+constexpr int kLanes = BlurredPart::kLanes;
+constexpr int kMostPatterns = 128, kMostSteps = 64;
 constexpr int kMostRounds = 6;
-constexpr int kLanes = 8, kMostPatterns = 128, kMostSamples = 64;
-constexpr std::array kBlurs = {0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.1f};  // in modules
 constexpr double kLeastContrast = 4;
 constexpr float kMostSpread = 0.35f;
 // Most places are none: a look at a few characters at both ends tells.
-constexpr size_t kSlotsOfEnd = 3;
-constexpr float kMostErrorOfEnd = 0.27f, kMostErrorOfEnds = 0.25f;
-// Of the drawing, as a part of the contrast; and how much worse it must get with the next best
-// character, in squared errors. Chance gives values up to about 15.
+constexpr int kStepsOfEnd = 62;
+constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;
 constexpr float kMostError = 0.14f, kLeastLead = 25;
 // Of a single character, in errors of the whole symbol.
 constexpr float kMostUneven = 1.8f;
@@ -31,63 +25,6 @@ constexpr float kMostUneven = 1.8f;
 // of the symbol's own.
 constexpr int kQuietModules = 4;
 constexpr float kMostInkAround = 0.25f;
-
-// The patterns of one part as blurred ink, 0 to 1, with kReach modules on both sides.
-struct BlurredPart {
-  int count = 0, length = 0, stride = 0;
-  std::vector<float> rows;     // pattern after pattern; the last is the mean of all
-  std::vector<float> columns;  // the same, sample after sample
-  std::vector<float> squares;  // of each pattern's samples
-
-  const float* Ink(int pattern) const { return &rows[(pattern < 0 ? count : pattern) * length]; }
-};
-
-// Of a dark element from `edge` to `next`, at `place`.
-float BlurredInk(float place, float edge, float next, float blur) {
-  const float scale = 1 / (blur * std::sqrt(2.f));
-  return (std::erf((place - edge) * scale) - std::erf((place - next) * scale)) / 2;
-}
-
-BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
-  BlurredPart blurred;
-  const BarPatternList& patterns = part.Patterns();
-  const int count = blurred.count = static_cast<int>(patterns.size());
-  const int length = blurred.length = (part.ModuleCount() + 2 * kReach) * kSteps;
-  const int stride = blurred.stride = (count + kLanes - 1) / kLanes * kLanes;
-  blurred.rows.assign((count + 1) * length, 0);
-  blurred.columns.assign(length * stride, 0);
-  blurred.squares.assign(count, 0);
-  for (int p = 0; p < count; ++p) {
-    for (int i = 0; i < length; ++i) {
-      float ink = 0, edge = kReach;
-      bool bar = part.FirstIsBar();
-      for (int e = 0; e < part.ElementCount(); ++e, bar = !bar) {
-        const float next = edge + symbology::ElementWidth(patterns[p].widths, e);
-        if (bar) ink += BlurredInk((i + 0.5f) / kSteps, edge, next, blur);
-        edge = next;
-      }
-      blurred.rows[p * length + i] = blurred.columns[i * stride + p] = ink;
-      blurred.rows[count * length + i] += ink / count;
-      blurred.squares[p] += ink * ink;
-    }
-  }
-  return blurred;
-}
-
-using PartInAllBlurs = std::array<BlurredPart, kBlurs.size()>;
-
-const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part) {
-  static std::mutex mutex;
-  static std::map<const SymbolCharacterMatcher*, std::unique_ptr<const PartInAllBlurs>> known;
-  const std::lock_guard lock(mutex);
-  auto& drawings = known[&part];
-  if (!drawings) {
-    auto drawn = std::make_unique<PartInAllBlurs>();
-    for (size_t i = 0; i < kBlurs.size(); ++i) (*drawn)[i] = Blur(part, kBlurs[i]);
-    drawings = std::move(drawn);
-  }
-  return *drawings;
-}
 
 // Of each column with the wanted samples.
 KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int length,
@@ -137,37 +74,35 @@ class LeastSquares {
 // A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
 class Drawing {
  public:
-  Drawing(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules,
+  Drawing(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int steps,
           const ProfileDecoder::Place& place)
       : picture_(picture),
         slots_(slots),
         place_(place),
-        count_((modules + 2 * kReach) * kSteps),
+        count_(steps + 2 * kMargin),
         chosen_(slots.size(), -1),
         grey_(count_),
         ink_(count_),
         drawn_(count_) {
-    for (const SymbolSlot& slot : slots) drawings_.push_back(&DrawingsOf(*slot.part));
-    picture_.Resample(place_, -kReach, kSteps, grey_);
+    picture_.Resample(place_, -kMargin, grey_);
     const auto [least, greatest] = std::ranges::minmax(grey_);
     light_ = {greatest, 0, greatest - least, 0};
     Draw(blur_, drawn_);
     MeasureInk();
   }
 
-  // Chooses each character of the first `count` again, the others as they stand. False when
-  // nothing changes.
-  bool ChooseCharacters(size_t count) {
+  // Chooses each character again, the others as they stand. False when nothing changes.
+  bool ChooseCharacters() {
     bool changed = false;
     leastLead_ = std::numeric_limits<float>::max();
-    for (size_t slot = 0; slot < count; ++slot) changed |= Choose(slot);
+    for (size_t slot = 0; slot < slots_.size(); ++slot) changed |= Choose(slot);
     return changed;
   }
 
   void FitToPicture() {
     FitLight();
     FitPlace();
-    picture_.Resample(place_, -kReach, kSteps, grey_);
+    picture_.Resample(place_, -kMargin, grey_);
     MeasureInk();
     ChooseBlur();
   }
@@ -196,52 +131,54 @@ class Drawing {
     const double size = place_[1];
     place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
     place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
-    picture_.Resample(place_, -kReach, kSteps, grey_);
+    picture_.Resample(place_, -kMargin, grey_);
     MeasureInk();
   }
   const ProfileDecoder::Place& Place() const { return place_; }
 
   // The ends belong to the neighbours, too.
   float Error() const {
-    const int margin = kReach * kSteps;
-    return std::sqrt(SquaredError(drawn_, margin, count_ - margin) / (count_ - 2 * margin));
+    return std::sqrt(SquaredError(drawn_, kMargin, count_ - kMargin) / (count_ - 2 * kMargin));
   }
   float LeastLead() const { return leastLead_; }
   // Whether nothing is much further off than the rest: another symbol shares most of its looks with
   // this one, but not the guards, and the bars of a longer one go on beyond its ends.
   bool IsEven() const {
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
-      const int first = (FirstModule(slot) + kReach) * kSteps;
-      const int last = first + slots_[slot].part->ModuleCount() * kSteps;
+      const int first = FirstStep(slot) + kMargin;
+      const int last = FirstStep(slot) + Part(slot, blur_).length - kMargin;
       const float error = std::sqrt(SquaredError(drawn_, first, last) / (last - first));
       if (error > kMostUneven * Error()) return false;
     }
-    const int modules = count_ / kSteps - 2 * kReach;
+    const int steps = count_ - 2 * kMargin;
     for (int i = 1; i < kQuietModules; ++i) {
-      if (InkAt(-1 - i) > kMostInkAround || InkAt(modules + i) > kMostInkAround) return false;
+      if (InkAt(-(i + 1) * kSteps) > kMostInkAround) return false;
+      if (InkAt(steps + i * kSteps) > kMostInkAround) return false;
     }
     return true;
   }
-  BarPattern Pattern(size_t slot) const { return slots_[slot].part->Patterns()[chosen_[slot]]; }
+  uint16_t Character(size_t slot) const {
+    return slots_[slot].part->Patterns()[chosen_[slot]].character;
+  }
 
  private:
-  int FirstModule(size_t slot) const { return slots_[slot].firstModule - slots_[0].firstModule; }
-  const BlurredPart& Part(size_t slot, size_t blur) const { return (*drawings_[slot])[blur]; }
+  int FirstStep(size_t slot) const { return slots_[slot].firstStep - slots_[0].firstStep; }
+  const BlurredPart& Part(size_t slot, size_t blur) const { return (*slots_[slot].drawings)[blur]; }
 
   void Draw(size_t blur, std::vector<float>& target) const {
     std::ranges::fill(target, 0.f);
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const float* ink = Part(slot, blur).Ink(chosen_[slot]);
-      float* first = target.data() + FirstModule(slot) * kSteps;
+      float* first = target.data() + FirstStep(slot);
       for (int i = 0; i < Part(slot, blur).length; ++i) first[i] += ink[i];
     }
   }
 
   bool Choose(size_t slot) {
     const BlurredPart& part = Part(slot, blur_);
-    const int first = FirstModule(slot) * kSteps;
+    const int first = FirstStep(slot);
     // What the picture has here besides the other characters.
-    float wanted[kMostSamples], products[kMostPatterns];
+    float wanted[kMostSteps], products[kMostPatterns];
     const float* own = part.Ink(chosen_[slot]);
     for (int i = 0; i < part.length; ++i) {
       drawn_[first + i] -= own[i];
@@ -268,13 +205,22 @@ class Drawing {
     return changed;
   }
 
+  // Of one module beside the symbol.
+  float InkAt(int step) const {
+    std::array<float, kSteps> grey;
+    picture_.Resample(place_, step, grey);
+    const double end = step < 0 ? -0.5 : 0.5, white = light_[0] + light_[1] * end;
+    const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
+    return static_cast<float>((white - (grey[0] + grey[1]) / 2) / contrast);
+  }
+
   // How much ink one module more to the right would bring.
   float Change(int i) const {
     return i == 0 || i + 1 == count_ ? 0 : (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
   }
   float Slope(int i) const { return std::abs(Change(i)); }
 
-  static float ModuleAt(int i) { return static_cast<float>(i) / kSteps - kReach; }
+  static float ModuleAt(int i) { return static_cast<float>(i - kMargin) / kSteps; }
   // -0.5 to 0.5 along the symbol.
   float Along(int i) const { return static_cast<float>(i) / count_ - 0.5f; }
 
@@ -308,16 +254,6 @@ class Drawing {
     spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
   }
 
-  // Of one module beside the symbol.
-  float InkAt(int module) const {
-    float grey = 0;
-    picture_.Resample(place_, module, 1, {&grey, 1});
-    const float end = module < 0 ? -0.5f : 0.5f;
-    const double white = light_[0] + light_[1] * end;
-    const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
-    return static_cast<float>((white - grey) / contrast);
-  }
-
   float SquaredError(const std::vector<float>& drawn, int first, int last) const {
     float sum = 0;
     for (int i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
@@ -326,7 +262,6 @@ class Drawing {
 
   const ProfileDecoder& picture_;
   const std::span<const SymbolSlot> slots_;
-  std::vector<const PartInAllBlurs*> drawings_;
   ProfileDecoder::Place place_;
   int count_;
   std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
@@ -367,14 +302,13 @@ float ProfileDecoder::Interpolate(double at) const {
   return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
 }
 
-void ProfileDecoder::Resample(const Place& place, int firstModule, int steps,
-                              std::span<float> values) const {
+void ProfileDecoder::Resample(const Place& place, int first, std::span<float> values) const {
   const auto at = [&](double step) {
-    const double module = firstModule + step / steps;
+    const double module = (first + step) / kSteps;
     return place[0] + module * (place[1] + module * place[2]);
   };
   const int count = static_cast<int>(values.size());
-  if (place[1] < 2 * steps) {
+  if (place[1] < 2 * kSteps) {
     // Pixels are hardly smaller than steps: take the curve through their middles.
     for (int i = 0; i < count; ++i) values[i] = Interpolate(at(i + 0.5) - 0.5);
   } else {
@@ -389,15 +323,17 @@ struct End {
   float error;
   ProfileDecoder::Place place;  // where they really lie
 
-  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int modules, double begin,
+  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int steps, double begin,
       double size) {
-    Drawing drawing(picture, slots, modules, {begin, size, 0});
-    for (int i = 0; i < 2; ++i) {
-      drawing.ChooseCharacters(slots.size());
+    Drawing drawing(picture, slots, steps, {begin, size, 0});
+    for (const float hopeless : {0.32f, 0.28f}) {
+      drawing.ChooseCharacters();
+      error = drawing.Error();
+      if (error > hopeless) return;
       drawing.FitEnds();
       drawing.ChooseBlur();
     }
-    drawing.ChooseCharacters(slots.size());
+    drawing.ChooseCharacters();
     error = drawing.Error();
     place = drawing.Place();
   }
@@ -405,38 +341,41 @@ struct End {
 
 }  // namespace
 
-std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(std::span<const SymbolSlot> slots,
-                                                              int modules, double begin,
-                                                              double end) const {
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
+                                                              double begin, double end) const {
   if (padded_.empty() || end <= begin) return std::nullopt;
-  const size_t some = std::min(kSlotsOfEnd, slots.size() - 1);
-  const int head = slots[some].firstModule, tail = slots[slots.size() - some].firstModule;
-  const double size = (end - begin) / modules;
+  const std::span slots(layout.slots);
+  size_t some = 1;
+  while (some + 1 < slots.size() && slots[some].firstStep < kStepsOfEnd) ++some;
+  const int head = slots[some].firstStep, tail = slots[slots.size() - some].firstStep;
+  const double modules = layout.Modules(), size = (end - begin) / modules;
   const End first(*this, slots.first(some), head, begin, size);
   if (first.error > kMostErrorOfEnd) return std::nullopt;
-  const End last(*this, slots.last(some), modules - tail, begin + tail * size, size);
+  const End last(*this, slots.last(some), layout.steps - tail, begin + tail * size / kSteps, size);
   if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
 
   // On a tilted or curved label the modules of one end are larger than those of the other.
   begin = first.place[0];
-  end = last.place[0] + (modules - tail) * last.place[1];
+  end = last.place[0] + (layout.steps - tail) * last.place[1] / kSteps;
   const double square = (last.place[1] - first.place[1]) / (2 * modules);
-  return Read(slots, modules, {begin, (end - begin) / modules - square * modules, square});
+  return Read(layout, {begin, (end - begin) / modules - square * modules, square});
 }
 
-std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(std::span<const SymbolSlot> slots,
-                                                            int modules, const Place& place) const {
-  Drawing drawing(*this, slots, modules, place);
-  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(slots.size()); ++i) {
-    drawing.FitToPicture();
-  }
-  Reading reading{.patterns = {}, .error = drawing.Error()};
-  reading.lead = drawing.LeastLead() / (reading.error * reading.error);
-  if (reading.error > kMostError || reading.lead < kLeastLead || !drawing.IsEven()) {
-    return std::nullopt;
-  }
-  for (size_t slot = 0; slot < slots.size(); ++slot) {
-    reading.patterns.push_back(drawing.Pattern(slot));
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& layout,
+                                                            const Place& place) const {
+  Drawing drawing(*this, layout.slots, layout.steps, place);
+  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
+  const float error = drawing.Error();
+  const float lead = drawing.LeastLead() / (error * error);
+  if (error > kMostError || lead < kLeastLead || !drawing.IsEven()) return std::nullopt;
+
+  Reading reading{.start = drawing.Character(0),
+                  .stop = drawing.Character(layout.slots.size() - 1),
+                  .codes = {},
+                  .error = error,
+                  .lead = lead};
+  for (size_t slot = 0; slot < layout.slots.size(); ++slot) {
+    if (layout.slots[slot].isData) reading.codes += static_cast<char16_t>(drawing.Character(slot));
   }
   return reading;
 }

@@ -5,15 +5,10 @@
 #include <span>
 #include <vector>
 
-#include "scanner/linear/symbol_character_matcher.h"
+#include "common/text.h"
+#include "scanner/linear/symbol_layout.h"
 
 namespace korvo::scanner {
-
-// One part of a symbol and the module it begins with.
-struct SymbolSlot {
-  const SymbolCharacterMatcher* part = nullptr;
-  int firstModule = 0;
-};
 
 // Reads symbols whose bars run into each other because the picture is blurred, small or noisy, so
 // that they have no runs to measure any more. It draws the symbol as it would look in such a
@@ -21,8 +16,9 @@ struct SymbolSlot {
 class ProfileDecoder {
  public:
   struct Reading {
-    std::vector<BarPattern> patterns;  // one for each slot
-    float error = 0;                   // what the drawing is off by, as a part of the contrast
+    uint16_t start = 0, stop = 0;
+    Text codes;       // of the data patterns
+    float error = 0;  // what the drawing is off by, as a part of the contrast
     // How much worse the drawing gets with the next best character, in squared errors. Chance gives
     // values up to about 15.
     float lead = 0;
@@ -31,19 +27,17 @@ class ProfileDecoder {
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples);
 
-  // The symbol of `modules` modules whose bars begin and end at about these pixels. None where the
-  // drawing stays different, or does not tell each character from all others.
-  std::optional<Reading> Decode(std::span<const SymbolSlot> slots, int modules, double begin,
-                                double end) const;
+  // The symbol whose bars begin and end at about these pixels. None where the drawing stays
+  // different, or does not tell each character from all others.
+  std::optional<Reading> Decode(const SymbolLayout& layout, double begin, double end) const;
 
   // Where module m lies: p[0] + m p[1] + m * m p[2] pixels from the first sample.
   using Place = std::array<double, 3>;
-  // `count` grey values, `steps` for each module, from `firstModule` on.
-  void Resample(const Place& place, int firstModule, int steps, std::span<float> values) const;
+  // The grey values of the steps from `first` on.
+  void Resample(const Place& place, int first, std::span<float> values) const;
 
  private:
-  std::optional<Reading> Read(std::span<const SymbolSlot> slots, int modules,
-                              const Place& place) const;
+  std::optional<Reading> Read(const SymbolLayout& layout, const Place& place) const;
   // The line goes on beyond its ends as it ends.
   float Mean(double from, double to) const;
   float Interpolate(double at) const;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "scanner/decode_result.h"
+#include "scanner/linear/scan_line.h"
+#include "scanner/linear/symbol_layout.h"
+
+namespace korvo::scanner {
+
+// The symbols of a line that are too blurred for their runs to be measured, by its grey values: at
+// every place between two quiet zones where one of `layouts` fits. Their text is that of
+// LinearScanEngine::Scan. For `leastLead` see ProfileDecoder::Reading.
+DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
+                             const SymbolLayout::List& layouts, float leastLead = 0);
+
+}  // namespace korvo::scanner

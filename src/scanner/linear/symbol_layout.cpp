@@ -1,0 +1,111 @@
+#include "scanner/linear/symbol_layout.h"
+
+#include <cmath>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kSteps = BlurredPart::kStepsOfModule;
+constexpr int kMostCharacters = 48;
+
+// Of a dark element from `edge` to `next`, at `place`.
+float BlurredInk(float place, float edge, float next, float blur) {
+  const float scale = 1 / (blur * std::sqrt(2.f));
+  return (std::erf((place - edge) * scale) - std::erf((place - next) * scale)) / 2;
+}
+
+BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
+  BlurredPart blurred;
+  const BarPatternList& patterns = part.Patterns();
+  const int count = blurred.count = static_cast<int>(patterns.size());
+  const int length = blurred.length = part.ModuleCount() * kSteps + 2 * BlurredPart::kMargin;
+  const int stride = blurred.stride =
+      (count + BlurredPart::kLanes - 1) / BlurredPart::kLanes * BlurredPart::kLanes;
+  blurred.rows.assign((count + 1) * length, 0);
+  blurred.columns.assign(length * stride, 0);
+  blurred.squares.assign(count, 0);
+  for (int p = 0; p < count; ++p) {
+    for (int i = 0; i < length; ++i) {
+      float ink = 0, edge = static_cast<float>(BlurredPart::kMargin) / kSteps;
+      bool bar = part.FirstIsBar();
+      for (int e = 0; e < part.ElementCount(); ++e, bar = !bar) {
+        const float next = edge + symbology::ElementWidth(patterns[p].widths, e);
+        if (bar) ink += BlurredInk((i + 0.5f) / kSteps, edge, next, blur);
+        edge = next;
+      }
+      blurred.rows[p * length + i] = blurred.columns[i * stride + p] = ink;
+      blurred.rows[count * length + i] += ink / count;
+      blurred.squares[p] += ink * ink;
+    }
+  }
+  return blurred;
+}
+
+// Makes each value once and keeps it.
+template <typename Key, typename Value, typename Make>
+const Value& Kept(const Key& key, Make make) {
+  static std::recursive_mutex mutex;
+  static std::map<Key, std::unique_ptr<const Value>> values;
+  const std::lock_guard lock(mutex);
+  auto& value = values[key];
+  if (!value) value = std::make_unique<const Value>(make());
+  return *value;
+}
+
+const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part) {
+  return Kept<const SymbolCharacterMatcher*, PartInAllBlurs>(&part, [&] {
+    PartInAllBlurs drawings;
+    for (size_t i = 0; i < kBlurs.size(); ++i) drawings[i] = Blur(part, kBlurs[i]);
+    return drawings;
+  });
+}
+
+void Add(SymbolLayout& layout, const SymbolCharacterMatcher& part, bool isData) {
+  layout.slots.push_back({&part, &DrawingsOf(part), layout.steps, isData});
+  layout.steps += part.ModuleCount() * kSteps;
+  layout.elements += part.ElementCount();
+}
+
+SymbolLayout LayOut(const MultiWidthSymbology& symbology, int characters) {
+  SymbolLayout layout;
+  Add(layout, symbology.Start(), false);
+  for (int i = 0; i < characters; ++i) Add(layout, symbology.Data(), true);
+  Add(layout, symbology.Stop(), false);
+  return layout;
+}
+
+template <typename Make>
+const SymbolLayout::List& KeptFor(const LinearSymbology& symbology, Make make) {
+  return Kept<const LinearSymbology*, SymbolLayout::List>(&symbology, make);
+}
+
+}  // namespace
+
+const SymbolLayout::List& SymbolLayout::AllOf(const MultiWidthSymbology& symbology) {
+  return KeptFor(symbology, [&] {
+    List list;
+    const int count = symbology.Rules().characterCount;
+    const int least = count > 0 ? count : 2, most = count > 0 ? count : kMostCharacters;
+    for (int i = least; i <= most; ++i) list.push_back(LayOut(symbology, i));
+    return list;
+  });
+}
+
+const SymbolLayout::List& SymbolLayout::AllOf(const EanUpcSymbology& symbology) {
+  return KeptFor(symbology, [&] {
+    const int half = symbology.Rules().characterCount / 2;
+    SymbolLayout layout;
+    Add(layout, symbology.Start(), false);
+    for (int i = 0; i < half; ++i) Add(layout, symbology.LeftHalf(), true);
+    Add(layout, symbology.CentreGuard(), false);
+    for (int i = 0; i < half; ++i) Add(layout, symbology.RightHalf(), true);
+    Add(layout, symbology.Stop(), false);
+    return List{layout};
+  });
+}
+
+}  // namespace korvo::scanner
