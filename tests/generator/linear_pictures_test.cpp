@@ -10,12 +10,6 @@ namespace {
 
 using S = SymbologyType;
 
-std::string Read(const peers::GrayPicture& picture) {
-  std::string texts;
-  for (const auto& reading : peers::ReadZxing(picture)) texts += reading.text;
-  return texts;
-}
-
 TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
   const struct {
     S symbology;
@@ -62,7 +56,7 @@ TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
 
       const std::string what = std::string(c.reading) + " at " + std::to_string(dpi) + " dpi, " +
                                std::to_string(settings.rotate) + " degrees";
-      EXPECT_EQ(Read(DecodePng(GeneratePng(settings))), c.reading) << what;
+      EXPECT_EQ(peers::ReadTexts(DecodePng(GeneratePng(settings))), c.reading) << what;
 
       if (dpi != 96) continue;
       settings.unit = GraphicsUnit::Pixel;
@@ -70,7 +64,8 @@ TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
       settings.margins = {20, 20, 5, 5};
       constexpr Size kSize{900, 900};
       const auto pixels = GenerateRawPixels(settings, kSize);
-      EXPECT_EQ(Read(ToGray(pixels.data(), kSize.width, kSize.height)), c.reading) << what;
+      EXPECT_EQ(peers::ReadTexts(ToGray(pixels.data(), kSize.width, kSize.height)), c.reading)
+          << what;
     }
   }
 }

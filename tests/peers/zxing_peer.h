@@ -13,4 +13,11 @@ namespace korvo::peers {
 std::vector<Reading> ReadZxing(const GrayPicture& picture, const std::string& formats = "",
                                bool tryDownscale = false);
 
+// Their texts in a row.
+inline std::string ReadTexts(const GrayPicture& picture) {
+  std::string texts;
+  for (const Reading& reading : ReadZxing(picture)) texts += reading.text;
+  return texts;
+}
+
 }  // namespace korvo::peers

@@ -9,19 +9,21 @@ namespace korvo::scanner {
 template <size_t N>
 class LeastSquares {
  public:
-  void Add(const std::array<float, N>& bases, float value) {
+  void Add(const std::array<double, N>& bases, double value, double weight = 1) {
     for (size_t i = 0; i < N; ++i) {
-      for (size_t j = i; j < N; ++j) m_[i][j] += double{bases[i]} * bases[j];
-      m_[i][N] += double{bases[i]} * value;
+      const double base = weight * bases[i];
+      for (size_t j = i; j < N; ++j) m_[i][j] += base * bases[j];
+      m_[i][N] += base * value;
     }
   }
 
-  std::array<double, N> Solve() const {
+  // The restraint, above 0, keeps near 0 what the values leave open.
+  std::array<double, N> Solve(double restraint = 1e-6) const {
     auto m = m_;
     for (size_t i = 0; i < N; ++i) {
       for (size_t j = 0; j < i; ++j) m[i][j] = m[j][i];
+      m[i][i] += restraint;
     }
-    for (size_t i = 0; i < N; ++i) m[i][i] += 1e-6;  // never singular
     for (size_t i = 0; i < N; ++i) {
       for (size_t row = 0; row < N; ++row) {
         if (row == i) continue;

@@ -82,7 +82,7 @@ class BlurredScan {
         const double module = (end - begin) / (modules - lost);
         const float quiet = std::min(QuietZone(first - 1, module), QuietZone(last + 1, module));
         if (module < kLeastModule || quiet < kQuietZone) break;
-        if (symbology_.canBegin && !symbology_.canBegin(picture_, begin, module)) continue;
+        if (symbology_.canBegin && !symbology_.canBegin(picture_.Line(), begin, module)) continue;
         places_.push_back({first, last, modules, module, quiet});
       }
     }

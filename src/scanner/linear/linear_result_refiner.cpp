@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/oriented_box.h"
 #include "scanner/read_types.h"
@@ -66,13 +67,14 @@ bool AreInOnePlace(const DecodeResult& a, const DecodeResult& b) {
           PolygonMath::PointInPolygon(Centre(b), a.points));
 }
 
-double Distance(Point a, Point b) {
-  return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
-}
 // Across the bars.
-double WidthOf(const std::vector<Point>& corners) { return Distance(corners[0], corners[1]); }
+double WidthOf(const std::vector<Point>& corners) {
+  return Geometry::Distance(corners[0], corners[1]);
+}
 double WidthOf(const DecodeResult& result) { return WidthOf(result.points); }
-double HeightOf(const DecodeResult& result) { return Distance(result.points[0], result.points[3]); }
+double HeightOf(const DecodeResult& result) {
+  return Geometry::Distance(result.points[0], result.points[3]);
+}
 
 // Whether `b` is the better one of two readings of the same bars.
 bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {

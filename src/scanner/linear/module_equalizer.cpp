@@ -80,7 +80,7 @@ KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, Sta
 // One symbol in the picture, with some white around it.
 class Equalization {
  public:
-  Equalization(const ModuleEqualizer& picture, int modules, double begin, double end)
+  Equalization(const GreyLine& picture, int modules, double begin, double end)
       : picture_(picture),
         modules_(modules + 2 * kReach),
         place_{begin, (end - begin) / modules, 0},
@@ -116,7 +116,7 @@ class Equalization {
   void ChooseBlur();
   float SquaredError(const std::vector<float>& drawn) const;
 
-  const ModuleEqualizer& picture_;
+  const GreyLine& picture_;
   std::vector<uint8_t> modules_;
   // Where module m lies: place_[0] + m place_[1] + m * m place_[2] pixels from the first sample.
   std::array<double, 3> place_;
@@ -249,38 +249,10 @@ float Equalization::Certainty() const {
 
 }  // namespace
 
-ModuleEqualizer::ModuleEqualizer(std::span<const uint8_t> samples) : sums_{0} {
-  for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
-}
-
-float ModuleEqualizer::Mean(double from, double to) const {
-  const auto sum = [this](double at) {
-    // Beyond its ends the line goes on as it ends.
-    const double last = static_cast<double>(sums_.size()) - 1;
-    if (at <= 0) return at * sums_[1];
-    if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[sums_.size() - 2]);
-    const auto whole = static_cast<size_t>(at);
-    return sums_[whole] + (at - static_cast<double>(whole)) * (sums_[whole + 1] - sums_[whole]);
-  };
-  return static_cast<float>((sum(to) - sum(from)) / (to - from));
-}
-
-float ModuleEqualizer::Interpolate(double at) const {
-  const int last = static_cast<int>(sums_.size()) - 2;
-  const double floor = std::floor(at), t = at - floor;
-  const auto sample = [&](int offset) {
-    const int i = std::clamp(static_cast<int>(floor) + offset, 0, last);
-    return sums_[i + 1] - sums_[i];
-  };
-  const double a = sample(-1), b = sample(0), c = sample(1), d = sample(2);
-  return static_cast<float>(
-      b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2);
-}
-
 std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(int modules, double begin,
                                                               double end) const {
-  if (sums_.size() < 3 || modules < 1 || !(end - begin > modules / 2.0)) return std::nullopt;
-  Equalization symbol(*this, modules, begin, end);
+  if (line_.Size() < 2 || modules < 1 || !(end - begin > modules / 2.0)) return std::nullopt;
+  Equalization symbol(line_, modules, begin, end);
   for (int i = 0; i < kMostRounds && symbol.ChooseModules(); ++i) symbol.FitToPicture();
   if (symbol.Error() > kMostError) return std::nullopt;
   return Reading{symbol.Modules(), symbol.Certainty()};

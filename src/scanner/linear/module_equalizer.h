@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "scanner/linear/grey_line.h"
+
 namespace korvo::scanner {
 
 // Tells the modules of a symbol whose bars run into each other, because the picture is blurred,
@@ -21,19 +23,16 @@ class ModuleEqualizer {
   };
 
   // Grey values across the bars.
-  explicit ModuleEqualizer(std::span<const uint8_t> samples);
+  explicit ModuleEqualizer(std::span<const uint8_t> samples) : line_(samples) {}
 
   // The symbol of so many modules, dark ones first and last, between about these pixels. None
   // where it looks unlike any.
   std::optional<Reading> Read(int modules, double begin, double end) const;
 
-  // The light between two places in pixels, on average.
-  float Mean(double from, double to) const;
-  // At one place, on the curve through the pixels' middles.
-  float Interpolate(double at) const;
+  const GreyLine& Line() const { return line_; }
 
  private:
-  std::vector<double> sums_;  // of all samples before each
+  GreyLine line_;
 };
 
 }  // namespace korvo::scanner

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "common/vectorized.h"
+#include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
 namespace {
@@ -39,37 +40,6 @@ KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int 
     for (int lane = 0; lane < kLanes; ++lane) products[first + lane] = sums[lane];
   }
 }
-
-// The factors of N bases whose sum comes nearest to the values.
-template <size_t N>
-class LeastSquares {
- public:
-  void Add(const std::array<float, N>& bases, float value) {
-    for (size_t i = 0; i < N; ++i) {
-      for (size_t j = i; j < N; ++j) m_[i][j] += double{bases[i]} * bases[j];
-      m_[i][N] += double{bases[i]} * value;
-    }
-  }
-  std::array<double, N> Solve() {
-    for (size_t i = 0; i < N; ++i) {
-      for (size_t j = 0; j < i; ++j) m_[i][j] = m_[j][i];
-    }
-    for (size_t i = 0; i < N; ++i) m_[i][i] += 1e-6;  // never singular
-    for (size_t i = 0; i < N; ++i) {
-      for (size_t row = 0; row < N; ++row) {
-        if (row == i) continue;
-        const double factor = m_[row][i] / m_[i][i];
-        for (size_t j = i; j <= N; ++j) m_[row][j] -= factor * m_[i][j];
-      }
-    }
-    std::array<double, N> solution;
-    for (size_t i = 0; i < N; ++i) solution[i] = m_[i][N] / m_[i][i];
-    return solution;
-  }
-
- private:
-  double m_[N][N + 1] = {};
-};
 
 // A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
 class Drawing {
@@ -274,34 +244,6 @@ class Drawing {
 
 }  // namespace
 
-ProfileDecoder::ProfileDecoder(std::span<const uint8_t> samples) : sums_{0} {
-  if (samples.empty()) return;
-  padded_.assign(kPadding, samples.front());
-  padded_.insert(padded_.end(), samples.begin(), samples.end());
-  padded_.insert(padded_.end(), kPadding, samples.back());
-  for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
-}
-
-float ProfileDecoder::Mean(double from, double to) const {
-  const auto sum = [this](double at) {
-    const double last = static_cast<double>(sums_.size()) - 1;
-    if (at <= 0) return at * sums_[1];
-    if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[sums_.size() - 2]);
-    const auto whole = static_cast<size_t>(at);
-    return sums_[whole] + (at - static_cast<double>(whole)) * (sums_[whole + 1] - sums_[whole]);
-  };
-  return static_cast<float>((sum(to) - sum(from)) / (to - from));
-}
-
-float ProfileDecoder::Interpolate(double at) const {
-  const double last = static_cast<double>(padded_.size()) - kPadding;
-  const auto place = static_cast<float>(std::clamp(at + kPadding, 1.0, last));
-  const int i = static_cast<int>(place);
-  const float t = place - static_cast<float>(i);
-  const float *s = &padded_[i], a = s[-1], b = s[0], c = s[1], d = s[2];
-  return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
-}
-
 void ProfileDecoder::Resample(const Place& place, int first, std::span<float> values) const {
   const auto at = [&](double step) {
     const double module = (first + step) / kSteps;
@@ -310,9 +252,11 @@ void ProfileDecoder::Resample(const Place& place, int first, std::span<float> va
   const int count = static_cast<int>(values.size());
   if (place[1] < 2 * kSteps) {
     // Pixels are hardly smaller than steps: take the curve through their middles.
-    for (int i = 0; i < count; ++i) values[i] = Interpolate(at(i + 0.5) - 0.5);
+    for (int i = 0; i < count; ++i) values[i] = line_.Interpolate(at(i + 0.5) - 0.5);
   } else {
-    for (int i = 0; i < count; ++i) values[i] = Mean(at(i), std::max(at(i + 1), at(i) + 0.01));
+    for (int i = 0; i < count; ++i) {
+      values[i] = line_.Mean(at(i), std::max(at(i + 1), at(i) + 0.01));
+    }
   }
 }
 
@@ -343,7 +287,7 @@ struct End {
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
                                                               double begin, double end) const {
-  if (padded_.empty() || end <= begin) return std::nullopt;
+  if (line_.Size() == 0 || end <= begin) return std::nullopt;
   const std::span slots(layout.slots);
   size_t some = 1;
   while (some + 1 < slots.size() && slots[some].firstStep < kStepsOfEnd) ++some;

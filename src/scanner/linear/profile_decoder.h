@@ -3,9 +3,9 @@
 #include <array>
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "common/text.h"
+#include "scanner/linear/grey_line.h"
 #include "scanner/linear/symbol_layout.h"
 
 namespace korvo::scanner {
@@ -25,7 +25,7 @@ class ProfileDecoder {
   };
 
   // Grey values across the bars.
-  explicit ProfileDecoder(std::span<const uint8_t> samples);
+  explicit ProfileDecoder(std::span<const uint8_t> samples) : line_(samples) {}
 
   // The symbol whose bars begin and end at about these pixels. None where the drawing stays
   // different, or does not tell each character from all others.
@@ -38,13 +38,8 @@ class ProfileDecoder {
 
  private:
   std::optional<Reading> Read(const SymbolLayout& layout, const Place& place) const;
-  // The line goes on beyond its ends as it ends.
-  float Mean(double from, double to) const;
-  float Interpolate(double at) const;
 
-  static constexpr int kPadding = 3;  // samples that repeat the first and the last
-  std::vector<float> padded_;
-  std::vector<double> sums_;  // of all samples before each
+  GreyLine line_;
 };
 
 }  // namespace korvo::scanner

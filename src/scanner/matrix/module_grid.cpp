@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "scanner/imaging/integral_image.h"
+#include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
 namespace {
@@ -26,43 +27,6 @@ float Bilinear(const GrayImage& image, PointF p) {
   const float below = lower[left] + dx * (lower[right] - lower[left]);
   return above + dy * (below - above);
 }
-
-// The weighted least squares solution of equations with N unknowns.
-template <int N>
-class LeastSquares {
- public:
-  void Add(const std::array<double, N>& factors, double result, double weight = 1) {
-    for (int i = 0; i < N; ++i) {
-      const double factor = weight * factors[i];
-      for (int j = i; j < N; ++j) matrix_[i][j] += factor * factors[j];
-      matrix_[i][N] += factor * result;
-    }
-  }
-
-  // What the equations leave open stays near 0.
-  std::array<double, N> Solve(double restraint) {
-    for (int i = 0; i < N; ++i) {
-      matrix_[i][i] += restraint;
-      for (int j = 0; j < i; ++j) matrix_[i][j] = matrix_[j][i];
-    }
-    for (int i = 0; i < N; ++i) {
-      for (int row = i + 1; row < N; ++row) {
-        const double factor = matrix_[row][i] / matrix_[i][i];
-        for (int j = i; j <= N; ++j) matrix_[row][j] -= factor * matrix_[i][j];
-      }
-    }
-    std::array<double, N> solution{};
-    for (int i = N - 1; i >= 0; --i) {
-      double rest = matrix_[i][N];
-      for (int j = i + 1; j < N; ++j) rest -= matrix_[i][j] * solution[j];
-      solution[i] = rest / matrix_[i][i];
-    }
-    return solution;
-  }
-
- private:
-  std::array<std::array<double, N + 1>, N> matrix_{};
-};
 
 // How far the edge between two modules lies from where the grid has it, in modules, on the way from
 // `first` to `last`, which lie at -kReach and kReach.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "common/matrix.h"
 #include "scanner/matrix/square_pattern.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
@@ -33,8 +34,6 @@ GrayImage FixedModules(int version) {
   return modules;
 }
 
-float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 // From one alignment pattern to the next: each is sought where the nearest known ones lead. False
 // when most of them are not there.
 bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int version) {
@@ -47,19 +46,21 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
     for (const int x : centres) {
       const PointF place{x + 0.5f, y + 0.5f};
       const bool onFinder = std::ranges::any_of(known, [&](const ModuleGrid::Shift& finder) {
-        return Distance(finder.place, place) < 5;
+        return GeometryMath::Distance(finder.place, place) < 5;
       });
       if (!onFinder) places.push_back(place);
     }
   }
   const auto nearest = [&](PointF place) {
-    return std::ranges::min(known, {}, [&](const auto& k) { return Distance(k.place, place); });
+    return std::ranges::min(known, {},
+                            [&](const auto& k) { return GeometryMath::Distance(k.place, place); });
   };
   int missing = 0;
   while (!places.empty()) {
     if (missing > 3 && missing > static_cast<int>(known.size())) return false;
-    const auto next = std::ranges::min_element(
-        places, {}, [&](PointF place) { return Distance(nearest(place).place, place); });
+    const auto next = std::ranges::min_element(places, {}, [&](PointF place) {
+      return GeometryMath::Distance(nearest(place).place, place);
+    });
     const PointF place = *next;
     places.erase(next);
     // The way from the pattern beyond the nearest one goes on.
@@ -67,7 +68,7 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
     const PointF beyond{2 * near.place.x - place.x, 2 * near.place.y - place.y};
     const ModuleGrid::Shift far = nearest(beyond);
     PointF lead = near.offset;
-    if (Distance(far.place, beyond) < 3) {
+    if (GeometryMath::Distance(far.place, beyond) < 3) {
       lead = {2 * lead.x - far.offset.x, 2 * lead.y - far.offset.y};
     }
     const auto offset = FindAlignmentPattern(grid, image, {place.x + lead.x, place.y + lead.y}, 4);

@@ -10,12 +10,6 @@
 namespace korvo::generator {
 namespace {
 
-std::string Read(const peers::GrayPicture& picture) {
-  std::string texts;
-  for (const auto& reading : peers::ReadZxing(picture)) texts += reading.text;
-  return texts;
-}
-
 std::shared_ptr<const drawing::Image> Logo(int width, int height) {
   auto logo = std::make_shared<drawing::Bitmap>(width, height);
   drawing::Graphics(*logo).Clear(0xFFFFFFFF);
@@ -48,10 +42,12 @@ TEST(MatrixPictures, AreReadAtEveryResolutionAndTurn) {
       const bool isQr = c.symbology == SymbologyType::QR;
       settings.textPosition = isQr ? static_cast<TextPosition>(round % 3) : TextPosition::None;
       ++round;
-      EXPECT_EQ(Read(DecodePng(GeneratePng(settings))), c.reading) << c.reading << " " << dpi;
+      EXPECT_EQ(peers::ReadTexts(DecodePng(GeneratePng(settings))), c.reading)
+          << c.reading << " " << dpi;
       settings.unit = GraphicsUnit::Pixel;
       const auto pixels = GenerateRawPixels(settings, {300, 300});
-      EXPECT_EQ(Read(ToGray(pixels.data(), 300, 300)), c.reading) << c.reading << " " << dpi;
+      EXPECT_EQ(peers::ReadTexts(ToGray(pixels.data(), 300, 300)), c.reading)
+          << c.reading << " " << dpi;
     }
   }
 }
@@ -66,7 +62,8 @@ TEST(MatrixPictures, QrCodesAreReadUnderALogo) {
       settings.x = 1;
       settings.SetData(Text(length, u'k'));
       settings.qrCodeLogoImage = logo;
-      EXPECT_EQ(Read(ToGray(GenerateImage(settings).Pixels())), std::string(length, 'k'));
+      EXPECT_EQ(peers::ReadTexts(ToGray(GenerateImage(settings).Pixels())),
+                std::string(length, 'k'));
     }
   }
 }
