@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "scanner/read_types.h"
+#include "scanner/context/read_types.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "common/vectorized.h"
+#include "scanner/context/scan_context.h"
 #include "scanner/imaging/color_quantizer.h"
 #include "scanner/imaging/gray_filters.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 

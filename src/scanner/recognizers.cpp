@@ -1,9 +1,9 @@
 #include "scanner/recognizers.h"
 
+#include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/matrix/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
-#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 namespace {

@@ -4,10 +4,10 @@
 #include <string>
 
 #include "common/errors.h"
-#include "scanner/failures.h"
+#include "scanner/context/failures.h"
+#include "scanner/context/read_types.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/preprocessing_stages.h"
-#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 

@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/recognizers.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 

@@ -8,8 +8,8 @@
 #include "common/stream.h"
 #include "common/text.h"
 #include "drawing/image.h"
-#include "scanner/decode_result.h"
-#include "scanner/scan_context.h"
+#include "scanner/context/decode_result.h"
+#include "scanner/context/scan_context.h"
 
 namespace korvo::scanner {
 

@@ -7,9 +7,9 @@
 #include <random>
 #include <thread>
 
-#include "scanner/failures.h"
+#include "scanner/context/failures.h"
+#include "scanner/context/read_types.h"
 #include "scanner/preprocessing_stages.h"
-#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 namespace {

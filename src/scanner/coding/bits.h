@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "common/numbers.h"
-#include "scanner/collections.h"
+#include "scanner/imaging/collections.h"
 
 namespace korvo::scanner {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/numbers.h"
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
 #include "scanner/imaging/histogram.h"
 #include "scanner/imaging/line_walk.h"
 

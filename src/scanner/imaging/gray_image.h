@@ -10,7 +10,7 @@
 #include "common/errors.h"
 #include "common/geometry.h"
 #include "common/large_memory.h"
-#include "scanner/collections.h"
+#include "scanner/imaging/collections.h"
 
 namespace korvo::scanner {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/collections.h"
+#include "scanner/imaging/collections.h"
 
 // Whether the quadrilaterals of two results overlap.
 namespace korvo::scanner::QuadRegion {

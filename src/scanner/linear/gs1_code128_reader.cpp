@@ -1,7 +1,7 @@
 #include "scanner/linear/gs1_code128_reader.h"
 
-#include "scanner/gs1_element_parser.h"
 #include "scanner/linear/code128_reader.h"
+#include "scanner/linear/gs1_element_parser.h"
 
 namespace korvo::scanner {
 namespace {

@@ -3,7 +3,7 @@
 #include <set>
 #include <utility>
 
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {

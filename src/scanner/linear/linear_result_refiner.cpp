@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/context/read_types.h"
+#include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/oriented_box.h"
-#include "scanner/read_types.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 namespace {

@@ -1,6 +1,6 @@
 #include "scanner/linear/reader_registry.h"
 
-#include "scanner/failures.h"
+#include "scanner/context/failures.h"
 #include "scanner/linear/codabar_reader.h"
 #include "scanner/linear/code11_reader.h"
 #include "scanner/linear/code128_reader.h"

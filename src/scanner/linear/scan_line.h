@@ -4,10 +4,10 @@
 #include <span>
 #include <vector>
 
-#include "scanner/collections.h"
+#include "scanner/context/scan_context.h"
+#include "scanner/imaging/collections.h"
 #include "scanner/imaging/oriented_box.h"
 #include "scanner/linear/linear_symbology.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 

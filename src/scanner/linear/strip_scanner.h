@@ -2,10 +2,10 @@
 
 #include <set>
 
+#include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_region_locator.h"
 #include "scanner/linear/reader_registry.h"
-#include "scanner/read_types.h"
 
 namespace korvo::scanner {
 

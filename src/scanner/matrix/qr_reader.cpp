@@ -6,7 +6,7 @@
 #include <numbers>
 #include <optional>
 
-#include "scanner/failures.h"
+#include "scanner/context/failures.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/micro_qr_detector.h"
 #include "scanner/matrix/qr_edge_refiner.h"

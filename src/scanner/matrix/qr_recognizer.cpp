@@ -1,8 +1,8 @@
 #include "scanner/matrix/qr_recognizer.h"
 
+#include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/matrix/qr_reader.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 namespace {

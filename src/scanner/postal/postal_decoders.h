@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "common/text.h"
-#include "scanner/scan_settings.h"
+#include "scanner/context/scan_settings.h"
 
 // From bars to text. Four-state bars are letters: F full, A ascender, D descender, T tracker; tall
 // and short ones H and L. Each code also tells whether the symbol stood on its head.

@@ -6,11 +6,11 @@
 #include <optional>
 #include <utility>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/postal_decoders.h"
-#include "scanner/scan_context.h"
 
 namespace korvo::scanner {
 namespace {

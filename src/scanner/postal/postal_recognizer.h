@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
 
 namespace korvo::scanner {
 

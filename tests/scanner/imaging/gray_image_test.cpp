@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
 
 namespace korvo::scanner {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "scanner/gs1_element_parser.h"
+#include "scanner/linear/gs1_element_parser.h"
 #include "symbology/function_characters.h"
 #include "tests/peers/zint_peer.h"
 #include "tests/scanner/linear/read_picture.h"

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/linear/code128_reader.h"
 #include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_scan_engine.h"
-#include "scanner/scan_context.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 

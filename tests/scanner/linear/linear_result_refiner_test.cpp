@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "scanner/scan_context.h"
+#include "scanner/context/scan_context.h"
 
 namespace korvo::scanner {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/scan_context.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/peers/gray_picture.h"
 

@@ -5,8 +5,8 @@
 
 #include <random>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/postal/postal_decoders.h"
-#include "scanner/scan_context.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"

@@ -1,4 +1,4 @@
-#include "scanner/scan_image.h"
+#include "scanner/context/scan_image.h"
 
 #include <cstring>
 #include <string>

@@ -1,4 +1,4 @@
-#include "scanner/collections.h"
+#include "scanner/imaging/collections.h"
 
 #include <gtest/gtest.h>
 

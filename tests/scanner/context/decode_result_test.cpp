@@ -1,4 +1,4 @@
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
 
 #include <gtest/gtest.h>
 

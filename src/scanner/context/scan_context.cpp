@@ -1,4 +1,4 @@
-#include "scanner/scan_context.h"
+#include "scanner/context/scan_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -6,10 +6,10 @@
 #include <span>
 
 #include "common/geometry.h"
-#include "scanner/decode_result.h"
+#include "scanner/context/decode_result.h"
+#include "scanner/context/scan_image.h"
+#include "scanner/context/scan_settings.h"
 #include "scanner/imaging/gray_image.h"
-#include "scanner/scan_image.h"
-#include "scanner/scan_settings.h"
 
 namespace korvo::scanner {
 

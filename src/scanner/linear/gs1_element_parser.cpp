@@ -1,4 +1,4 @@
-#include "scanner/gs1_element_parser.h"
+#include "scanner/linear/gs1_element_parser.h"
 
 #include "symbology/function_characters.h"
 #include "symbology/gs1.h"
