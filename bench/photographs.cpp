@@ -1,16 +1,18 @@
-// photographs FOLDER [SYMBOLOGY]: reads every picture of a folder whose index.json tells what each
-// says, with our scanner, zxing-cpp and zbar, and prints who reads how many, wrong texts and times.
-// With a symbology it also lists each picture that somebody misses.
+// photographs FOLDER [SYMBOLOGY [alone]]: reads every picture of a folder whose index.json tells
+// what each says, with our scanner, zxing-cpp and zbar, and prints who reads how many, wrong texts
+// and processor times. With a symbology it also lists each picture that somebody misses; "alone"
+// asks our scanner and zxing-cpp for nothing but the symbology of the picture.
 
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <fstream>
+#include <limits>
 #include <map>
 #include <sstream>
 
@@ -26,6 +28,35 @@ namespace {
 struct Photograph {
   std::string file, symbology, text;
 };
+
+// What to ask for when only one symbology is wanted. zxing-cpp's names; none means all.
+struct Wanted {
+  const char* symbology = "";
+  BarCodeReadType type = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
+  const char* zxing = "";
+};
+
+constexpr Wanted kAlone[] = {
+    {"codabar", BarCodeReadType::Codabar, "Codabar"},
+    {"code128", BarCodeReadType::Code128 | BarCodeReadType::GS1Code128, "Code128"},
+    {"code39", BarCodeReadType::Code39Standard, "Code39"},
+    {"ean13", BarCodeReadType::EAN13 | BarCodeReadType::Supplement, "EAN-13"},
+    {"ean8", BarCodeReadType::EAN8, "EAN-8"},
+    {"itf", BarCodeReadType::Interleaved2of5, "ITF"},
+    {"microqrcode", BarCodeReadType::MicroQR, "MicroQRCode"},
+    {"qrcode", BarCodeReadType::QR, "QRCode"},
+    {"rss14", BarCodeReadType::DatabarOmniDirectional, "DataBar"},
+    {"rssexpanded", BarCodeReadType::DatabarExpanded, "DataBarExpanded"},
+    {"upca", BarCodeReadType::UPCA | BarCodeReadType::Supplement, "UPC-A"},
+    {"upce", BarCodeReadType::UPCE, "UPC-E"},
+};
+
+Wanted Alone(const std::string& symbology) {
+  for (const Wanted& wanted : kAlone) {
+    if (symbology.starts_with(wanted.symbology)) return wanted;
+  }
+  return {};
+}
 
 // The text of a JSON string that begins behind its opening quote at `i`.
 std::string JsonString(const std::string& json, size_t& i) {
@@ -136,12 +167,11 @@ peers::GrayPicture LoadGray(const std::string& path) {
   return picture;
 }
 
-std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture) {
+std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, const Wanted& wanted) {
   std::vector<std::string> texts;
   try {
-    scanner::ScanContext context(
-        scanner::GrayImage(picture.pixels, picture.width),
-        {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});
+    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
+                                 {.readTypes = wanted.type});
     scanner::ScanPipeline(context.Settings()).Process(context);
     for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
   } catch (const Exception& e) {
@@ -156,7 +186,7 @@ std::vector<std::string> Texts(const std::vector<peers::Reading>& readings) {
   return texts;
 }
 
-using Reader = std::vector<std::string> (*)(const peers::GrayPicture&);
+using Reader = std::vector<std::string> (*)(const peers::GrayPicture&, const Wanted&);
 
 struct Reading {
   std::vector<std::string> texts;
@@ -164,18 +194,22 @@ struct Reading {
 };
 
 // In a process of its own: Debian's zxing-cpp aborts on some photographs.
-Reading ReadApart(Reader reader, const peers::GrayPicture& picture) {
+Reading ReadApart(Reader reader, const peers::GrayPicture& picture, const Wanted& wanted) {
   int ends[2];
   if (pipe(ends) != 0) throw IOException("No pipe can be had.");
   const pid_t child = fork();
   if (child == 0) {
     close(ends[0]);
     // The first reading of a process pays for every page of memory that it touches.
-    reader(picture);
-    const auto start = std::chrono::steady_clock::now();
-    const auto texts = reader(picture);
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-    std::string message = std::to_string(time.count()) + '\0';
+    auto texts = reader(picture, wanted);
+    // The quickest of three: others may be busy on the same machine.
+    std::clock_t ticks = std::numeric_limits<std::clock_t>::max();
+    for (int i = 0; i < 3; ++i) {
+      const std::clock_t start = std::clock();
+      texts = reader(picture, wanted);
+      ticks = std::min(ticks, std::clock() - start);
+    }
+    std::string message = std::to_string(1e3 * ticks / CLOCKS_PER_SEC) + '\0';
     for (const std::string& text : texts) message += text + '\0';
     for (size_t sent = 0; sent < message.size();) {
       sent += std::max<ssize_t>(0, write(ends[1], message.data() + sent, message.size() - sent));
@@ -197,22 +231,27 @@ Reading ReadApart(Reader reader, const peers::GrayPicture& picture) {
   return reading;
 }
 
-int Run(const std::string& folder, const std::string& only) {
+int Run(const std::string& folder, const std::string& only, bool alone) {
   const std::pair<const char*, Reader> readers[] = {
-      {"korvo", [](const peers::GrayPicture& p) { return ReadKorvo(p); }},
-      {"zxing", [](const peers::GrayPicture& p) { return Texts(peers::ReadZxing(p, "", true)); }},
-      {"zbar", [](const peers::GrayPicture& p) { return Texts(peers::ReadZbar(p)); }},
+      {"korvo", ReadKorvo},
+      {"zxing",
+       [](const peers::GrayPicture& picture, const Wanted& wanted) {
+         return Texts(peers::ReadZxing(picture, wanted.zxing, true));
+       }},
+      {"zbar", [](const peers::GrayPicture& picture,
+                  const Wanted&) { return Texts(peers::ReadZbar(picture)); }},
   };
   std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
   for (const Photograph& photograph : ReadIndex(folder + "/index.json")) {
     if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
     const peers::GrayPicture picture = LoadGray(folder + "/" + photograph.file);
+    const Wanted wanted = alone ? Alone(photograph.symbology) : Wanted{};
     auto& [count, scores] = table[photograph.symbology];
     ++count;
     std::string line;
     bool missed = false;
     for (size_t i = 0; i < scores.size(); ++i) {
-      const auto [texts, milliseconds] = ReadApart(readers[i].second, picture);
+      const auto [texts, milliseconds] = ReadApart(readers[i].second, picture, wanted);
       scores[i].milliseconds += milliseconds;
       const Outcome outcome = Judge(texts, photograph);
       scores[i].read += outcome == Outcome::kRead;
@@ -251,8 +290,8 @@ int Run(const std::string& folder, const std::string& only) {
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "usage: photographs FOLDER [SYMBOLOGY]\n");
+    std::fprintf(stderr, "usage: photographs FOLDER [SYMBOLOGY [alone]]\n");
     return 2;
   }
-  return korvo::Run(argv[1], argc > 2 ? argv[2] : "");
+  return korvo::Run(argv[1], argc > 2 ? argv[2] : "", argc > 3);
 }
