@@ -1,7 +1,6 @@
 #include "scanner/postal/postal_recognizer.h"
 
 #include <gtest/gtest.h>
-#include <zint.h>
 
 #include <random>
 
@@ -10,48 +9,16 @@
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
+#include "tests/scanner/postal/postal_symbols.h"
 
 namespace korvo::scanner {
 namespace {
 
 using R = BarCodeReadType;
 
-struct Code {
-  R type;
-  int zint;
-  std::string text;      // for zint
-  std::string expected;  // of ours
-};
-
-std::string RandomText(std::mt19937& random, std::string_view alphabet, size_t length) {
-  std::string text(length, '0');
-  for (char& c : text) c = alphabet[random() % alphabet.size()];
-  return text;
-}
-
-// One of each post's codes.
-std::vector<Code> RandomCodes(std::mt19937& random) {
-  constexpr std::string_view kDigits = "0123456789";
-  std::string tracking = RandomText(random, kDigits, 20);
-  tracking[1] = static_cast<char>('0' + random() % 5);
-  constexpr size_t kZip[] = {0, 5, 9, 11}, kPostnet[] = {5, 9, 11};
-  const std::string zip = RandomText(random, kDigits, kZip[random() % 4]);
-  const std::string royal =
-      RandomText(random, "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ", 5 + random() % 6);
-  const std::string postnet = RandomText(random, kDigits, kPostnet[random() % 3]);
-  const std::string planet = RandomText(random, kDigits, 11 + 2 * (random() % 2));
-  const std::string sorting = RandomText(random, kDigits, 8);
-  return {
-      {R::OneCode, BARCODE_USPS_IMAIL, tracking + (zip.empty() ? "" : "-" + zip), tracking + zip},
-      {R::RM4SCC, BARCODE_RM4SCC, royal, royal},
-      {R::Postnet, BARCODE_POSTNET, postnet, postnet},
-      {R::Planet, BARCODE_PLANET, planet, planet},
-      {R::AustraliaPost, BARCODE_AUSPOST, sorting, "11" + sorting},
-  };
-}
-
 DecodeResultList Read(const peers::GrayPicture& picture, R types = R::AllSupportedTypes) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
+  ScanContext context(GrayImage(picture.pixels, picture.width),
+                      {.readTypes = types, .postalCustomerMode = PostalCustomerMode::Characters});
   return PostalRecognizer::Run(context);
 }
 
@@ -59,7 +26,7 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
   std::mt19937 random(1);
   int read = 0, all = 0;
   for (int i = 0; i < 27; ++i) {
-    for (const Code& code : RandomCodes(random)) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
       const double moduleSize = 1.5 + 0.5 * (i % 9);
       const peers::GrayPicture clean =
           peers::DrawZint({.symbology = code.zint}, code.text, moduleSize);
@@ -82,7 +49,7 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
 TEST(PostalRecognizer, FindsSymbolsOnAPage) {
   std::mt19937 random(3);
   peers::GrayPicture page = peers::TextPage(1200, 1000);
-  const std::vector<Code> codes = RandomCodes(random);
+  const std::vector<PostalSymbol> codes = RandomPostalSymbols(random);
   const auto placeOf = [](size_t i) { return 40 + 180 * static_cast<int>(i); };
   for (size_t i = 0; i < codes.size(); ++i) {
     const auto symbol = peers::DrawZint({.symbology = codes[i].zint}, codes[i].text, 3);
