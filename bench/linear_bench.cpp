@@ -47,12 +47,12 @@ std::string UpceNumber(std::mt19937& random) {
   // Zeros before those that were left out have a shorter form.
   const int last = digits[6] - '0';
   if (last > 2) digits[std::min(last, 5)] = static_cast<char>('3' + random() % 7);
-  return digits + ToUtf8(*symbology::GtinCheck(symbology::ExpandUpce(FromUtf8(digits))));
+  return digits + ToUtf8(*symbology::GtinCheck(symbology::ExpandToUpca(FromUtf8(digits))));
 }
 
 // zbar tells the whole number.
 std::string ToUpca(const std::string& upce) {
-  return ToUtf8(symbology::ExpandUpce(FromUtf8(upce.substr(0, 7)))) + upce.back();
+  return ToUtf8(symbology::ExpandToUpca(FromUtf8(upce.substr(0, 7)))) + upce.back();
 }
 
 struct Symbology {

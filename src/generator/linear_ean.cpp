@@ -31,7 +31,7 @@ Text FitNumber(TextView text, size_t length) {
 // Seven digits of a UPC-E are its number system and six, or six and their check digit.
 bool BeginsWithNumberSystem(const Text& digits) {
   if (digits[0] != u'0') return false;
-  const Text expanded = symbology::ExpandUpce(u"0" + digits.substr(0, 6));
+  const Text expanded = symbology::ExpandToUpca(u"0" + digits.substr(0, 6));
   return expanded.empty() || symbology::GtinCheck(expanded) != digits.substr(6);
 }
 
@@ -136,7 +136,7 @@ Text UpceRenderer::ValidateData(const Text& text) const {
 
 std::string UpceRenderer::Encode(const Text& text) {
   RequireCheckSum();
-  const Text expanded = symbology::ExpandUpce(u"0" + text);
+  const Text expanded = symbology::ExpandToUpca(u"0" + text);
   if (expanded.empty()) ThrowInvalidData();
   const Text check = ComputeCheckText(expanded);
   SetDisplayText(u"0" + text + check);

@@ -10,11 +10,11 @@ namespace korvo::symbology {
 namespace {
 
 // The characters `first` to `last` are written as `shift` and the letters from `letter` on.
-struct ShiftRange {
+struct FullAsciiEntry {
   char16_t first, last, shift, letter;
 };
 
-constexpr ShiftRange kShiftRanges[] = {
+constexpr FullAsciiEntry kFullAsciiTable[] = {
     {0, 0, u'%', u'U'},     {1, 26, u'$', u'A'},    {27, 31, u'%', u'A'},   {33, 44, u'/', u'A'},
     {47, 47, u'/', u'O'},   {58, 58, u'/', u'Z'},   {59, 63, u'%', u'F'},   {64, 64, u'%', u'V'},
     {91, 95, u'%', u'K'},   {96, 96, u'%', u'W'},   {97, 122, u'+', u'A'},  {123, 127, u'%', u'P'},
@@ -27,9 +27,9 @@ constexpr int kFirstCode93Shift = 43;
 bool IsCode39Character(char16_t c) { return kCode39Alphabet.find(c) != TextView::npos; }
 bool IsShift(char16_t c) { return TextView(u"$%/+").find(c) != TextView::npos; }
 
-const ShiftRange& ShiftRangeOf(char16_t c) {
-  for (const ShiftRange& range : kShiftRanges) {
-    if (c >= range.first && c <= range.last) return range;
+const FullAsciiEntry& EntryOf(char16_t c) {
+  for (const FullAsciiEntry& entry : kFullAsciiTable) {
+    if (c >= entry.first && c <= entry.last) return entry;
   }
   throw BarcodeException("The character \"" + ToUtf8(TextView(&c, 1)) + "\" is not ASCII.");
 }
@@ -43,9 +43,9 @@ Text ExpandFullAscii39(TextView text) {
       expanded += c;
       continue;
     }
-    const ShiftRange& range = ShiftRangeOf(c);
-    expanded += range.shift;
-    expanded += static_cast<char16_t>(range.letter + c - range.first);
+    const FullAsciiEntry& entry = EntryOf(c);
+    expanded += entry.shift;
+    expanded += static_cast<char16_t>(entry.letter + c - entry.first);
   }
   return expanded;
 }
@@ -57,20 +57,26 @@ Text ExpandFullAscii93(TextView text) {
       expanded += c;
       continue;
     }
-    const ShiftRange& range = ShiftRangeOf(c);
-    expanded += {u'(', range.shift, u')', static_cast<char16_t>(range.letter + c - range.first)};
+    const FullAsciiEntry& entry = EntryOf(c);
+    expanded += {u'(', entry.shift, u')', static_cast<char16_t>(entry.letter + c - entry.first)};
   }
   return expanded;
 }
 
 std::optional<char16_t> FromFullAscii(char16_t shift, char16_t letter) {
-  for (const ShiftRange& range : kShiftRanges) {
-    const int last = range.letter + range.last - range.first;
-    if (shift == range.shift && letter >= range.letter && letter <= last) {
-      return static_cast<char16_t>(range.first + letter - range.letter);
+  for (const FullAsciiEntry& entry : kFullAsciiTable) {
+    const int last = entry.letter + entry.last - entry.first;
+    if (shift == entry.shift && letter >= entry.letter && letter <= last) {
+      return static_cast<char16_t>(entry.first + letter - entry.letter);
     }
   }
   return std::nullopt;
+}
+
+std::optional<char16_t> Code93FullAsciiTable::Lookup(TextView key) {
+  constexpr size_t kLength = 4;
+  if (key.size() != kLength || key[0] != u'(' || key[2] != u')') return std::nullopt;
+  return FromFullAscii(key[1], key[3]);
 }
 
 std::vector<int> Code93Values(TextView text) {

@@ -20,6 +20,11 @@ Text ExpandFullAscii93(TextView text);
 // meaning.
 std::optional<char16_t> FromFullAscii(char16_t shift, char16_t letter);
 
+// The same for Code 93, whose shifts are tokens: "(+)A" stands for "a".
+namespace Code93FullAsciiTable {
+std::optional<char16_t> Lookup(TextView key);
+}
+
 // The symbol character values of a Code 93 text, shift tokens among it ("(+)" is 46). Throws
 // BarcodeException for anything else that is not one of the 43 characters.
 std::vector<int> Code93Values(TextView text);

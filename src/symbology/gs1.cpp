@@ -12,12 +12,12 @@
 namespace korvo::symbology {
 namespace {
 
-struct Row {
+struct AiRow {
   Gs1AiEntry entry;
   std::string_view identifiers;  // single ones and ranges
 };
 
-constexpr Row kRows[] = {
+constexpr AiRow kAiTable[] = {
     {{1, 1}, "4321-4323"},
     {{1, 2}, "7010"},
     {{1, 3}, "427 7008"},
@@ -79,8 +79,8 @@ constexpr size_t IndexOf(size_t length, size_t number) {
 // For each identifier the number of its row, from 1 on; 0 for what is none.
 constexpr auto kRowOf = [] {
   std::array<uint8_t, kIndexSize> rowOf{};
-  for (size_t row = 0; row < std::size(kRows); ++row) {
-    const std::string_view text = kRows[row].identifiers;
+  for (size_t row = 0; row < std::size(kAiTable); ++row) {
+    const std::string_view text = kAiTable[row].identifiers;
     size_t first = 0, number = 0, length = 0;
     bool isRange = false;
     for (size_t i = 0; i <= text.size(); ++i) {
@@ -114,7 +114,7 @@ const Gs1AiEntry* FindGs1Identifier(TextView identifier) {
   size_t number = 0;
   for (const char16_t c : identifier) number = number * 10 + (c - u'0');
   const int row = kRowOf[IndexOf(identifier.size(), number)];
-  return row == 0 ? nullptr : &kRows[row - 1].entry;
+  return row == 0 ? nullptr : &kAiTable[row - 1].entry;
 }
 
 size_t Gs1IdentifierLength(TextView data) {

@@ -2,7 +2,7 @@
 
 namespace korvo::symbology {
 
-Text ExpandUpce(TextView digits) {
+Text ExpandToUpca(TextView digits) {
   if (digits.size() != 7) return {};
   const char16_t last = digits[6];
   // So many of the digits come before the zeros that were left out.

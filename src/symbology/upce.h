@@ -6,6 +6,6 @@ namespace korvo::symbology {
 
 // The eleven UPC-A digits that a UPC-E number stands for, without check digit. `digits` are the
 // number system and the six digits of the symbol. Empty where no UPC-A number is written so.
-Text ExpandUpce(TextView digits);
+Text ExpandToUpca(TextView digits);
 
 }  // namespace korvo::symbology

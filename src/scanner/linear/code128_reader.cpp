@@ -25,6 +25,11 @@ bool VerifyCheck(DecodeResult& candidate) {
   return true;
 }
 
+void DecodeValues(DecodeResult& candidate) {
+  Code128Values values(static_cast<Code128Set>(candidate.startCharacter - kStartA));
+  candidate.storedText = values.Decode(candidate.storedText);
+}
+
 }  // namespace
 
 const MultiWidthSymbology& Code128Symbology::Instance() {
@@ -42,8 +47,7 @@ DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
   DecodeResultList candidates;
   for (DecodeResult& candidate : LinearScanEngine::Scan(line, symbology)) {
     if (verify && !VerifyCheck(candidate)) continue;
-    Code128Values values(static_cast<Code128Set>(candidate.startCharacter - kStartA));
-    candidate.storedText = values.Decode(candidate.storedText);
+    DecodeValues(candidate);
     if (!candidate.storedText.empty()) candidates.push_back(std::move(candidate));
   }
   return candidates;

@@ -1,19 +1,55 @@
 #include "scanner/linear/code128_values.h"
 
+#include <iterator>
+#include <string>
 #include <utility>
 
+#include "scanner/context/decode_result.h"
 #include "symbology/function_characters.h"
 
 namespace korvo::scanner {
 namespace {
 
-Code128Set Other(Code128Set set) { return set == Code128Set::A ? Code128Set::B : Code128Set::A; }
+using enum Code128Set;
+using Entry = Code16KValueEntry;
 
-char16_t InSet(int value, Code128Set set) {
-  return static_cast<char16_t>(set == Code128Set::A && value >= 64 ? value - 64 : value + 32);
-}
+constexpr int kFirstFunction = 96;
+
+constexpr Entry kData, kFnc1{Entry::Fnc1}, kFnc4{Entry::Fnc4};
+constexpr Entry kFnc2{Entry::Nothing}, kFnc3{Entry::Nothing}, kPad{Entry::Nothing};
+constexpr Entry kToA{Entry::Latch, A}, kToB{Entry::Latch, B}, kToC{Entry::Latch, C};
+constexpr Entry ShiftTo(Code128Set set, int count) { return {Entry::Shift, set, count}; }
+
+// The values from kFirstFunction on in sets A, B and C. Code 128 ends with FNC1.
+constexpr Entry kFunctions[][3] = {
+    {kFnc3, kFnc3, kData},
+    {kFnc2, kFnc2, kData},
+    {ShiftTo(B, 1), ShiftTo(A, 1), kData},
+    {kToC, kToC, kData},
+    {kToB, kFnc4, kToB},
+    {kFnc4, kToA, kToA},
+    {kFnc1, kFnc1, kFnc1},
+    {kPad, kPad, kPad},
+    {ShiftTo(B, 2), ShiftTo(A, 2), ShiftTo(B, 1)},
+    {ShiftTo(C, 2), ShiftTo(C, 2), ShiftTo(B, 2)},
+    {ShiftTo(C, 3), ShiftTo(C, 3), ShiftTo(B, 3)},
+};
 
 }  // namespace
+
+const Code16KValueEntry& Code16KValueTable::Lookup(int value, Code128Set set) {
+  if (value < kFirstFunction) return kData;
+  if (value >= kFirstFunction + std::ssize(kFunctions)) {
+    throw ScanException("No symbol character has the value " + std::to_string(value) + ".");
+  }
+  return kFunctions[value - kFirstFunction][static_cast<int>(set)];
+}
+
+Text Code128Values::ValueToText(int value, Code128Set set) {
+  const auto character = [](int code) { return static_cast<char16_t>(code); };
+  if (set == C) return {character(u'0' + value / 10), character(u'0' + value % 10)};
+  return Text(1, character(set == A && value >= 64 ? value - 64 : value + 32));
+}
 
 void Code128Values::Shift(Code128Set set, int count) {
   shiftSet_ = set;
@@ -28,42 +64,24 @@ Text Code128Values::Decode(TextView values) {
 void Code128Values::Take(int value) {
   const Code128Set set = shifted_ > 0 ? shiftSet_ : set_;
   if (shifted_ > 0) --shifted_;
-  if (value == 102) {
-    text_ += symbology::kFnc1;
-  } else if (value > 102) {
-    TakeLongShift(value, set);
-  } else if (set == Code128Set::C) {
-    TakePair(value);
-  } else if (value < 96) {
-    Append(InSet(value, set));
-  } else if (value == 98) {
-    Shift(Other(set), 1);
-  } else if (value == 99) {
-    set_ = Code128Set::C;
-  } else if (value == (set == Code128Set::A ? 101 : 100)) {
-    TakeFnc4();
-  } else if (value >= 100) {
-    set_ = value == 100 ? Code128Set::B : Code128Set::A;
-  }
-}
-
-void Code128Values::TakePair(int value) {
-  if (value < 100) {
-    text_ += static_cast<char16_t>(u'0' + value / 10);
-    text_ += static_cast<char16_t>(u'0' + value % 10);
-  } else {
-    set_ = value == 100 ? Code128Set::B : Code128Set::A;
-  }
-}
-
-void Code128Values::TakeLongShift(int value, Code128Set set) {
-  if (value == 103) return;  // pad
-  if (set == Code128Set::C) {
-    Shift(Code128Set::B, value - 103);
-  } else if (value == 104) {
-    Shift(Other(set), 2);
-  } else {
-    Shift(Code128Set::C, value - 103);
+  const Entry& entry = Code16KValueTable::Lookup(value, set);
+  switch (entry.action) {
+    case Entry::Data:
+      text_ += ValueToText(value, set);
+      if (set != C) Extend(text_.back());
+      return;
+    case Entry::Latch:
+      set_ = entry.set;
+      return;
+    case Entry::Shift:
+      return Shift(entry.set, entry.count);
+    case Entry::Fnc1:
+      text_ += symbology::kFnc1;
+      return;
+    case Entry::Fnc4:
+      return TakeFnc4();
+    case Entry::Nothing:
+      return;
   }
 }
 
@@ -74,10 +92,9 @@ void Code128Values::TakeFnc4() {
   extendNext_ = !extendNext_;
 }
 
-void Code128Values::Append(char16_t c) {
+void Code128Values::Extend(char16_t& c) {
   if (extended_ != extendNext_) c += 128;
   extendNext_ = false;
-  text_ += c;
 }
 
 }  // namespace korvo::scanner

@@ -13,7 +13,16 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kFewestRows = 2, kMostRows = 16, kModes = 7;
+constexpr int kFewestRows = 2, kMostRows = 16;
+
+// In which set a text begins, and how many values in set B come before. Modes 3 and 4 stand for an
+// FNC1 before the text.
+struct Mode {
+  Code16KCodeSet set;
+  int inSetB = 0;
+};
+using enum Code16KCodeSet;
+constexpr Mode kModes[] = {{A}, {B}, {C}, {B}, {C}, {C, 1}, {C, 2}};
 constexpr size_t kCheckCharacters = 2;
 
 // From 1 on; 0 where the guards belong to different rows.
@@ -40,7 +49,7 @@ Text JoinRows(std::span<const DecodeResult> rows) {
     if (!known || IsBetter(row, *known)) known = &row;
   }
   if (!best[0] || best[0]->Text().empty()) return {};
-  const int count = best[0]->Text()[0] / kModes + kFewestRows;
+  const int count = best[0]->Text()[0] / std::ssize(kModes) + kFewestRows;
   Text values;
   for (int row = 0; row < count; ++row) {
     if (row == kMostRows || !best[row]) return {};
@@ -49,11 +58,10 @@ Text JoinRows(std::span<const DecodeResult> rows) {
   return values;
 }
 
-// The mode tells in which set the text begins: A, B or C; B or C behind an FNC1; C with one or two
-// values in B before. An FNC1 at the beginning marks GS1 elements, a later one parts them.
-Text Decode(int mode, TextView values) {
-  Code128Values decoder(static_cast<Code128Set>(mode < 3 ? mode : mode == 3 ? 1 : 2));
-  if (mode > 4) decoder.Shift(Code128Set::B, mode - 4);
+// An FNC1 at the beginning marks GS1 elements, a later one parts them.
+Text Decode(const Mode& mode, TextView values) {
+  Code128Values decoder(mode.set);
+  decoder.Shift(B, mode.inSetB);
   Text text = decoder.Decode(values);
   if (text.starts_with(symbology::kFnc1)) text.erase(0, 1);
   std::ranges::replace(text, symbology::kFnc1, symbology::kGroupSeparator);
@@ -89,17 +97,28 @@ void Code16KReader::Read(ScanLine& line) {
   }
 }
 
-std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const DecodeResult> rows) {
-  const Text values = JoinRows(rows);
+std::optional<Code16KDecoding> Code16KSymbology::DecodeRows(std::span<const DecodeResult> rows) {
+  Text values = JoinRows(rows);
   if (values.size() <= kCheckCharacters) return std::nullopt;
+  const size_t mode = values[0] % std::size(kModes);
+  const TextView data = TextView(values).substr(1, values.size() - 1 - kCheckCharacters);
+  return Code16KDecoding{Decode(kModes[mode], data), std::move(values)};
+}
+
+std::optional<Text> Code16KReader::VerifyCheck(const Code16KDecoding& decoding) {
+  const TextView values = decoding.values;
   const size_t size = values.size() - kCheckCharacters;
   const Text first = Decimal(values[size]), second = Decimal(values[size + 1]);
-  if (symbology::Code16KCheck(TextView(values).substr(0, size)) != first + u";" + second) {
-    return std::nullopt;
-  }
-  Text text = Decode(values[0] % kModes, TextView(values).substr(1, size - 1));
-  if (text.empty()) return std::nullopt;
-  return Code16KResult{std::move(text), first + u" " + second};
+  if (symbology::Code16KCheck(values.substr(0, size)) != first + u";" + second) return std::nullopt;
+  return first + u" " + second;
+}
+
+std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const DecodeResult> rows) {
+  auto decoding = Code16KSymbology::DecodeRows(rows);
+  if (!decoding || decoding->text.empty()) return std::nullopt;
+  auto check = VerifyCheck(*decoding);
+  if (!check) return std::nullopt;
+  return Code16KResult{std::move(decoding->text), std::move(*check)};
 }
 
 void Code16KReader::AssembleSymbols(DecodeResultList& results) {

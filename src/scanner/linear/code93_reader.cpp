@@ -27,34 +27,42 @@ Text ToCharacters(TextView values) {
 std::optional<Text> ToFullAscii(TextView values) {
   Text text;
   for (size_t i = 0; i < values.size(); ++i) {
-    const Text character = symbology::Code93Character(values[i]);
-    if (!IsShift(values[i])) {
-      text += character;
-      continue;
+    Text character = symbology::Code93Character(values[i]);
+    if (IsShift(values[i])) {
+      if (++i == values.size()) return std::nullopt;
+      const Text key = character + symbology::Code93Character(values[i]);
+      const auto ascii = symbology::Code93FullAsciiTable::Lookup(key);
+      if (!ascii) return std::nullopt;
+      character = *ascii;
     }
-    if (++i == values.size() || IsShift(values[i])) return std::nullopt;
-    const char16_t letter = symbology::kCode39Alphabet[values[i]];
-    const auto ascii = symbology::FromFullAscii(character[1], letter);
-    if (!ascii) return std::nullopt;
-    text += *ascii;
+    text += character;
   }
   return text;
 }
 
-// The line's symbols as values, their check characters split off where they are verified.
+// Splits the check characters off.
+bool VerifyCheck(DecodeResult& candidate) {
+  const TextView values = candidate.storedText;
+  const size_t dataSize = values.size() - kCheckCharacters;
+  candidate.checkText = ToCharacters(values.substr(dataSize));
+  candidate.storedText.resize(dataSize);
+  return symbology::Code93Check(ToCharacters(candidate.storedText)) == candidate.checkText;
+}
+
+// The line's symbols as values, without check characters where these are verified.
 DecodeResultList Candidates(ScanLine& line) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList candidates = LinearScanEngine::Scan(line, Code93Symbology::Instance());
   std::erase_if(candidates, [&](DecodeResult& candidate) {
-    const Text& values = candidate.storedText;
-    if (values.size() <= kCheckCharacters) return true;
-    if (!verify) return false;
-    const size_t dataSize = values.size() - kCheckCharacters;
-    candidate.checkText = ToCharacters(TextView(values).substr(dataSize));
-    candidate.storedText.resize(dataSize);
-    return symbology::Code93Check(ToCharacters(values)) != candidate.checkText;
+    return candidate.storedText.size() <= kCheckCharacters || (verify && !VerifyCheck(candidate));
   });
   return candidates;
+}
+
+// Check characters that nobody verified are still there.
+TextView DataOf(const DecodeResult& candidate) {
+  const TextView values = candidate.storedText;
+  return values.substr(0, values.size() - (candidate.checkText.empty() ? kCheckCharacters : 0));
 }
 
 }  // namespace
@@ -69,22 +77,19 @@ const MultiWidthSymbology& Code93Symbology::Instance() {
   return symbology;
 }
 
+bool Code93Reader::HasMisplacedShift(TextView data) { return std::ranges::any_of(data, IsShift); }
+
 void Code93Reader::Read(ScanLine& line) {
   for (DecodeResult& result : Candidates(line)) {
-    const TextView values = result.storedText;
-    const size_t checks = result.checkText.empty() ? kCheckCharacters : 0;
-    if (std::ranges::any_of(values.substr(0, values.size() - checks), IsShift)) continue;
-    result.storedText = ToCharacters(values);
+    if (HasMisplacedShift(DataOf(result))) continue;
+    result.storedText = ToCharacters(result.storedText);
     line.Report(std::move(result));
   }
 }
 
 void Code93ExtendedReader::Read(ScanLine& line) {
   for (DecodeResult& result : Candidates(line)) {
-    // Check characters that nobody verified are no text.
-    const size_t checks = result.checkText.empty() ? kCheckCharacters : 0;
-    const TextView values = result.storedText;
-    const auto text = ToFullAscii(values.substr(0, values.size() - checks));
+    const auto text = ToFullAscii(DataOf(result));
     if (!text) continue;
     result.storedText = *text;
     result.readType = BarCodeReadType::Code93Extended;

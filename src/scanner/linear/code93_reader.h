@@ -13,6 +13,8 @@ struct Code93Symbology {
 // Reads symbols without shifts among their data.
 struct Code93Reader {
   static void Read(ScanLine& line);
+  // Whether there is a shift among these symbol character values.
+  static bool HasMisplacedShift(TextView data);
 };
 
 // Reads full ASCII: a shift and the letter behind it stand for one character.

@@ -5,18 +5,16 @@
 namespace korvo::scanner {
 namespace {
 
-// The line's numbers that `isOurs` knows by their beginning.
-template <typename IsOurs>
-DecodeResultList ReadNumbers(ScanLine& line, const EanUpcSymbology& symbology, IsOurs isOurs) {
+// The line's numbers that begin as they must.
+DecodeResultList ReadNumbers(ScanLine& line, const EanUpcSymbology& symbology,
+                             bool (*hasPrefix)(TextView number)) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList numbers = Ean13Reader::ScanAndDeduce(line, symbology);
   std::erase_if(numbers, [&](DecodeResult& number) {
-    return !isOurs(number.storedText) || (verify && !Ean13Reader::VerifyCheckDigit(number));
+    return !hasPrefix(number.storedText) || (verify && !Ean13Reader::VerifyCheckDigit(number));
   });
   return numbers;
 }
-
-bool IsMusic(const Text& text) { return text.starts_with(u"9790"); }
 
 // ISO 3297: weights 8 to 2, modulo 11.
 char16_t IssnCheckCharacter(TextView digits) {
@@ -43,27 +41,35 @@ const EanUpcSymbology& IsmnSymbology::Instance() {
   return symbology;
 }
 
+bool IsbnReader::HasPrefix(TextView number) {
+  return number.starts_with(u"978") ||
+         (number.starts_with(u"979") && !IsmnReader::HasPrefix(number));
+}
+
+bool IssnReader::HasPrefix(TextView number) { return number.starts_with(u"977"); }
+
+bool IsmnReader::HasPrefix(TextView number) { return number.starts_with(u"9790"); }
+
+Text IssnReader::ToIssnText(TextView number) {
+  const Text digits(number.substr(3, 7));
+  return digits + IssnCheckCharacter(digits);
+}
+
 void IsbnReader::Read(ScanLine& line) {
-  const auto isBook = [](const Text& text) {
-    return text.starts_with(u"978") || (text.starts_with(u"979") && !IsMusic(text));
-  };
-  for (DecodeResult& result : ReadNumbers(line, IsbnSymbology::Instance(), isBook)) {
+  for (DecodeResult& result : ReadNumbers(line, IsbnSymbology::Instance(), HasPrefix)) {
     line.Report(std::move(result));
   }
 }
 
 void IssnReader::Read(ScanLine& line) {
-  const auto isSerial = [](const Text& text) { return text.starts_with(u"977"); };
-  for (DecodeResult& result : ReadNumbers(line, IssnSymbology::Instance(), isSerial)) {
-    // The two digits behind it tell the price or variant.
-    result.storedText = result.storedText.substr(3, 7);
-    result.storedText += IssnCheckCharacter(result.storedText);
+  for (DecodeResult& result : ReadNumbers(line, IssnSymbology::Instance(), HasPrefix)) {
+    result.storedText = ToIssnText(result.storedText);
     line.Report(std::move(result));
   }
 }
 
 void IsmnReader::Read(ScanLine& line) {
-  for (DecodeResult& result : ReadNumbers(line, IsmnSymbology::Instance(), IsMusic)) {
+  for (DecodeResult& result : ReadNumbers(line, IsmnSymbology::Instance(), HasPrefix)) {
     line.Report(std::move(result));
   }
 }

@@ -20,29 +20,38 @@ void ReportVerified(ScanLine& line, DecodeResult& candidate) {
   if (!verify || Ean13Reader::VerifyCheckDigit(candidate)) line.Report(std::move(candidate));
 }
 
-struct UpceNumber {
-  Text digits;  // the six of the symbol
-  char16_t system, check;
-};
+void ToDigits(Text& codes) { std::ranges::transform(codes, codes.begin(), Digit); }
 
-// The number sets of the digits tell the number system and the check digit. None where they have
-// no meaning.
-std::optional<UpceNumber> ToNumber(TextView codes) {
-  UpceNumber number;
+// Takes the 0 off that left digits all in number set A stand for. False for other number sets.
+bool ClassifyParity(DecodeResult& candidate) {
+  if (!candidate.storedText.starts_with(u'0')) return false;
+  candidate.storedText.erase(0, 1);
+  return true;
+}
+
+// The number sets of the six digits tell the check digit and the number system, which goes before
+// them. False where they have no meaning.
+bool DeduceCheckDigit(DecodeResult& candidate) {
   std::string sets, exchanged;
-  for (const char16_t code : codes) {
-    number.digits += Digit(code);
+  for (const char16_t code : candidate.storedText) {
     sets += "AB"[code / 10];
     exchanged += "BA"[code / 10];
   }
+  ToDigits(candidate.storedText);
   for (const auto& [system, parity] : {std::pair{u'0', sets}, {u'1', exchanged}}) {
     const auto known = std::ranges::find(symbology::kUpceParity, parity);
     if (known == std::end(symbology::kUpceParity)) continue;
-    number.system = system;
-    number.check = Digit(static_cast<int>(known - std::begin(symbology::kUpceParity)));
-    return number;
+    candidate.storedText.insert(0, 1, system);
+    candidate.checkText = Digit(static_cast<int>(known - std::begin(symbology::kUpceParity)));
+    return true;
   }
-  return std::nullopt;
+  return false;
+}
+
+// The check digit is that of the UPC-A number.
+bool VerifyCheckDigit(const DecodeResult& candidate) {
+  const Text number = symbology::ExpandToUpca(candidate.storedText);
+  return !number.empty() && symbology::GtinCheck(number) == candidate.checkText;
 }
 
 }  // namespace
@@ -59,7 +68,7 @@ const EanUpcSymbology& Ean8Symbology::Instance() {
 
 void Ean8Reader::Read(ScanLine& line) {
   for (DecodeResult& result : LinearScanEngine::Scan(line, Ean8Symbology::Instance())) {
-    std::ranges::transform(result.storedText, result.storedText.begin(), Digit);
+    ToDigits(result.storedText);
     ReportVerified(line, result);
   }
 }
@@ -71,9 +80,7 @@ const EanUpcSymbology& UpcaSymbology::Instance() {
 
 void UpcaReader::Read(ScanLine& line) {
   for (DecodeResult& result : Ean13Reader::ScanAndDeduce(line, UpcaSymbology::Instance())) {
-    if (!result.storedText.starts_with(u'0')) continue;
-    result.storedText.erase(0, 1);
-    ReportVerified(line, result);
+    if (ClassifyParity(result)) ReportVerified(line, result);
   }
 }
 
@@ -92,19 +99,12 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
 void UpceReader::Read(ScanLine& line) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, UpceSymbology::Instance())) {
-    const auto number = ToNumber(result.storedText);
-    if (!number) continue;
+    if (!DeduceCheckDigit(result) || (verify && !VerifyCheckDigit(result))) continue;
     if (!verify) {
-      result.storedText = number->digits + number->check;
-      line.Report(std::move(result));
-      continue;
+      result.storedText = result.storedText.substr(1) + result.checkText;
+      result.checkText.clear();
     }
-    result.storedText = number->system + number->digits;
-    result.checkText = number->check;
-    const Text expanded = symbology::ExpandUpce(result.storedText);
-    if (!expanded.empty() && symbology::GtinCheck(expanded) == result.checkText) {
-      line.Report(std::move(result));
-    }
+    line.Report(std::move(result));
   }
 }
 

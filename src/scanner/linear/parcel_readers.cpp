@@ -24,7 +24,8 @@ bool IsSwissItem(TextView text) {
          text.ends_with(symbology::kSwissItemSuffix);
 }
 
-bool VerifySwissItem(DecodeResult& result) {
+// A registered item's check digit stays in the text, too.
+bool VerifyCheck(DecodeResult& result) {
   constexpr size_t kDigits = 9;
   const Text digits = symbology::DigitsOnly(result.storedText);
   if (digits.size() != kDigits) return false;
@@ -32,7 +33,7 @@ bool VerifySwissItem(DecodeResult& result) {
   return symbology::SwissPostParcelCheck(digits) == result.checkText;
 }
 
-bool IsEParcel(TextView text) {
+bool MatchesLayout(TextView text) {
   return text.size() == symbology::kEParcelLength && !text.starts_with(symbology::kFnc1) &&
          std::ranges::all_of(symbology::kEParcelFields,
                              [&](const auto& field) { return field.IsValid(text); });
@@ -49,7 +50,7 @@ void SwissPostParcelReader::Read(ScanLine& line) {
   for (DecodeResult& result :
        Code128Reader::CollectCandidates(line, Code128Symbology::Instance())) {
     const bool isItem = IsSwissItem(result.storedText);
-    if (isItem && !VerifySwissItem(result)) continue;
+    if (isItem && !VerifyCheck(result)) continue;
     if (isItem || IsSwissParcel(result.storedText)) result.readType = SwissPostParcel;
     ReportCode128(line, result);
   }
@@ -58,7 +59,7 @@ void SwissPostParcelReader::Read(ScanLine& line) {
 void AustralianPosteParcelReader::Read(ScanLine& line) {
   for (DecodeResult& result :
        Code128Reader::CollectCandidates(line, Code128Symbology::Instance())) {
-    if (IsEParcel(result.storedText)) result.readType = AustralianPosteParcel;
+    if (MatchesLayout(result.storedText)) result.readType = AustralianPosteParcel;
     ReportCode128(line, result);
   }
 }

@@ -24,17 +24,24 @@ MultiWidthSymbology MakeSymbology(int digits) {
           std::move(parted)};
 }
 
+Text DigitsToText(TextView codes) {
+  Text text;
+  for (const char16_t code : codes) text += static_cast<char16_t>(u'0' + code % 10);
+  return text;
+}
+
+std::string SetsOf(TextView codes) {
+  std::string sets;
+  for (const char16_t code : codes) sets += "AB"[code / 10];
+  return sets;
+}
+
 void ReadDigits(ScanLine& line, const MultiWidthSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
-    std::string sets;
-    Text digits;
-    for (const char16_t code : result.storedText + static_cast<char16_t>(result.stopCharacter)) {
-      sets += "AB"[code / 10];
-      digits += static_cast<char16_t>(u'0' + code % 10);
-    }
-    if (verify && sets != symbology::SupplementParity(digits)) continue;
-    result.storedText = std::move(digits);
+    const Text codes = result.storedText + static_cast<char16_t>(result.stopCharacter);
+    result.storedText = DigitsToText(codes);
+    if (verify && SetsOf(codes) != symbology::SupplementParity(result.storedText)) continue;
     line.Report(std::move(result));
   }
 }
