@@ -3,26 +3,20 @@
 // and processor times. With a symbology it also lists each picture that somebody misses; "alone"
 // asks our scanner and zxing-cpp for nothing but the symbology of the picture.
 
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstring>
-#include <ctime>
 #include <fstream>
-#include <limits>
 #include <map>
 #include <sstream>
 
+#include "bench/reader_race.h"
+#include "common/text.h"
 #include "drawing/image.h"
 #include "scanner/preprocessing_stages.h"
-#include "scanner/scan_pipeline.h"
-#include "tests/peers/zbar_peer.h"
-#include "tests/peers/zxing_peer.h"
 
-namespace korvo {
+namespace korvo::bench {
 namespace {
 
 struct Photograph {
@@ -32,7 +26,7 @@ struct Photograph {
 // What to ask for when only one symbology is wanted. zxing-cpp's names; none means all.
 struct Wanted {
   const char* symbology = "";
-  BarCodeReadType type = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
+  BarCodeReadType type = kEveryType;
   const char* zxing = "";
 };
 
@@ -167,80 +161,7 @@ peers::GrayPicture LoadGray(const std::string& path) {
   return picture;
 }
 
-std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, const Wanted& wanted) {
-  std::vector<std::string> texts;
-  try {
-    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
-                                 {.readTypes = wanted.type});
-    scanner::ScanPipeline(context.Settings()).Process(context);
-    for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
-  } catch (const Exception& e) {
-    std::fprintf(stderr, "korvo: %s\n", e.what());
-  }
-  return texts;
-}
-
-std::vector<std::string> Texts(const std::vector<peers::Reading>& readings) {
-  std::vector<std::string> texts;
-  for (const auto& reading : readings) texts.push_back(reading.text);
-  return texts;
-}
-
-using Reader = std::vector<std::string> (*)(const peers::GrayPicture&, const Wanted&);
-
-struct Reading {
-  std::vector<std::string> texts;
-  double milliseconds = 0;
-};
-
-// In a process of its own: Debian's zxing-cpp aborts on some photographs.
-Reading ReadApart(Reader reader, const peers::GrayPicture& picture, const Wanted& wanted) {
-  int ends[2];
-  if (pipe(ends) != 0) throw IOException("No pipe can be had.");
-  const pid_t child = fork();
-  if (child == 0) {
-    close(ends[0]);
-    // The first reading of a process pays for every page of memory that it touches.
-    auto texts = reader(picture, wanted);
-    // The quickest of three: others may be busy on the same machine.
-    std::clock_t ticks = std::numeric_limits<std::clock_t>::max();
-    for (int i = 0; i < 3; ++i) {
-      const std::clock_t start = std::clock();
-      texts = reader(picture, wanted);
-      ticks = std::min(ticks, std::clock() - start);
-    }
-    std::string message = std::to_string(1e3 * ticks / CLOCKS_PER_SEC) + '\0';
-    for (const std::string& text : texts) message += text + '\0';
-    for (size_t sent = 0; sent < message.size();) {
-      sent += std::max<ssize_t>(0, write(ends[1], message.data() + sent, message.size() - sent));
-    }
-    _exit(0);
-  }
-  close(ends[1]);
-  std::string message;
-  char buffer[4096];
-  for (ssize_t got = 0; (got = read(ends[0], buffer, sizeof buffer)) > 0;)
-    message.append(buffer, got);
-  close(ends[0]);
-  waitpid(child, nullptr, 0);
-  Reading reading;
-  std::stringstream parts(message);
-  std::string part;
-  if (std::getline(parts, part, '\0')) reading.milliseconds = std::stod(part);
-  while (std::getline(parts, part, '\0')) reading.texts.push_back(part);
-  return reading;
-}
-
 int Run(const std::string& folder, const std::string& only, bool alone) {
-  const std::pair<const char*, Reader> readers[] = {
-      {"korvo", ReadKorvo},
-      {"zxing",
-       [](const peers::GrayPicture& picture, const Wanted& wanted) {
-         return Texts(peers::ReadZxing(picture, wanted.zxing, true));
-       }},
-      {"zbar", [](const peers::GrayPicture& picture,
-                  const Wanted&) { return Texts(peers::ReadZbar(picture)); }},
-  };
   std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
   for (const Photograph& photograph : ReadIndex(folder + "/index.json")) {
     if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
@@ -250,8 +171,9 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     ++count;
     std::string line;
     bool missed = false;
+    const auto readings = Race(picture, wanted.type, wanted.zxing, 3);
     for (size_t i = 0; i < scores.size(); ++i) {
-      const auto [texts, milliseconds] = ReadApart(readers[i].second, picture, wanted);
+      const auto& [texts, milliseconds] = readings[i];
       scores[i].milliseconds += milliseconds;
       const Outcome outcome = Judge(texts, photograph);
       scores[i].read += outcome == Outcome::kRead;
@@ -265,7 +187,7 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     if (!only.empty() && missed) std::printf("%-42s %s\n", photograph.file.c_str(), line.c_str());
   }
   std::printf("%-18s %5s", "symbology", "count");
-  for (const auto& [name, reader] : readers) std::printf(" | %6s wrong      ms", name);
+  for (const char* name : kReaders) std::printf(" | %6s wrong      ms", name);
   std::array<Score, 3> totals;
   int all = 0;
   for (const auto& [symbology, row] : table) {
@@ -286,12 +208,12 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
 }
 
 }  // namespace
-}  // namespace korvo
+}  // namespace korvo::bench
 
 int main(int argc, char** argv) {
   if (argc < 2) {
     std::fprintf(stderr, "usage: photographs FOLDER [SYMBOLOGY [alone]]\n");
     return 2;
   }
-  return korvo::Run(argv[1], argc > 2 ? argv[2] : "", argc > 3);
+  return korvo::bench::Run(argv[1], argc > 2 ? argv[2] : "", argc > 3);
 }

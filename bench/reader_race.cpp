@@ -1,0 +1,97 @@
+#include "bench/reader_race.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <ctime>
+#include <limits>
+#include <sstream>
+
+#include "common/errors.h"
+#include "common/text.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/peers/zbar_peer.h"
+#include "tests/peers/zxing_peer.h"
+
+namespace korvo::bench {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+Texts TextsOf(const std::vector<peers::Reading>& readings) {
+  Texts texts;
+  for (const auto& reading : readings) texts.push_back(reading.text);
+  return texts;
+}
+
+// Time in milliseconds, then the texts, each closed by a zero.
+std::string Measure(const std::function<Texts()>& read, int times) {
+  // The first reading of a process pays for every page of memory that it touches.
+  Texts texts = read();
+  // The quickest: others may be busy on the same machine.
+  std::clock_t ticks = std::numeric_limits<std::clock_t>::max();
+  for (int i = 0; i < times; ++i) {
+    const std::clock_t start = std::clock();
+    texts = read();
+    ticks = std::min(ticks, std::clock() - start);
+  }
+  std::string message = std::to_string(1e3 * ticks / CLOCKS_PER_SEC) + '\0';
+  for (const std::string& text : texts) message += text + '\0';
+  return message;
+}
+
+Reading ReadApart(const std::function<Texts()>& read, int times) {
+  int ends[2];
+  if (pipe(ends) != 0) throw IOException("No pipe can be had.");
+  const pid_t child = fork();
+  if (child == 0) {
+    close(ends[0]);
+    const std::string message = Measure(read, times);
+    for (size_t sent = 0; sent < message.size();) {
+      sent += std::max<ssize_t>(0, write(ends[1], message.data() + sent, message.size() - sent));
+    }
+    _exit(0);
+  }
+  close(ends[1]);
+  std::string message;
+  char buffer[4096];
+  for (ssize_t got = 0; (got = ::read(ends[0], buffer, sizeof buffer)) > 0;) {
+    message.append(buffer, got);
+  }
+  close(ends[0]);
+  waitpid(child, nullptr, 0);
+  Reading reading;
+  std::stringstream parts(message);
+  std::string part;
+  if (std::getline(parts, part, '\0')) reading.milliseconds = std::stod(part);
+  while (std::getline(parts, part, '\0')) reading.texts.push_back(part);
+  return reading;
+}
+
+}  // namespace
+
+std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types) {
+  using enum BarCodeReadType;
+  scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
+                               {.readTypes = types});
+  scanner::ScanPipeline(context.Settings()).Process(context);
+  Texts texts;
+  for (const auto& result : context.Results()) {
+    const bool isToldElsewhere =
+        !Contains(result.readType, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended);
+    texts.push_back(ToUtf8(isToldElsewhere ? result.Text() + result.checkText : result.Text()));
+  }
+  return texts;
+}
+
+std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types,
+                            const std::string& zxingFormats, int times) {
+  return {
+      ReadApart([&] { return ReadKorvo(picture, types); }, times),
+      ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, true)); }, times),
+      ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times),
+  };
+}
+
+}  // namespace korvo::bench

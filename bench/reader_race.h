@@ -1,0 +1,33 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "symbology/types.h"
+#include "tests/peers/gray_picture.h"
+
+// Our scanner, zxing-cpp and zbar on the same picture.
+namespace korvo::bench {
+
+inline constexpr std::array kReaders = {"korvo", "zxing", "zbar"};
+
+inline constexpr BarCodeReadType kEveryType =
+    BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
+
+struct Reading {
+  std::vector<std::string> texts;
+  double milliseconds = 0;  // of processor time
+};
+
+// With the check digits of those symbologies whose check digits the other readers tell.
+std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types);
+
+// In the order of kReaders, each in a process of its own: Debian's zxing-cpp aborts on some
+// pictures. `types` and `zxingFormats` (empty for all) are what to look for; zbar always looks for
+// everything. The time is the shortest of `times` readings.
+std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
+                            const std::string& zxingFormats = "", int times = 1);
+
+}  // namespace korvo::bench
