@@ -28,9 +28,34 @@ constexpr float kMiddle = 0.5f, kPaleInk = 0.65f;
 constexpr int kLarge = 300;  // pixels a side
 constexpr int64_t kMostEnlargedPixels = 4'000'000;
 
+struct Attempt {
+  std::optional<QrSymbol> symbol;
+  // All modules lie where the grid has them and are clear to see: if they say nothing now, they
+  // never will.
+  bool isPlain = false;
+};
+
+// Whether these are clearly the modules of a symbol that stands upright.
+bool ArePlain(const GrayImage& modules) {
+  const int last = modules.Width() - 1;
+  int wrong = 0;
+  for (int y = 0; y < 7; ++y) {
+    for (int x = 0; x < 7; ++x) {
+      const bool isLight = std::max(std::abs(x - 3), std::abs(y - 3)) == 2;
+      for (const Point p : {Point{x, y}, {last - x, y}, {x, last - y}}) {
+        wrong += (modules.Row(p.y)[p.x] >= ModuleGrid::kUnknown) != isLight;
+      }
+    }
+  }
+  const auto doubtful = std::ranges::count_if(
+      modules.Data(), [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
+  return wrong < 4 && doubtful < std::ssize(modules.Data()) / 50;
+}
+
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
-std::optional<QrSymbol> DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
+Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
+  constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
   const GrayImage samples = grid.Sample(image);
   GrayImage modules = DecideModules(samples);
   auto content = QrDecoder::Decode(modules);
@@ -39,38 +64,45 @@ std::optional<QrSymbol> DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   }
   for (int round = 0; round < 5 && !content; ++round) {
     const float share = round < 2 ? grid.Fit(image, modules) : grid.Bend(image, modules);
-    if (share < 0.6f) return std::nullopt;
+    if (share < kLeastShare) return {};
+    if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
     modules = DecideModules(grid.Sample(image));
     content = QrDecoder::Decode(modules);
   }
-  if (!content) return std::nullopt;
-  return QrSymbol{std::move(*content), grid.Corners()};
+  if (!content) return {};
+  return {QrSymbol{std::move(*content), grid.Corners()}};
 }
 
-// One pass over an image.
+// What one pass over an image found.
+struct Findings {
+  std::vector<QrSymbol> symbols;
+  bool sawFinders = false;
+  // A symbol that is as plain as can be and says nothing: it will not at another scale either.
+  bool sawPlain = false;
+};
+
 class Pass {
  public:
   Pass(const GrayImage& image, float level, const std::function<bool()>& stop)
-      : image_(image), stop_(stop), finders_(QrFinderClusterer::FindCandidates(image, level)) {}
+      : image_(image), stop_(stop), finders_(QrFinderClusterer::FindCandidates(image, level)) {
+    findings_.sawFinders = !finders_.empty();
+  }
 
-  bool SawFinders() const { return !finders_.empty(); }
-  std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
+  Findings TakeFindings() { return std::move(findings_); }
 
   void ReadQr() {
     DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_));
-    std::vector<FinderCandidate> left;
-    std::ranges::copy_if(finders_, std::back_inserter(left),
-                         [&](const auto& f) { return !IsUsed(f); });
-    if (left.size() < 2) return;
-    left.resize(std::min(left.size(), kMostPaired));
-    DecodeCandidates(QrFinderPatternFinder::FindPairs(left));
+    RemoveNearCandidates();
+    if (finders_.size() < 2) return;
+    const size_t paired = std::min(finders_.size(), kMostPaired);
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(std::span(finders_).first(paired)));
+    RemoveNearCandidates();
   }
 
   void ReadMicroQr() {
     for (const FinderCandidate& finder : finders_) {
       if (stop_()) return;
-      if (IsUsed(finder) || finder.round) continue;
-      failures_.Guard([&] { DecodeMicroCandidate(finder); });
+      if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
     }
   }
 
@@ -94,22 +126,23 @@ class Pass {
     if (!QrFinderPatternFinder::EstimateCorners(state, image)) return Outcome::kUnseen;
     const auto fitted = QrEdgeRefiner::RefineState(state, image);
     if (!fitted) return Outcome::kUnseen;
-    auto symbol = DecodeSymbol(fitted->grid, image);
+    auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
     // What is a symbol beyond doubt but cannot be read will not be read as another one.
-    if (symbol || fitted->share > kBeyondDoubt) {
+    if (symbol || isPlain || fitted->share > kBeyondDoubt) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
     }
+    findings_.sawPlain |= isPlain;
     if (!symbol) return Outcome::kUnread;
-    symbols_.push_back(std::move(*symbol));
+    findings_.symbols.push_back(std::move(*symbol));
     return Outcome::kRead;
   }
 
   void DecodeMicroCandidate(const FinderCandidate& finder) {
     const GrayImage& image = DarkOnLight(finder);
     for (const ModuleGrid& grid : MicroQrDetector::Detect(finder, image)) {
-      auto symbol = DecodeSymbol(grid, image);
+      auto symbol = DecodeSymbol(grid, image).symbol;
       if (!symbol) continue;
-      symbols_.push_back(std::move(*symbol));
+      findings_.symbols.push_back(std::move(*symbol));
       return;
     }
   }
@@ -118,6 +151,9 @@ class Pass {
     return std::ranges::any_of(used_, [&](PointF p) {
       return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= 3;
     });
+  }
+  void RemoveNearCandidates() {
+    std::erase_if(finders_, [&](const FinderCandidate& finder) { return IsUsed(finder); });
   }
 
   const GrayImage& DarkOnLight(const FinderCandidate& finder) {
@@ -134,29 +170,50 @@ class Pass {
   const std::function<bool()>& stop_;
   std::vector<FinderCandidate> finders_;
   std::vector<PointF> used_;  // finder patterns whose symbol is known
-  std::vector<QrSymbol> symbols_;
+  Findings findings_;
   Failures failures_;  // one candidate's, kept from the others
 };
+
+// What is asked for.
+struct Wanted {
+  bool qr, micro;
+  const std::function<bool()>& stop;
+};
+
+// `scale` is that of the picture against the image.
+Findings ReadPass(const GrayImage& picture, float scale, float level, const Wanted& wanted) {
+  Pass pass(picture, level, wanted.stop);
+  if (wanted.qr) pass.ReadQr();
+  if (wanted.micro) pass.ReadMicroQr();
+  Findings findings = pass.TakeFindings();
+  for (QrSymbol& symbol : findings.symbols) {
+    for (PointF& corner : symbol.corners) corner = {corner.x / scale, corner.y / scale};
+  }
+  return findings;
+}
+
+// Symbols of one or two pixels a module.
+std::vector<QrSymbol> DecodeEnlarged(const GrayImage& image, const Wanted& wanted) {
+  if (int64_t{4} * image.Width() * image.Height() > kMostEnlargedPixels) return {};
+  const GrayImage enlarged =
+      GrayImageOps::ResizeBilinear(image, 2 * image.Width(), 2 * image.Height());
+  return ReadPass(enlarged, 2, kMiddle, wanted).symbols;
+}
 
 }  // namespace
 
 std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
                               const std::function<bool()>& stop) {
-  bool sawFinders = false;
-  // `scale` is that of the picture against the image.
+  const Wanted wanted{qr, micro, stop};
+  bool sawFinders = false, sawPlain = false;
   const auto read = [&](const GrayImage& picture, float scale, float level) {
-    Pass pass(picture, level, stop);
-    sawFinders |= pass.SawFinders();
-    if (qr) pass.ReadQr();
-    if (micro) pass.ReadMicroQr();
-    auto symbols = pass.TakeSymbols();
-    for (QrSymbol& symbol : symbols) {
-      for (PointF& corner : symbol.corners) corner = {corner.x / scale, corner.y / scale};
-    }
-    return symbols;
+    Findings findings = ReadPass(picture, scale, level, wanted);
+    sawFinders |= findings.sawFinders;
+    sawPlain |= findings.sawPlain;
+    return std::move(findings.symbols);
   };
   auto symbols = read(image, 1, kMiddle);
-  if (!symbols.empty()) return symbols;
+  if (!symbols.empty() || sawPlain) return symbols;
 
   if (std::min(image.Width(), image.Height()) < kLarge) {
     symbols = read(image, 1, kPaleInk);
@@ -166,12 +223,8 @@ std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
     symbols = read(half, 0.5f, kMiddle);
     if (symbols.empty()) symbols = read(half, 0.5f, kPaleInk);
   }
-  const int64_t pixels = int64_t{4} * image.Width() * image.Height();
-  if (symbols.empty() && sawFinders && pixels <= kMostEnlargedPixels) {
-    symbols = read(GrayImageOps::ResizeBilinear(image, 2 * image.Width(), 2 * image.Height()), 2,
-                   kMiddle);
-  }
-  return symbols;
+  if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
+  return DecodeEnlarged(image, wanted);
 }
 
 double SymbolAngle(PointF from, PointF to) {
