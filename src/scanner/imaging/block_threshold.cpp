@@ -22,32 +22,47 @@ KORVO_VECTORIZED void ColumnRange(const uint8_t* __restrict row, uint8_t* __rest
   }
 }
 
-Range BlockRange(const GrayImage& image) {
-  const int columns = (image.Width() + kBlock - 1) / kBlock;
-  const int rows = (image.Height() + kBlock - 1) / kBlock;
-  Range range{{columns, rows}, {columns, rows}};
-  std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock);
-  for (int row = 0; row < rows; ++row) {
-    std::ranges::fill(low, 255);
-    std::ranges::fill(high, 0);
-    for (int y = row * kBlock; y < std::min((row + 1) * kBlock, image.Height()); ++y) {
-      ColumnRange(image.Row(y), low.data(), high.data(), image.Width());
-    }
-    for (int column = 0; column < columns; ++column) {
-      const int at = column * kBlock;
-      range.darkest.Row(row)[column] = *std::min_element(&low[at], &low[at] + kBlock);
-      range.lightest.Row(row)[column] = *std::max_element(&high[at], &high[at] + kBlock);
-    }
-  }
-  return range;
-}
-
 struct Least {
   uint8_t operator()(uint8_t a, uint8_t b) const { return std::min(a, b); }
 };
 struct Greatest {
   uint8_t operator()(uint8_t a, uint8_t b) const { return std::max(a, b); }
 };
+
+// The better of each two neighbours, and again until one value is left of each block.
+template <typename Better>
+void Gather(const uint8_t* __restrict values, uint8_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) result[i] = Better()(values[2 * i], values[2 * i + 1]);
+}
+
+KORVO_VECTORIZED void GatherRange(uint8_t* low, uint8_t* high, uint8_t* spare, int blocks) {
+  const auto gather = [&]<typename Better>(uint8_t* values, Better) {
+    Gather<Better>(values, spare, 4 * blocks);
+    Gather<Better>(spare, values, 2 * blocks);
+    Gather<Better>(values, spare, blocks);
+    std::copy_n(spare, blocks, values);
+  };
+  gather(low, Least());
+  gather(high, Greatest());
+}
+
+Range BlockRange(const GrayImage& image) {
+  const int columns = (image.Width() + kBlock - 1) / kBlock;
+  const int rows = (image.Height() + kBlock - 1) / kBlock;
+  Range range{{columns, rows}, {columns, rows}};
+  std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock), spare(columns * kBlock);
+  for (int row = 0; row < rows; ++row) {
+    std::ranges::fill(low, 255);
+    std::ranges::fill(high, 0);
+    for (int y = row * kBlock; y < std::min((row + 1) * kBlock, image.Height()); ++y) {
+      ColumnRange(image.Row(y), low.data(), high.data(), image.Width());
+    }
+    GatherRange(low.data(), high.data(), spare.data(), columns);
+    std::copy_n(low.data(), columns, range.darkest.Row(row));
+    std::copy_n(high.data(), columns, range.lightest.Row(row));
+  }
+  return range;
+}
 
 template <typename Better>
 void Combine(const uint8_t* __restrict a, const uint8_t* __restrict b, const uint8_t* __restrict c,
@@ -109,33 +124,39 @@ GrayImage Thresholds(Range range, float level) {
   return thresholds;
 }
 
-// From the middle of one block to that of the next, in steps of a pixel.
-constexpr int Ahead(int pixel) { return 2 * pixel + 1; }
+// A threshold lies between those of the four nearest middles of blocks: 8 + 8 steps from one to the
+// next, so that pixels, in the middle of their own places, are 1, 3, ... 15 steps on the way.
 constexpr int kWhole = 2 * kBlock;
 
-// Between two rows of thresholds, 16 times as large.
-KORVO_VECTORIZED void Mix(const uint8_t* __restrict above, const uint8_t* __restrict below,
-                          int ahead, uint16_t* __restrict result, int count) {
-  for (int i = 0; i < count; ++i) {
-    result[i] = static_cast<uint16_t>(above[i] * (kWhole - ahead) + below[i] * ahead);
+// One row of thresholds, 16 times as large, for each pixel from the first middle on.
+KORVO_VECTORIZED void Stretch(const uint8_t* __restrict thresholds, uint16_t* __restrict result,
+                              int blocks) {
+  for (int block = 0; block < blocks; ++block) {
+    const uint16_t from = thresholds[block], to = thresholds[block + 1];
+    for (int i = 0; i < kBlock; ++i) {
+      const uint16_t ahead = static_cast<uint16_t>(2 * i + 1);
+      result[block * kBlock + i] = static_cast<uint16_t>(from * (kWhole - ahead) + to * ahead);
+    }
   }
 }
 
-// `thresholds` has one value for each middle of a block, beginning with one left of the row.
-KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row,
-                                 const uint16_t* __restrict thresholds, uint8_t* __restrict result,
-                                 int blocks) {
-  // Both sides 256 times as large, which 16 bits hold.
-  for (int block = 0; block < blocks; ++block) {
-    const uint16_t from = thresholds[block], to = thresholds[block + 1];
-    const uint8_t* pixels = row + block * kBlock;
-    uint8_t* target = result + block * kBlock;
-    for (int i = 0; i < kBlock; ++i) {
-      const uint16_t ahead = static_cast<uint16_t>(Ahead(i));
-      const uint16_t threshold = static_cast<uint16_t>(from * (kWhole - ahead) + to * ahead);
-      const uint16_t pixel = static_cast<uint16_t>(pixels[i] << 8);
-      target[i] = pixel > threshold ? 255 : 0;
-    }
+// The first row between two rows of middles, and the way from there to the next one. Values are 256
+// times as large as grey, which 16 bits hold.
+KORVO_VECTORIZED void Begin(const uint16_t* __restrict above, const uint16_t* __restrict below,
+                            uint16_t* __restrict thresholds, uint16_t* __restrict steps,
+                            int count) {
+  for (int i = 0; i < count; ++i) {
+    thresholds[i] = static_cast<uint16_t>((kWhole - 1) * above[i] + below[i]);
+    steps[i] = static_cast<uint16_t>(2 * (below[i] - above[i]));
+  }
+}
+
+KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, uint16_t* __restrict thresholds,
+                                 const uint16_t* __restrict steps, uint8_t* __restrict result,
+                                 int width) {
+  for (int x = 0; x < width; ++x) {
+    result[x] = static_cast<uint16_t>(row[x] << 8) > thresholds[x] ? 255 : 0;
+    thresholds[x] = static_cast<uint16_t>(thresholds[x] + steps[x]);
   }
 }
 
@@ -157,19 +178,24 @@ GrayImage Surround(const GrayImage& thresholds) {
 
 GrayImage BlockThreshold(const GrayImage& image, float level) {
   if (image.IsEmpty()) return {};
-  const GrayImage thresholds = Surround(Thresholds(BlockRange(image), level));
-  const int width = image.Width(), blocks = (width + kBlock - 1) / kBlock + 1;
-  GrayImage result(width, image.Height());
-  std::vector<uint16_t> mixed(thresholds.Width());
-  // Blocks are shifted by half a block against the pixels here, and the last one is incomplete.
-  std::vector<uint8_t> source(blocks * kBlock), target(blocks * kBlock);
-  for (int y = 0; y < image.Height(); ++y) {
-    const int shifted = y + kBlock / 2, above = shifted / kBlock;
-    Mix(thresholds.Row(above), thresholds.Row(above + 1), Ahead(shifted % kBlock), mixed.data(),
-        thresholds.Width());
-    std::copy_n(image.Row(y), width, source.data() + kBlock / 2);
-    CompareRow(source.data(), mixed.data(), target.data(), blocks);
-    std::copy_n(target.data() + kBlock / 2, width, result.Row(y));
+  const GrayImage middles = Surround(Thresholds(BlockRange(image), level));
+  const int width = image.Width(), height = image.Height(), blocks = middles.Width() - 1;
+  // The first middle lies half a block left of the image, and as far above it.
+  constexpr int kAside = kBlock / 2;
+  GrayImage result(width, height);
+  std::vector<uint16_t> above(blocks * kBlock), below = above, thresholds = above, steps = above;
+  Stretch(middles.Row(0), below.data(), blocks);
+  for (int row = 0; row + 1 < middles.Height(); ++row) {
+    std::swap(above, below);
+    Stretch(middles.Row(row + 1), below.data(), blocks);
+    Begin(above.data(), below.data(), thresholds.data(), steps.data(), blocks * kBlock);
+    const int top = row * kBlock - kAside;
+    for (int y = top; y < std::min(top + kBlock, height); ++y) {
+      // Above the image there is nothing to compare, but steps are made.
+      const int known = std::max(y, 0);
+      CompareRow(image.Row(known), thresholds.data() + kAside, steps.data() + kAside,
+                 result.Row(known), width);
+    }
   }
   return result;
 }

@@ -64,6 +64,28 @@ void CheckLine(Point a, Point b) {
   }
 }
 
+KORVO_VECTORIZED void HalveRows(const uint8_t* __restrict upper, const uint8_t* __restrict lower,
+                                uint8_t* __restrict result, int count) {
+  for (int x = 0; x < count; ++x) {
+    const int sum = upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1];
+    result[x] = static_cast<uint8_t>(sum / 4);
+  }
+}
+
+GrayImage Halve(const GrayImage& image) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage result(CeilDiv(width, 2), CeilDiv(height, 2));
+  for (int y = 0; y < result.Height(); ++y) {
+    const uint8_t* upper = image.Row(2 * y);
+    const uint8_t* lower = image.Row(std::min(2 * y + 1, height - 1));
+    HalveRows(upper, lower, result.Row(y), width / 2);
+    if (width % 2 != 0) {
+      result.Row(y)[width / 2] = static_cast<uint8_t>((upper[width - 1] + lower[width - 1]) / 2);
+    }
+  }
+  return result;
+}
+
 }  // namespace
 
 GrayImage FloatToGray(const FloatImage& image) {
@@ -190,6 +212,7 @@ GrayImage Pad(const GrayImage& image, int border, uint8_t fill) {
 int CeilDiv(int a, int b) { return a / b + (a % b > 0 ? 1 : 0); }
 
 GrayImage BlockMean(const GrayImage& image, int n) {
+  if (n == 2) return Halve(image);
   GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n));
   const int width = image.Width();
   std::vector<int> sums(result.Width());

@@ -35,10 +35,10 @@ float Score(const Runs& r, float tolerance) {
   return 1 - worst / (2 * limit);
 }
 
-// Where the colour changes along a row, from 0 to the width.
-void FindEdges(const uint8_t* row, int width, std::vector<int>& edges) {
-  edges.clear();
-  edges.push_back(0);
+// Writes down where the colour changes along a row, from 0 to the width; returns the last one's
+// place in the list, which has room for all.
+int* FindEdges(const uint8_t* row, int width, int* edge) {
+  *edge++ = 0;
   int x = 1;
   for (; x + 8 <= width; x += 8) {
     uint64_t here, before;
@@ -47,13 +47,14 @@ void FindEdges(const uint8_t* row, int width, std::vector<int>& edges) {
     // Every byte that differs from the one before does so in all its bits.
     for (uint64_t changes = (here ^ before) & 0x0101010101010101; changes != 0;
          changes &= changes - 1) {
-      edges.push_back(x + std::countr_zero(changes) / 8);
+      *edge++ = x + std::countr_zero(changes) / 8;
     }
   }
   for (; x < width; ++x) {
-    if (row[x] != row[x - 1]) edges.push_back(x);
+    if (row[x] != row[x - 1]) *edge++ = x;
   }
-  edges.push_back(width);
+  *edge = width;
+  return edge;
 }
 
 // Walks from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
@@ -283,19 +284,16 @@ bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float mo
 std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level) {
   const GrayImage binary = GrayFilters::BlockThreshold(image, level);
   std::vector<FinderCandidate> candidates;
-  std::vector<int> edges;
+  std::vector<int> edges(binary.Width() + 1);
   // The middle of a pattern is three modules high.
-  const int step = binary.Height() > 300 ? 2 : 1;
-  for (int y = 0; y < binary.Height(); y += step) {
+  for (int y = 0; y < binary.Height(); y += 2) {
     const uint8_t* row = binary.Row(y);
-    FindEdges(row, binary.Width(), edges);
-    for (size_t i = 0; i + 5 < edges.size(); ++i) {
-      const int* e = &edges[i];
+    const int* last = FindEdges(row, binary.Width(), edges.data());
+    for (const int* e = edges.data(); e + 5 <= last; ++e) {
       const int length = e[5] - e[0], stone = e[3] - e[2];
       // Most places end here.
-      const int light = std::max(e[2] - e[1], e[4] - e[3]),
-                dark = std::max(e[1] - e[0], e[5] - e[4]);
-      if (5 * stone < 8 * std::max(light, dark) || length < 7) continue;
+      if (5 * stone < 8 * (e[2] - e[1]) || 5 * stone < 8 * (e[4] - e[3])) continue;
+      if (5 * stone < 8 * std::max(e[1] - e[0], e[5] - e[4]) || length < 7) continue;
       const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
       const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
       if (score == 0) continue;
