@@ -3,45 +3,35 @@
 #include <array>
 #include <vector>
 
-#include "common/geometry.h"
-#include "scanner/imaging/gray_image.h"
+#include "scanner/postal/bar_row_finder.h"
 
-// Rows of thin, evenly spaced bars of different heights: what all postal codes look like.
 namespace korvo::scanner {
 
-struct PostalBar {
-  double up = 0, down = 0;  // how far it reaches from the middle of the row, in pixels
-};
+// From bar to bar, in pixels.
+inline constexpr double kLeastBarPitch = 2, kMostBarPitch = 80;
 
-// Bars from the first to the last, as somebody sees them for whom they stand upright; whether that
-// is the right way up only the code can tell.
+// A row of thin, evenly spaced bars of different heights, which is what all postal codes look like:
+// its bars from first to last, as somebody sees them for whom they stand upright. Whether that is
+// the right way up only the code can tell.
 struct BarRow {
-  std::vector<PostalBar> bars;
-  double pitch = 0;       // from bar to bar
+  // One end of the bars, where some reach farther than others.
+  struct End {
+    std::vector<float> ink;  // how black each bar is where the long ones are: about 0 or 1
+    bool varies = false;     // whether there are long and short ones
+  };
+  End up, down;
+  double pitch = 0;       // in pixels
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.
   std::array<Point, 4> corners;
+
+  size_t Size() const { return up.ink.size(); }
 };
 
-// Five bars at equal distances that a straight line through the image met.
-struct BarRowSeed {
-  BasicPoint<double> first, last;  // in the middle of the outer two bars
-  int bars = 0;
-};
-
-// Dark pixels of `binary` are 0.
-class BarRowFinder {
- public:
-  explicit BarRowFinder(const GrayImage& binary) : binary_(binary) {}
-
-  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
-  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
-  // Follows the row in both directions, however it drifts. Empty where it is no row of bars.
-  BarRow Follow(const BarRowSeed& seed) const;
-
- private:
-  const GrayImage& binary_;
-};
+// Follows the row from its seed in both directions, however it drifts, and measures it in the grey
+// picture: blur makes bars run into each other, but only in the middle of the row, where all of
+// them are black anyway. Empty where it is no such row.
+BarRow TraceBarRow(const GrayImage& image, const BarRowSeed& seed);
 
 }  // namespace korvo::scanner

@@ -22,35 +22,30 @@ constexpr int kMostAttempts = 3000;
 constexpr int kMostEnlargedSide = 3000;
 constexpr int kSidePerSpacing = 3500;
 
-// One end of the bars, told apart into long and short.
-struct Reach {
-  double threshold = 0;
-  bool varies = false;
+// Whether each bar is a long one at this end, going by the widest gap between them.
+std::vector<bool> LongOnes(const BarRow::End& end) {
+  const auto [least, most] = std::ranges::minmax(end.ink);
+  std::vector<bool> longOnes;
+  for (const float ink : end.ink) longOnes.push_back(ink > (least + most) / 2);
+  return longOnes;
+}
 
-  Reach(const BarRow& row, double PostalBar::*end) {
-    const auto [least, most] = std::ranges::minmax(row.bars, {}, end);
-    threshold = (least.*end + most.*end) / 2;
-    varies = most.*end - least.*end > 0.5 * row.pitch;
-  }
-};
-
-std::string FourStateLetters(const BarRow& row, const Reach& up, const Reach& down) {
+std::string FourStateLetters(const BarRow& row) {
+  const std::vector<bool> rises = LongOnes(row.up), descends = LongOnes(row.down);
   std::string letters;
-  for (const PostalBar& bar : row.bars) {
-    const bool rises = bar.up > up.threshold, descends = bar.down > down.threshold;
-    letters += rises ? (descends ? 'F' : 'A') : (descends ? 'D' : 'T');
+  for (size_t i = 0; i < row.Size(); ++i) {
+    letters += rises[i] ? (descends[i] ? 'F' : 'A') : (descends[i] ? 'D' : 'T');
   }
   return letters;
 }
 
 // Seen the right way up: all bars stand on one line.
-std::string TallShortLetters(const BarRow& row, const Reach& up, const Reach& down) {
+std::string TallShortLetters(const BarRow& row) {
   std::string letters;
-  for (const PostalBar& bar : row.bars) {
-    const bool isTall = up.varies ? bar.up > up.threshold : bar.down > down.threshold;
+  for (const bool isTall : LongOnes(row.up.varies ? row.up : row.down)) {
     letters += isTall ? 'H' : 'L';
   }
-  if (down.varies) std::ranges::reverse(letters);
+  if (row.down.varies) std::ranges::reverse(letters);
   return letters;
 }
 
@@ -60,9 +55,8 @@ class RowReader {
 
   std::optional<DecodeResult> Read() const {
     using enum BarCodeReadType;
-    const Reach up(row_, &PostalBar::up), down(row_, &PostalBar::down);
-    if (up.varies && down.varies) {
-      const std::string bars = FourStateLetters(row_, up, down);
+    if (row_.up.varies && row_.down.varies) {
+      const std::string bars = FourStateLetters(row_);
       if (Wants(OneCode)) {
         if (const auto text = IntelligentMailDecoder::DecodeOriented(bars)) {
           return Report(*text, OneCode);
@@ -78,13 +72,13 @@ class RowReader {
           return Report(*text, RM4SCC);
         }
       }
-    } else if (up.varies || down.varies) {
-      const std::string bars = TallShortLetters(row_, up, down);
+    } else if (row_.up.varies || row_.down.varies) {
+      const std::string bars = TallShortLetters(row_);
       for (const BarCodeReadType type : {Postnet, Planet}) {
         if (!Wants(type)) continue;
         auto text = PostnetDigitTables::Decode(bars, type == Planet, settings_.checkMode);
         if (!text) continue;
-        text->isUpsideDown = down.varies;
+        text->isUpsideDown = row_.down.varies;
         return Report(*text, type);
       }
     }
@@ -118,17 +112,17 @@ class PostalScanEngine {
   // The image is so many times as large as the context's.
   PostalScanEngine(ScanContext& context, int scale) : context_(context), scale_(scale) {}
 
-  DecodeResultList Run(const GrayImage& binary) {
-    const BarRowFinder finder(binary);
+  DecodeResultList Run(const GrayImage& gray, const GrayImage& binary) {
     // The more pixels a page has, the more of them are a bar's.
     const int spacing = 2 + std::max(binary.Width(), binary.Height()) / kSidePerSpacing;
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
       const bool isUpright = degrees == 0 || degrees == 90;
       if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
-      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? spacing : spacing + 1)) {
+      for (const BarRowSeed& seed :
+           FindBarRowSeeds(binary, degrees, isUpright ? spacing : spacing + 1)) {
         if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
-        if (!IsKnown(seed)) Try(finder.Follow(seed));
+        if (!IsKnown(seed)) Try(TraceBarRow(gray, seed));
       }
     }
     return std::move(results_);
@@ -158,11 +152,14 @@ class PostalScanEngine {
     constexpr double kTinyPitch = 5;
     constexpr size_t kTinyBars = 12;
     ++attempts_;
-    sawTinyBars_ = sawTinyBars_ || (row.bars.size() >= kTinyBars && row.pitch < kTinyPitch);
-    if (row.bars.size() < kFewestBars) return;
-    if (auto result = RowReader(context_.Settings(), row).Read()) {
-      results_.push_back(std::move(*result));
-    }
+    sawTinyBars_ = sawTinyBars_ || (row.Size() >= kTinyBars && row.pitch < kTinyPitch);
+    if (row.Size() < kFewestBars) return;
+    if (auto result = RowReader(context_.Settings(), row).Read()) AddUnique(std::move(*result));
+  }
+
+  void AddUnique(DecodeResult result) {
+    const auto isSame = [&](const DecodeResult& known) { return known.Text() == result.Text(); };
+    if (std::ranges::none_of(results_, isSame)) results_.push_back(std::move(result));
   }
 
   ScanContext& context_;
@@ -173,6 +170,18 @@ class PostalScanEngine {
   bool sawTinyBars_ = false;
 };
 
+// Dark where a pixel is darker than what surrounds it: blurred bars are, though the gaps between
+// them are nearly as dark.
+GrayImage Ridges(const GrayImage& gray) {
+  constexpr int kRadius = 2;
+  GrayImage ridges = GrayFilters::BlockThreshold(gray, 0.7f);
+  const GrayImage means = GrayImageOps::BoxMean(gray, kRadius);
+  for (size_t i = 0; i < ridges.Data().size(); ++i) {
+    if (gray.Data()[i] >= means.Data()[i]) ridges.Data()[i] = 255;
+  }
+  return ridges;
+}
+
 }  // namespace
 
 void PostalRecognizer::Process(ScanContext& context) {
@@ -182,15 +191,19 @@ void PostalRecognizer::Process(ScanContext& context) {
 DecodeResultList PostalRecognizer::Run(ScanContext& context) {
   const GrayImage& gray = context.Gray();
   PostalScanEngine search(context, 1);
-  DecodeResultList results = search.Run(GrayFilters::BlockThreshold(gray));
+  DecodeResultList results = search.Run(gray, GrayFilters::BlockThreshold(gray));
+  if (results.empty() && context.Results().empty()) {
+    results = PostalScanEngine(context, 1).Run(gray, Ridges(gray));
+    if (!results.empty()) return results;
+  }
   const bool isSmall = std::max(gray.Width(), gray.Height()) <= kMostEnlargedSide;
   const bool isDone = !results.empty() || !context.Results().empty();
   if (isDone || !search.SawTinyBars() || !isSmall) return results;
   // Between the pixels there is more to see.
   constexpr int kScale = 2;
-  results = PostalScanEngine(context, kScale)
-                .Run(GrayFilters::BlockThreshold(GrayImageOps::ResizeBilinear(
-                    gray, kScale * gray.Width(), kScale * gray.Height())));
+  const GrayImage enlarged =
+      GrayImageOps::ResizeBilinear(gray, kScale * gray.Width(), kScale * gray.Height());
+  results = PostalScanEngine(context, kScale).Run(enlarged, GrayFilters::BlockThreshold(enlarged));
   for (DecodeResult& result : results) {
     for (Point& point : result.points) point = {point.x / kScale, point.y / kScale};
   }
