@@ -33,7 +33,7 @@ struct Wanted {
 constexpr Wanted kAlone[] = {
     {"codabar", BarCodeReadType::Codabar, "Codabar"},
     {"code128", BarCodeReadType::Code128 | BarCodeReadType::GS1Code128, "Code128"},
-    {"code39", BarCodeReadType::Code39Standard, "Code39"},
+    {"code39", BarCodeReadType::Code39Standard | BarCodeReadType::Code39Extended, "Code39"},
     {"ean13", BarCodeReadType::EAN13 | BarCodeReadType::Supplement, "EAN-13"},
     {"ean8", BarCodeReadType::EAN8, "EAN-8"},
     {"itf", BarCodeReadType::Interleaved2of5, "ITF"},

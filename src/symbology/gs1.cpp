@@ -155,7 +155,7 @@ namespace {
 // The one length that an identifier's data has; 0 where it varies or the identifier is unknown.
 size_t FixedLength(TextView identifier) {
   const Gs1AiEntry* entry = FindGs1Identifier(identifier);
-  return entry && entry->minLength == entry->maxLength ? entry->maxLength : 0;
+  return entry && entry->IsFixed() ? entry->maxLength : 0;
 }
 
 }  // namespace

@@ -11,6 +11,8 @@ namespace korvo::symbology {
 // The data that an identifier takes, in characters (GS1 General Specifications, section 3).
 struct Gs1AiEntry {
   int minLength, maxLength;
+
+  bool IsFixed() const { return minLength == maxLength; }
 };
 
 // Null for what is not an application identifier.
