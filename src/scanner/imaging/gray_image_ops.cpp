@@ -64,6 +64,22 @@ void CheckLine(Point a, Point b) {
   }
 }
 
+// Three parts of a row and one of its neighbour.
+KORVO_VECTORIZED void LeanTo(const uint8_t* __restrict row, const uint8_t* __restrict neighbour,
+                             uint16_t* __restrict result, int width) {
+  for (int x = 0; x < width; ++x) result[x] = static_cast<uint16_t>(3 * row[x] + neighbour[x]);
+}
+
+// The same along a row. `row` has one value more on each side.
+KORVO_VECTORIZED void EnlargeRow(const uint16_t* __restrict row, uint8_t* __restrict result,
+                                 int width) {
+  for (int x = 0; x < width; ++x) {
+    const uint16_t middle = static_cast<uint16_t>(3 * row[x + 1] + 8);
+    result[2 * x] = static_cast<uint8_t>((middle + row[x]) >> 4);
+    result[2 * x + 1] = static_cast<uint8_t>((middle + row[x + 2]) >> 4);
+  }
+}
+
 KORVO_VECTORIZED void HalveRows(const uint8_t* __restrict upper, const uint8_t* __restrict lower,
                                 uint8_t* __restrict result, int count) {
   for (int x = 0; x < count; ++x) {
@@ -181,6 +197,21 @@ GrayImage ResizeBilinear(const GrayImage& image, int width, int height) {
       const float below = lower[left] + (lower[right] - lower[left]) * across;
       target[x] = static_cast<uint8_t>(above + (below - above) * down);
     }
+  }
+  return result;
+}
+
+GrayImage Enlarge(const GrayImage& image) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage result(2 * width, 2 * height);
+  if (image.IsEmpty()) return result;
+  std::vector<uint16_t> mixed(width + 2);
+  for (int y = 0; y < result.Height(); ++y) {
+    const int row = y / 2, neighbour = std::clamp(y % 2 == 0 ? row - 1 : row + 1, 0, height - 1);
+    LeanTo(image.Row(row), image.Row(neighbour), mixed.data() + 1, width);
+    mixed.front() = mixed[1];
+    mixed.back() = mixed[width];
+    EnlargeRow(mixed.data(), result.Row(y), width);
   }
   return result;
 }

@@ -30,6 +30,8 @@ GrayHistogram RectHistogram(const GrayImage& image, const Rectangle& area);
 
 GrayImage ResizeBilinear(const GrayImage& image, int width, int height);
 GrayImage ResizeNearest(const GrayImage& image, int width, int height);
+// Twice as wide and high: each pixel becomes four that lean towards their neighbours.
+GrayImage Enlarge(const GrayImage& image);
 // With a border of so many pixels all around.
 GrayImage Pad(const GrayImage& image, int border, uint8_t fill);
 int CeilDiv(int a, int b);

@@ -195,9 +195,7 @@ Findings ReadPass(const GrayImage& picture, float scale, float level, const Want
 // Symbols of one or two pixels a module.
 std::vector<QrSymbol> DecodeEnlarged(const GrayImage& image, const Wanted& wanted) {
   if (int64_t{4} * image.Width() * image.Height() > kMostEnlargedPixels) return {};
-  const GrayImage enlarged =
-      GrayImageOps::ResizeBilinear(image, 2 * image.Width(), 2 * image.Height());
-  return ReadPass(enlarged, 2, kMiddle, wanted).symbols;
+  return ReadPass(GrayImageOps::Enlarge(image), 2, kMiddle, wanted).symbols;
 }
 
 }  // namespace
