@@ -24,14 +24,6 @@ ScanContext::ScanContext(ScanImage image, const ScanSettings& settings)
 ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
     : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), gray_(std::move(gray)) {}
 
-float ScanContext::Bilinear(float x, float y) const {
-  const int left = ToInt(std::floor(x)), top = ToInt(std::floor(y));
-  const int right = ToInt(std::ceil(x)), bottom = ToInt(std::ceil(y));
-  const float a = x - left, b = y - top;
-  return (1 - b) * a * PixelAt(right, top) + (1 - a) * (1 - b) * PixelAt(left, top) +
-         (1 - a) * b * PixelAt(left, bottom) + a * b * PixelAt(right, bottom);
-}
-
 int ScanContext::RegionThreshold(const Rectangle& region) const {
   const int64_t right = std::min<int64_t>(int64_t{region.x} + region.width, Width());
   const int64_t bottom = std::min<int64_t>(int64_t{region.y} + region.height, Height());

@@ -43,7 +43,7 @@ class ScanContext {
   // Outside the image everything is white.
   int PixelAt(int x, int y) const { return gray_.GetPixel(x, y); }
   // Between the four pixels around (x, y).
-  float Bilinear(float x, float y) const;
+  float Bilinear(float x, float y) const { return gray_.Bilinear(x, y); }
   // Pixels below these thresholds are dark.
   int RegionThreshold(const Rectangle& region) const;
   static int SampleThreshold(std::span<const uint8_t> samples);

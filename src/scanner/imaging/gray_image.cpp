@@ -1,6 +1,7 @@
 #include "scanner/imaging/gray_image.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/numbers.h"
 #include "scanner/context/decode_result.h"
@@ -25,6 +26,16 @@ GrayImage::GrayImage(const std::vector<uint8_t>& pixels, int width)
 
 uint8_t GrayImage::At(Point p) const {
   return korvo::At(Data(), p.x + static_cast<int64_t>(p.y) * Width());
+}
+
+float GrayImage::BilinearAtEdge(float x, float y) const {
+  if (!(x > -1 && y > -1 && x < Width() && y < Height())) return 255;
+  const float left = std::floor(x), top = std::floor(y);
+  const int column = static_cast<int>(left), row = static_cast<int>(top);
+  const auto between = [&](int y) {
+    return std::lerp<float>(GetPixel(column, y), GetPixel(column + 1, y), x - left);
+  };
+  return std::lerp(between(row), between(row + 1), y - top);
 }
 
 void GrayImage::ClampPoints(Point& a, Point& b) const {

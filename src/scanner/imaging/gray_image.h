@@ -76,6 +76,16 @@ class GrayImage : public Raster<uint8_t> {
   uint8_t At(Point p) const;
   // White outside the image.
   uint8_t GetPixel(int x, int y) const { return Contains({x, y}) ? Row(y)[x] : 255; }
+  // Between the four pixels around (x, y); whole numbers are the middle of a pixel.
+  float Bilinear(float x, float y) const {
+    if (!(x >= 0 && y >= 0 && x < Width() - 1 && y < Height() - 1)) return BilinearAtEdge(x, y);
+    const int left = static_cast<int>(x), top = static_cast<int>(y);
+    const uint8_t* upper = Row(top) + left;
+    const uint8_t* lower = upper + Width();
+    const float above = upper[0] + (x - left) * (upper[1] - upper[0]);
+    const float below = lower[0] + (x - left) * (lower[1] - lower[0]);
+    return above + (y - top) * (below - above);
+  }
   // Nothing happens outside the image.
   void SetPixel(int x, int y, uint8_t value) {
     if (Contains({x, y})) Row(y)[x] = value;
@@ -101,6 +111,8 @@ class GrayImage : public Raster<uint8_t> {
   uint8_t LineThreshold(Point a, Point b) const;
 
  private:
+  float BilinearAtEdge(float x, float y) const;
+
   struct Remembered {
     uint8_t threshold = 0;
     Remembered() = default;

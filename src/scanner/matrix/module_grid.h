@@ -18,11 +18,36 @@ class ModuleGrid {
   ModuleGrid(Size modules, const PointQuad& known, const PointQuad& image);
 
   Size Modules() const { return modules_; }
-  PointF At(float x, float y) const;
+  PointF At(float x, float y) const { return Line(*this, y).At(x); }
   PointQuad Corners() const;
 
-  // The grey value of each module around its middle.
-  GrayImage Sample(const GrayImage& image) const;
+  // All places that have the same y: quicker to ask for than one by one.
+  class Line {
+   public:
+    Line(const ModuleGrid& grid, float y);
+
+    PointF At(float x) const {
+      float y = y_;
+      if (isBent_) {
+        const float normal = x * scale_ - 1;
+        y += Bend(bendY_, normal);
+        x += Bend(bendX_, normal);
+      }
+      const float w = 1 / (m_[6] * x + m_[7] * y + m_[8]);
+      return {(m_[0] * x + m_[1] * y + m_[2]) * w, (m_[3] * x + m_[4] * y + m_[5]) * w};
+    }
+
+   private:
+    using Polynomial = std::array<float, 5>;
+    static float Bend(const Polynomial& p, float x) {
+      return p[0] + x * (p[1] + x * (p[2] + x * (p[3] + x * p[4])));
+    }
+
+    float y_, scale_;
+    bool isBent_;
+    Polynomial bendX_, bendY_;
+    std::array<float, 9> m_;
+  };
 
   // What is known of the modules, one pixel each.
   enum Module : uint8_t { kDark = 0, kUnknown = 128, kLight = 255 };
@@ -51,16 +76,8 @@ class ModuleGrid {
 
   Size modules_;
   PerspectiveTransform transform_;
-  bool bent_ = false;
+  bool isBent_ = false;
   Terms bendX_{}, bendY_{};  // what is added to module coordinates before the transform
 };
-
-// The samples of a blurred picture as they would be without it, if each module shares this much of
-// its grey with each neighbour.
-GrayImage Sharpen(const GrayImage& samples, float shared);
-
-// What the modules are by their grey values, each judged by those around it: dark below 128, light
-// from there on, and the further from it the plainer.
-GrayImage DecideModules(const GrayImage& samples);
 
 }  // namespace korvo::scanner

@@ -101,7 +101,7 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
   const int version = (state.size - 17) / 4;
   const GrayImage fixed = FixedModules(version);
   float share = 0;
-  for (int round = 0; round < 3 && share < 0.99f; ++round) share = grid.Fit(image, fixed);
+  for (int round = 0; round < 3 && share < 0.95f; ++round) share = grid.Fit(image, fixed);
   if (share < 0.9f && version >= 7) {
     if (!BendToAlignmentPatterns(grid, image, version) && share < kChance) return std::nullopt;
     for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);

@@ -12,6 +12,7 @@
 #include "scanner/matrix/qr_edge_refiner.h"
 #include "scanner/matrix/qr_finder_clusterer.h"
 #include "scanner/matrix/qr_finder_pattern_finder.h"
+#include "scanner/matrix/qr_grid_sampler.h"
 
 namespace korvo::scanner::QrReader {
 namespace {
@@ -56,17 +57,19 @@ bool ArePlain(const GrayImage& modules) {
 // can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
-  const GrayImage samples = grid.Sample(image);
-  GrayImage modules = DecideModules(samples);
+  const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
+  GrayImage modules = QrGridSampler::Threshold(centres);
   auto content = QrDecoder::Decode(modules);
   for (const float shared : {0.12f, 0.2f}) {
-    if (!content) content = QrDecoder::Decode(DecideModules(Sharpen(samples, shared)));
+    if (!content)
+      content =
+          QrDecoder::Decode(QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared)));
   }
   for (int round = 0; round < 5 && !content; ++round) {
     const float share = round < 2 ? grid.Fit(image, modules) : grid.Bend(image, modules);
     if (share < kLeastShare) return {};
     if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
-    modules = DecideModules(grid.Sample(image));
+    modules = QrGridSampler::SampleThresholded(grid, image);
     content = QrDecoder::Decode(modules);
   }
   if (!content) return {};

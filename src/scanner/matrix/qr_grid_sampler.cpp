@@ -1,0 +1,143 @@
+#include "scanner/matrix/qr_grid_sampler.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "scanner/imaging/window_sums.h"
+
+namespace korvo::scanner::QrGridSampler {
+namespace {
+
+// Masks keep data from forming areas of one colour: something else lies there.
+void DoubtPlainAreas(GrayImage& modules) {
+  constexpr int kAround = 2;
+  GrayImage light = modules;
+  for (uint8_t& module : light.Data()) module = module >= ModuleGrid::kUnknown;
+  WindowSums lights(light, kAround);
+  for (int y = 0; y < modules.Height(); ++y) {
+    lights.MoveToNextRow();
+    const float *sums = lights.Sums(), *areas = lights.Areas();
+    uint8_t* row = modules.Row(y);
+    for (int x = 0; x < modules.Width(); ++x) {
+      if (sums[x] == 0) row[x] = ModuleGrid::kUnknown - 1;
+      if (sums[x] == areas[x]) row[x] = ModuleGrid::kUnknown;
+    }
+  }
+}
+
+}  // namespace
+
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
+  constexpr float kAside = 0.2f;
+  const auto [width, height] = grid.Modules();
+  GrayImage centres(width, height);
+  std::vector<PointF> here(width + 1), below(width + 1);
+  const auto place = [&](int y, std::vector<PointF>& places) {
+    const ModuleGrid::Line line(grid, y + 0.5f);
+    for (int x = 0; x <= width; ++x) {
+      const PointF p = line.At(x + 0.5f);
+      places[x] = {p.x - 0.5f, p.y - 0.5f};
+    }
+  };
+  place(0, below);
+  for (int y = 0; y < height; ++y) {
+    here.swap(below);
+    place(y + 1, below);
+    uint8_t* row = centres.Row(y);
+    for (int x = 0; x < width; ++x) {
+      const auto [px, py] = here[x];
+      const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
+      const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
+      const float sum = image.Bilinear(px, py) + image.Bilinear(px + ux + vx, py + uy + vy) +
+                        image.Bilinear(px + ux - vx, py + uy - vy) +
+                        image.Bilinear(px - ux + vx, py - uy + vy) +
+                        image.Bilinear(px - ux - vx, py - uy - vy);
+      row[x] = static_cast<uint8_t>(sum / 5 + 0.5f);
+    }
+  }
+  return centres;
+}
+
+GrayImage Threshold(const GrayImage& centres) {
+  constexpr int kAround = 4;
+  const int width = centres.Width(), height = centres.Height();
+  // The middle between the dark modules' mean and that of the light ones.
+  IntImage lightValues(width, height), lightCounts(width, height);
+  WindowSums all(centres, kAround);
+  for (int y = 0; y < height; ++y) {
+    all.MoveToNextRow();
+    const float *sums = all.Sums(), *areas = all.Areas();
+    const uint8_t* row = centres.Row(y);
+    int32_t *values = lightValues.Row(y), *counts = lightCounts.Row(y);
+    for (int x = 0; x < width; ++x) {
+      const int32_t isLight = row[x] * areas[x] > sums[x];
+      counts[x] = isLight;
+      values[x] = isLight * row[x];
+    }
+  }
+  const auto [least, greatest] = std::ranges::minmax(centres.Data());
+  // Where nothing stands out, small differences say little.
+  const float leastContrast = (greatest - least) / 4.0f + 1;
+  GrayImage modules(width, height);
+  WindowSums again(centres, kAround);
+  WindowSums values(lightValues, kAround), counts(lightCounts, kAround);
+  for (int y = 0; y < height; ++y) {
+    again.MoveToNextRow();
+    values.MoveToNextRow();
+    counts.MoveToNextRow();
+    const float *sums = again.Sums(), *areas = again.Areas();
+    const float *lightSums = values.Sums(), *lights = counts.Sums();
+    const uint8_t* row = centres.Row(y);
+    uint8_t* result = modules.Row(y);
+    for (int x = 0; x < width; ++x) {
+      // Where all are equal, both means are the same.
+      const float light = std::max(lights[x], 1.0f), dark = std::max(areas[x] - lights[x], 1.0f);
+      const float lightMean = lights[x] > 0 ? lightSums[x] / light : sums[x] / areas[x];
+      const float darkMean = (sums[x] - lightSums[x]) / dark;
+      const float contrast = std::max(leastContrast, (lightMean - darkMean) / 2);
+      const float value = (row[x] - (lightMean + darkMean) / 2) / contrast;
+      result[x] = static_cast<uint8_t>(std::min(std::max(128 + 128 * value, 0.0f), 255.0f));
+    }
+  }
+  DoubtPlainAreas(modules);
+  return modules;
+}
+
+GrayImage SampleThresholded(const ModuleGrid& grid, const GrayImage& image) {
+  return Threshold(SampleCentres(grid, image));
+}
+
+GrayImage Sharpen(const GrayImage& centres, float shared) {
+  constexpr int kRounds = 12;
+  const int width = centres.Width(), height = centres.Height();
+  const float paper = *std::ranges::max_element(centres.Data());
+  // With a frame of paper around. Blurring it should give the centres; what it lacks is added.
+  FloatImage sharp(width + 2, height + 2, paper), across = sharp;
+  for (int y = 0; y < height; ++y) std::copy_n(centres.Row(y), width, sharp.Row(y + 1) + 1);
+  for (int round = 0; round < kRounds; ++round) {
+    for (int y = 0; y < height + 2; ++y) {
+      const float* row = sharp.Row(y);
+      for (int x = 1; x <= width; ++x) {
+        across.Row(y)[x] = row[x] + shared * (row[x - 1] + row[x + 1] - 2 * row[x]);
+      }
+    }
+    for (int y = 1; y <= height; ++y) {
+      const float *above = across.Row(y - 1), *row = across.Row(y), *below = across.Row(y + 1);
+      const uint8_t* sample = centres.Row(y - 1);
+      for (int x = 1; x <= width; ++x) {
+        const float blurred = row[x] + shared * (above[x] + below[x] - 2 * row[x]);
+        float& value = sharp.Row(y)[x];
+        value = std::clamp(value + sample[x - 1] - blurred, 0.0f, 255.0f);
+      }
+    }
+  }
+  GrayImage result(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      result.Row(y)[x] = static_cast<uint8_t>(sharp.Row(y + 1)[x + 1]);
+    }
+  }
+  return result;
+}
+
+}  // namespace korvo::scanner::QrGridSampler
