@@ -14,7 +14,7 @@ constexpr int kCharCountBits[][4] = {{3, -1, -1, -1}, {4, 3, -1, -1}, {5, 4, 4, 
 
 }  // namespace
 
-int MicroQrTable::CharCountBits(int version, int mode) { return kCharCountBits[version - 1][mode]; }
+int MicroQrCharCountBits(int version, int mode) { return kCharCountBits[version - 1][mode]; }
 
 std::span<const MicroQrRecord> MicroQrTable::Records() { return kRecords; }
 

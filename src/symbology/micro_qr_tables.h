@@ -26,13 +26,22 @@ struct MicroQrTable {
     return kMasks[mask];
   }
 
+  // Where format information bit 0 (the lowest) to 14 stands.
+  struct Module {
+    int column, row;
+  };
+  static constexpr Module FormatInfoPosition(int bit) {
+    return bit < 8 ? Module{8, bit + 1} : Module{15 - bit, 8};
+  }
+
   // Modules along one side, without the quiet zone.
   static constexpr int Size(int version) { return 9 + 2 * version; }
   static constexpr int ModeBits(int version) { return version - 1; }
   static constexpr int TerminatorBits(int version) { return 2 * version + 1; }
-  // Width of the character count; modes are 0 to 3 for numeric, alphanumeric, byte and Kanji. -1
-  // where the version has no such mode.
-  static int CharCountBits(int version, int mode);
 };
+
+// Width of the character count; modes are 0 to 3 for numeric, alphanumeric, byte and Kanji. -1
+// where the version has no such mode.
+int MicroQrCharCountBits(int version, int mode);
 
 }  // namespace korvo::symbology

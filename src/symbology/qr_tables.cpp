@@ -99,7 +99,7 @@ std::span<const int> QrVersionTable::AlignmentCentres(int version) {
   return {centres.places.data(), static_cast<size_t>(centres.count)};
 }
 
-int QrVersionTable::CharCountBits(int version, int mode) {
+int QrCharCountBits(int version, int mode) {
   CheckVersion(version);
   return kCharCountBits[version < 10 ? 0 : version < 27 ? 1 : 2][mode];
 }

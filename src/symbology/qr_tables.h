@@ -37,9 +37,6 @@ struct QrVersionTable {
   // all pairs of these but the three in the corners of the finder patterns.
   static std::span<const int> AlignmentCentres(int version);
 
-  // Width of the character count; modes are 0 to 3 for numeric, alphanumeric, byte and Kanji.
-  static int CharCountBits(int version, int mode);
-
   // By value, in alphanumeric mode.
   static constexpr TextView kAlphanumeric = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ $%*+-./:";
   // -1 for a character that alphanumeric mode does not have.
@@ -60,6 +57,8 @@ struct QrVersionTable {
   }
 };
 
+// Width of the character count; modes are 0 to 3 for numeric, alphanumeric, byte and Kanji.
+int QrCharCountBits(int version, int mode);
 // The 15 bits of format information as they stand in the symbol.
 int QrFormatInfo(int level, int mask);
 // The 18 bits of version information, for version 7 and up.

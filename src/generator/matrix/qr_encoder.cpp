@@ -20,7 +20,7 @@ constexpr int kLargestVersion = QrVersionTable::kVersions;
 
 // The modes' numbers are their indicators in the symbol: one bit each.
 int CharCountBits(int version, QRCodeDataMode mode) {
-  return QrVersionTable::CharCountBits(version, std::countr_zero(static_cast<unsigned>(mode)));
+  return symbology::QrCharCountBits(version, std::countr_zero(static_cast<unsigned>(mode)));
 }
 
 int DataBits(int version, QRCodeECL level) {

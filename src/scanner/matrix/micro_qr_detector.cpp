@@ -61,14 +61,9 @@ float EdgeScore(const ModuleGrid& grid, const GrayImage& image, bool row, int en
   return (share * mean - darkSum / count) / std::sqrt(variance * share * (1 - share));
 }
 
-struct Guess {
-  ModuleGrid grid;
-  float score;
-};
-
 // Follows the timing patterns outwards, two modules at a time, from a finder pattern that `grid`
 // has at its upper left.
-void Follow(ModuleGrid grid, const GrayImage& image, std::vector<Guess>& guesses) {
+void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandidate>& candidates) {
   // A stain on one edge may be made up for by the other.
   constexpr float kLeast = 1.1f;
   const auto score = [&](int end) {
@@ -82,28 +77,26 @@ void Follow(ModuleGrid grid, const GrayImage& image, std::vector<Guess>& guesses
     if (score(size) < kLeast) return;
     grid.Fit(image, FixedModules(size));
     const float whole = score(size + 2);
-    if (whole > kLeast) guesses.push_back({grid, whole});
+    if (whole > kLeast) candidates.push_back({grid, whole});
   }
 }
 
 }  // namespace
 
-std::vector<ModuleGrid> Detect(const FinderCandidate& finder, const GrayImage& image) {
+std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image) {
   const auto side = [](const FinderRun& run) {
     return PointF{run.last.x - run.first.x, run.last.y - run.first.y};
   };
   PointF u = side(finder.crossingAlong), v = side(finder.crossingAcross);
   if (u.x * v.y - u.y * v.x < 0) v = {-v.x, -v.y};
-  std::vector<Guess> guesses;
+  std::vector<MicroQrCandidate> candidates;
   for (int turn = 0; turn < 4; ++turn) {
-    Follow(GridAt(finder, u, v, kSizes[0]), image, guesses);
+    TryCorner(GridAt(finder, u, v, kSizes[0]), image, candidates);
     u = {-u.x, -u.y};
     std::swap(u, v);
   }
-  std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
-  std::vector<ModuleGrid> grids;
-  for (Guess& guess : guesses) grids.push_back(std::move(guess.grid));
-  return grids;
+  std::ranges::stable_sort(candidates, std::greater{}, &MicroQrCandidate::score);
+  return candidates;
 }
 
 }  // namespace korvo::scanner::MicroQrDetector

@@ -8,8 +8,13 @@
 
 namespace korvo::scanner::MicroQrDetector {
 
+struct MicroQrCandidate {
+  ModuleGrid grid;
+  float score;  // how well the timing patterns are seen
+};
+
 // Micro QR Codes that may have this finder pattern in their upper left corner, the likeliest first.
 // Timing patterns run from there along the two edges of the symbol, and tell how large it is.
-std::vector<ModuleGrid> Detect(const FinderCandidate& finder, const GrayImage& image);
+std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image);
 
 }  // namespace korvo::scanner::MicroQrDetector

@@ -22,16 +22,19 @@ using symbology::QrBlockRecord;
 using symbology::QrBlockTable;
 
 // The modules that a data mask inverts; all masks repeat after 12 rows and columns.
-class MaskPattern {
+class DataMask {
  public:
-  explicit MaskPattern(int mask) {
+  explicit DataMask(int mask) {
     for (int row = 0; row < kPeriod; ++row) {
       for (int column = 0; column < kPeriod; ++column) {
         inverts_[row][column] = symbology::QrMaskInverts(mask, row, column);
       }
     }
   }
-  bool Inverts(int column, int row) const { return inverts_[row % kPeriod][column % kPeriod]; }
+  // Takes the mask off a module.
+  uint8_t ApplyMask(uint8_t module, int column, int row) const {
+    return inverts_[row % kPeriod][column % kPeriod] ? 255 - module : module;
+  }
 
  private:
   static constexpr int kPeriod = 12;
@@ -41,9 +44,9 @@ class MaskPattern {
 // Modules into codewords, the highest bit first.
 class CodewordCollector {
  public:
-  void Add(uint8_t module, bool inverted) {
-    value_ = static_cast<uint8_t>(value_ << 1 | ((module < 128) != inverted));
-    certainty_ = std::min(certainty_, std::abs(module - 128));
+  void Add(uint8_t module) {
+    value_ = static_cast<uint8_t>(value_ << 1 | (module < 128));
+    certainty_ = std::min(certainty_, std::abs(2 * module - 255) / 2);
     if (++bits_ == 8) Finish();
   }
   // Ends a codeword early; the bits that it has are its highest.
@@ -62,7 +65,7 @@ class CodewordCollector {
   int certainty_ = 128, bits_ = 0;
 };
 
-struct Block {
+struct QrBlock {
   std::vector<int> values;
   std::vector<uint8_t> certainties;
 
@@ -72,7 +75,7 @@ struct Block {
   }
 };
 
-std::optional<std::vector<int>> Decode(const Block& block, int ecCodewords,
+std::optional<std::vector<int>> Decode(const QrBlock& block, int ecCodewords,
                                        std::span<const int> erasures = {}) {
   static const ReedSolomonDecoder decoder(symbology::QrField(), 0);
   try {
@@ -83,7 +86,7 @@ std::optional<std::vector<int>> Decode(const Block& block, int ecCodewords,
 }
 
 // Corrects a block in place and tells how many errors it had; none where there are too many.
-std::optional<int> CorrectBlock(Block& block, int ecCodewords) {
+std::optional<int> CorrectBlock(QrBlock& block, int ecCodewords) {
   auto corrected = Decode(block, ecCodewords);
   if (!corrected) return std::nullopt;
   int errors = 0;
@@ -94,7 +97,7 @@ std::optional<int> CorrectBlock(Block& block, int ecCodewords) {
 
 // The same by leaving out what was hardest to see, more or less of it. Under a logo or a stain most
 // of that is wrong, and what is known to be wrong takes half as many check words.
-bool CorrectDoubtfulBlock(Block& block, int ecCodewords) {
+bool CorrectDoubtfulBlock(QrBlock& block, int ecCodewords) {
   constexpr int kProof = 4;  // check words that are left to show that the result is right
   std::vector<int> order(block.values.size());
   std::iota(order.begin(), order.end(), 0);
@@ -121,8 +124,8 @@ int SparedCheckWords(int version, int level) {
 }
 
 // Codewords are dealt out to the blocks in turn; the shorter blocks miss the last round of data.
-std::vector<Block> Deinterleave(const QrCodewords& codewords, const QrBlockRecord& shape) {
-  std::vector<Block> blocks(shape.Blocks());
+std::vector<QrBlock> Deinterleave(const QrCodewords& codewords, const QrBlockRecord& shape) {
+  std::vector<QrBlock> blocks(shape.Blocks());
   const size_t shortData = shape.group1DataCodewords;
   size_t next = 0;
   for (size_t i = 0; i < shortData; ++i) {
@@ -139,21 +142,21 @@ std::vector<Block> Deinterleave(const QrCodewords& codewords, const QrBlockRecor
 
 QrCodewords QrCodewordDecoder::ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info) {
   const symbology::QrLayout& layout = symbology::QrLayout::Of(info.version);
-  const MaskPattern mask(info.mask);
+  const DataMask mask(info.mask);
   CodewordCollector codewords;
   const int bits = 8 * QrBlockTable::TotalCodewords(info.version);
   for (const auto [row, column] : std::span(layout.dataOrder).first(bits)) {
-    codewords.Add(modules.Row(row)[column], mask.Inverts(column, row));
+    codewords.Add(mask.ApplyMask(modules.Row(row)[column], column, row));
   }
   return codewords.Take();
 }
 
 std::optional<QrData> QrCodewordDecoder::Correct(const QrCodewords& codewords,
-                                                 const QrSymbolInfo& info) {
+                                                 const QrInfoCandidate& info) {
   const QrBlockRecord shape = QrBlockTable::Get(info.version, info.level);
   const int certain = shape.ecCodewordsPerBlock - SparedCheckWords(info.version, info.level);
   QrData data;
-  for (Block& block : Deinterleave(codewords, shape)) {
+  for (QrBlock& block : Deinterleave(codewords, shape)) {
     const auto errors = CorrectBlock(block, shape.ecCodewordsPerBlock);
     // Not for everything that looks a little like a symbol: it takes time.
     const bool isSymbol = info.errors <= 1;
@@ -164,15 +167,31 @@ std::optional<QrData> QrCodewordDecoder::Correct(const QrCodewords& codewords,
     data.codewords.insert(data.codewords.end(), block.values.begin(),
                           block.values.end() - shape.ecCodewordsPerBlock);
   }
-  data.bits = 8 * static_cast<int>(data.codewords.size());
   return data;
+}
+
+std::optional<MicroQrFormat> MicroQrDecoder::ReadFormat(const GrayImage& modules) {
+  constexpr int kMostErrors = 3;
+  const int size = modules.Width();
+  if (size != modules.Height() || size < MicroQrTable::Size(1)) return std::nullopt;
+  int read = 0;
+  for (int bit = 0; bit < 15; ++bit) {
+    const auto [column, row] = MicroQrTable::FormatInfoPosition(bit);
+    read |= (modules.Row(row)[column] < 128) << bit;
+  }
+  const auto [index, errors] = QrVersionEstimator::MatchWord(read, QrTables::MicroFormatWords());
+  const MicroQrFormat format{index / 4, index % 4};
+  const int version = MicroQrTable::Records()[format.symbolNumber].version;
+  if (errors > (version == 1 ? 0 : kMostErrors)) return std::nullopt;
+  if (MicroQrTable::Size(version) != size) return std::nullopt;
+  return format;
 }
 
 // All modules but the finder pattern with its separator and format information, and the timing
 // patterns along the upper and left edge.
 QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
-  const MaskPattern mask(MicroQrTable::ToQrMask(format.mask));
+  const DataMask mask(MicroQrTable::ToQrMask(format.mask));
   const int size = MicroQrTable::Size(record.version);
   CodewordCollector codewords;
   int bits = 0;
@@ -182,7 +201,7 @@ QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQ
       const int row = upward ? size - i : i;
       for (const int column : {right, right - 1}) {
         if (column < 9 && row < 9) continue;
-        codewords.Add(modules.Row(row)[column], mask.Inverts(column, row));
+        codewords.Add(mask.ApplyMask(modules.Row(row)[column], column, row));
         if (++bits == record.dataBits) codewords.Finish();
       }
     }
@@ -190,16 +209,17 @@ QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQ
   return codewords.Take();
 }
 
-std::optional<QrData> MicroQrDecoder::Correct(const QrCodewords& codewords,
-                                              const MicroQrFormat& format) {
+std::optional<MicroQrCodewords> MicroQrDecoder::Correct(const QrCodewords& codewords,
+                                                        const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
-  Block block{{codewords.values.begin(), codewords.values.end()}, codewords.certainties};
+  QrBlock block{{codewords.values.begin(), codewords.values.end()}, codewords.certainties};
   const auto errors = CorrectBlock(block, record.ecCodewords);
   if (!errors || *errors > record.correctableErrors) return std::nullopt;
   // M1 has only two check words.
-  return QrData{{block.values.begin(), block.values.end() - record.ecCodewords},
-                record.dataBits,
-                record.correctableErrors == 0};
+  const bool isDoubtful = record.correctableErrors == 0;
+  return MicroQrCodewords{
+      {{block.values.begin(), block.values.end() - record.ecCodewords}, isDoubtful},
+      record.dataBits};
 }
 
 }  // namespace korvo::scanner

@@ -12,41 +12,53 @@ namespace {
 
 using symbology::MicroQrTable;
 
-std::optional<QrContent> DecodeText(QrData data, QrModeMachine::Symbol symbol) {
-  QrModeMachine machine(symbol, std::move(data.codewords), data.bits);
+std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
   try {
     machine.Run();
   } catch (const IndexOutOfRangeException&) {
     return std::nullopt;
   }
-  if (data.doubtful && !machine.EndsWithPadding()) return std::nullopt;
-  QrContent content;
-  content.text = machine.GetText();
-  content.bytes = machine.GetBytes();
-  content.micro = symbol.micro;
-  content.version = symbol.version;
-  content.appendFields = machine.AppendFields();
-  return content;
+  if (isDoubtful && !machine.EndsWithPadding()) return std::nullopt;
+  QrSymbol symbol;
+  symbol.text = machine.State().GetText();
+  symbol.bytes = machine.State().GetBytes();
+  symbol.appendFields = machine.State().appendFields;
+  return symbol;
 }
 
-std::optional<QrContent> DecodeQr(const GrayImage& modules) {
-  for (const QrSymbolInfo& info : QrVersionEstimator::Estimate(modules)) {
+std::optional<QrSymbol> DecodeText(QrData data, int version) {
+  const int bits = 8 * static_cast<int>(data.codewords.size());
+  auto symbol =
+      Decode(QrModeMachine({false, version}, std::move(data.codewords), bits), data.doubtful);
+  if (symbol) symbol->version = version;
+  return symbol;
+}
+
+std::optional<QrSymbol> DecodeMicroText(MicroQrCodewords data, int version) {
+  auto symbol = Decode(QrModeMachine({true, version}, std::move(data.codewords), data.dataBits),
+                       data.doubtful);
+  // Nobody draws one without a text.
+  if (!symbol || symbol->text.empty()) return std::nullopt;
+  symbol->kind = QrSymbol::MicroQrSymbol;
+  symbol->version = version;
+  return symbol;
+}
+
+std::optional<QrSymbol> DecodeQr(const GrayImage& modules) {
+  for (const QrInfoCandidate& info : QrVersionEstimator::Estimate(modules)) {
     auto data = QrCodewordDecoder::Correct(QrCodewordDecoder::ReadCodewords(modules, info), info);
     if (!data) continue;
-    if (auto content = DecodeText(std::move(*data), {false, info.version})) return content;
+    if (auto symbol = DecodeText(std::move(*data), info.version)) return symbol;
   }
   return std::nullopt;
 }
 
-std::optional<QrContent> DecodeMicroQr(const GrayImage& modules) {
-  const auto format = QrVersionEstimator::EstimateMicro(modules);
+std::optional<QrSymbol> DecodeMicroQr(const GrayImage& modules) {
+  const auto format = MicroQrDecoder::ReadFormat(modules);
   if (!format) return std::nullopt;
   auto data = MicroQrDecoder::Correct(MicroQrDecoder::ReadCodewords(modules, *format), *format);
   if (!data) return std::nullopt;
-  const int version = MicroQrTable::Records()[format->symbolNumber].version;
-  auto content = DecodeText(std::move(*data), {true, version});
-  // Nobody draws one without a text.
-  return content && !content->text.empty() ? content : std::nullopt;
+  return DecodeMicroText(std::move(*data), MicroQrTable::Records()[format->symbolNumber].version);
 }
 
 GrayImage ExchangeRowsAndColumns(const GrayImage& modules) {
@@ -59,13 +71,13 @@ GrayImage ExchangeRowsAndColumns(const GrayImage& modules) {
 
 }  // namespace
 
-std::optional<QrContent> QrDecoder::Decode(const GrayImage& modules) {
+std::optional<QrSymbol> QrDecoder::Decode(const GrayImage& modules) {
   const bool micro = modules.Width() < symbology::QrVersionTable::Size(1);
   const auto decode = micro ? DecodeMicroQr : DecodeQr;
-  if (auto content = decode(modules)) return content;
-  auto content = decode(ExchangeRowsAndColumns(modules));
-  if (content) content->mirrored = true;
-  return content;
+  if (auto symbol = decode(modules)) return symbol;
+  auto symbol = decode(ExchangeRowsAndColumns(modules));
+  if (symbol) symbol->mirrored = true;
+  return symbol;
 }
 
 }  // namespace korvo::scanner

@@ -7,20 +7,25 @@
 
 #include "common/text.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/perspective.h"
 
 namespace korvo::scanner {
 
-// What a QR Code or Micro QR Code says.
-struct QrContent {
+struct QrSymbol {
+  enum Kind { QrCodeSymbol, MicroQrSymbol };
+
+  Kind kind = QrCodeSymbol;
   Text text;
   // What the text was made of, byte for byte as the symbol holds it.
   std::vector<uint8_t> bytes;
-  bool micro = false;
-  bool mirrored = false;  // rows and columns were exchanged
   int version = 0;        // 1 to 40, of Micro QR 1 to 4
+  bool mirrored = false;  // rows and columns were exchanged
   // Structured append: the symbols that belong together, this one's place (from 0), and the parity
   // that all of them share. 0 for a symbol that stands alone.
   std::array<int32_t, 3> appendFields{};
+  // Clockwise round the symbol, unless it is mirrored, from the corner between its finder patterns,
+  // or the one with the finder pattern of a Micro QR Code.
+  PointQuad corners{};
 };
 
 // Reads symbols from their modules.
@@ -28,8 +33,8 @@ namespace QrDecoder {
 
 // One pixel for each module, without the quiet zone: dark is below 128, light from there on. The
 // further from it, the plainer the module is; 128 is one that nobody could see. None where the
-// modules hold no text that can be relied on.
-std::optional<QrContent> Decode(const GrayImage& modules);
+// modules hold no text that can be relied on. Where the symbol is only the caller knows.
+std::optional<QrSymbol> Decode(const GrayImage& modules);
 
 }  // namespace QrDecoder
 }  // namespace korvo::scanner

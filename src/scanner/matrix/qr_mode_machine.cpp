@@ -23,7 +23,7 @@ char Alphanumeric(int value) {
 }
 
 // In GS1 and industry formats a percent sign separates two elements, and two stand for one.
-std::string ReplacePercentSigns(std::string_view characters) {
+std::string ApplyFnc1(std::string_view characters) {
   std::string replaced;
   for (size_t i = 0; i < characters.size(); ++i) {
     const bool isDouble = characters.substr(i, 2) == "%%";
@@ -36,179 +36,12 @@ std::string ReplacePercentSigns(std::string_view characters) {
 
 }  // namespace
 
-QrModeMachine::QrModeMachine(Symbol symbol, std::vector<uint8_t> data, int dataBits)
-    : symbol_(symbol), bits_(std::move(data)), dataBits_(std::min(dataBits, 8 * bits_.Length())) {}
-
-void QrModeMachine::Run() {
-  while (true) {
-    const Mode mode = symbol_.micro ? MicroModeIndicator() : ModeIndicator();
-    if (mode == Mode::End) return;
-    Segment(mode);
-  }
-}
-
-int QrModeMachine::Take(int bits) {
-  if (bits > Remaining()) Refuse();
-  return static_cast<int>(bits_.ReadBits(bits));
-}
-
-QrModeMachine::Mode QrModeMachine::ModeIndicator() {
-  if (Remaining() < 4) return Mode::End;
-  switch (Take(4)) {
-    case 0:
-      return Mode::End;
-    case 1:
-      return Mode::Numeric;
-    case 2:
-      return Mode::Alphanumeric;
-    case 3:
-      return Mode::Append;
-    case 4:
-      return Mode::Byte;
-    case 5:
-      return Mode::Fnc1First;
-    case 7:
-      return Mode::Eci;
-    case 8:
-      return Mode::Kanji;
-    case 9:
-      return Mode::Fnc1Second;
-    default:
-      Refuse();
-  }
-}
-
-QrModeMachine::Mode QrModeMachine::MicroModeIndicator() {
-  using symbology::MicroQrTable;
-  // The terminator may be cut short by the end of the data.
-  const int terminator = std::min(MicroQrTable::TerminatorBits(symbol_.version), Remaining());
-  BitStream ahead = bits_;
-  if (ahead.ReadBits(terminator) == 0) {
-    bits_ = std::move(ahead);
-    return Mode::End;
-  }
-  constexpr Mode kModes[] = {Mode::Numeric, Mode::Alphanumeric, Mode::Byte, Mode::Kanji};
-  const int indicator = Take(MicroQrTable::ModeBits(symbol_.version));
-  if (indicator >= std::ssize(kModes)) Refuse();
-  return kModes[indicator];
-}
-
-void QrModeMachine::Segment(Mode mode) {
-  switch (mode) {
-    case Mode::Numeric:
-      return NumericSegment();
-    case Mode::Alphanumeric:
-      return AlphanumericSegment();
-    case Mode::Byte:
-      return ByteSegment();
-    case Mode::Kanji:
-      return KanjiSegment();
-    case Mode::Append:
-      return StructuredAppendSegment();
-    case Mode::Eci:
-      return EciSegment();
-    case Mode::Fnc1First:
-      return Fnc1FirstSegment();
-    case Mode::Fnc1Second:
-      return Fnc1SecondSegment();
-    case Mode::End:
-      return;
-  }
-}
-
-int QrModeMachine::TakeCharCount(Mode mode) {
-  const int index = static_cast<int>(mode) - static_cast<int>(Mode::Numeric);
-  const int bits = symbol_.micro ? symbology::MicroQrTable::CharCountBits(symbol_.version, index)
-                                 : symbology::QrVersionTable::CharCountBits(symbol_.version, index);
-  if (bits < 0) Refuse();
-  return Take(bits);
-}
-
-void QrModeMachine::NumericSegment() {
-  constexpr int kBits[] = {0, 4, 7, 10};
-  std::string digits;
-  for (int left = TakeCharCount(Mode::Numeric); left > 0; left -= 3) {
-    const int count = std::min(left, 3);
-    const std::string group = std::to_string(Take(kBits[count]));
-    if (std::ssize(group) > count) Refuse();
-    digits.append(count - group.size(), '0').append(group);
-  }
-  Append(eci_, digits);
-}
-
-void QrModeMachine::AlphanumericSegment() {
-  std::string characters;
-  int left = TakeCharCount(Mode::Alphanumeric);
-  for (; left >= 2; left -= 2) {
-    const int pair = Take(11);
-    characters += Alphanumeric(pair / 45);
-    characters += Alphanumeric(pair % 45);
-  }
-  if (left == 1) characters += Alphanumeric(Take(6));
-  Append(eci_, fnc1_ ? ReplacePercentSigns(characters) : characters);
-}
-
-void QrModeMachine::ByteSegment() {
-  std::string bytes;
-  for (int left = TakeCharCount(Mode::Byte); left > 0; --left) bytes += static_cast<char>(Take(8));
-  Append(eci_, bytes);
-}
-
-void QrModeMachine::KanjiSegment() {
-  std::string bytes;
-  for (int left = TakeCharCount(Mode::Kanji); left > 0; --left) {
-    const int value = Take(13);
-    const int packed = value / 0xC0 << 8 | value % 0xC0;
-    const int code = packed + (packed < 0x1F00 ? 0x8140 : 0xC140);
-    bytes += static_cast<char>(code >> 8);
-    bytes += static_cast<char>(code);
-  }
-  Append(EciTextDecoder::kShiftJis, bytes);
-}
-
-void QrModeMachine::StructuredAppendSegment() {
-  const int place = Take(4);
-  const int count = Take(4) + 1;
-  appendFields_ = {count, place, Take(8)};
-}
-
-// One to three bytes: as many as the first has leading ones, and one more.
-void QrModeMachine::EciSegment() {
-  const int first = Take(8);
-  if (first < 0x80) {
-    eci_ = first;
-  } else if (first < 0xC0) {
-    eci_ = (first & 0x3F) << 8 | Take(8);
-  } else if (first < 0xE0) {
-    eci_ = (first & 0x1F) << 16 | Take(16);
-  } else {
-    Refuse();
-  }
-}
-
-// Both markers are AIM symbology identifiers.
-void QrModeMachine::Fnc1FirstSegment() {
-  fnc1_ = true;
-  Append(kNoEci, "]Q3");
-}
-
-// An application is named by two digits, or by a letter whose code is 100 less.
-void QrModeMachine::Fnc1SecondSegment() {
-  fnc1_ = true;
-  const int application = Take(8);
-  const bool isLetter = application >= 100;
-  std::string marker = "]Q5";
-  if (!isLetter) marker += static_cast<char>('0' + application / 10);
-  marker += static_cast<char>(isLetter ? application - 100 : '0' + application % 10);
-  Append(kNoEci, marker);
-}
-
-void QrModeMachine::Append(int eci, std::string_view bytes) {
+void QrDecodeState::FlushSegment(int eci, std::string_view bytes) {
   if (pieces_.empty() || pieces_.back().eci != eci) pieces_.push_back({eci, ""});
   pieces_.back().bytes += bytes;
 }
 
-Text QrModeMachine::GetText() const {
+Text QrDecodeState::GetText() const {
   std::string unnamed;
   bool hasKanji = false;
   for (const Piece& piece : pieces_) {
@@ -224,12 +57,155 @@ Text QrModeMachine::GetText() const {
   return text;
 }
 
-std::vector<uint8_t> QrModeMachine::GetBytes() const {
+std::vector<uint8_t> QrDecodeState::GetBytes() const {
   std::vector<uint8_t> bytes;
   for (const Piece& piece : pieces_) {
     bytes.insert(bytes.end(), piece.bytes.begin(), piece.bytes.end());
   }
   return bytes;
+}
+
+const QrModeMachine::QrModeHandlerMap QrModeMachine::kQrModeDispatcher = {
+    nullptr,
+    &QrModeMachine::NumericSegment,
+    &QrModeMachine::AlphanumericSegment,
+    &QrModeMachine::StructuredAppendSegment,
+    &QrModeMachine::ByteSegment,
+    &QrModeMachine::Fnc1FirstSegment,
+    nullptr,
+    &QrModeMachine::EciSegment,
+    &QrModeMachine::KanjiSegment,
+    &QrModeMachine::Fnc1SecondSegment,
+};
+
+const QrModeMachine::QrModeHandlerMap QrModeMachine::kMicroQrModeDispatcher = {
+    &QrModeMachine::NumericSegment,
+    &QrModeMachine::AlphanumericSegment,
+    &QrModeMachine::ByteSegment,
+    &QrModeMachine::KanjiSegment,
+};
+
+QrModeMachine::QrModeMachine(Symbol symbol, std::vector<uint8_t> data, int dataBits)
+    : symbol_(symbol), bits_(std::move(data)), dataBits_(std::min(dataBits, 8 * bits_.Length())) {}
+
+void QrModeMachine::Run() {
+  while (const QrModeHandler handler =
+             symbol_.micro ? MicroQrModeIndicatorReader() : QrModeIndicatorReader()) {
+    (this->*handler)();
+  }
+}
+
+int QrModeMachine::Take(int bits) {
+  if (bits > Remaining()) Refuse();
+  return static_cast<int>(bits_.ReadBits(bits));
+}
+
+QrModeMachine::QrModeHandler QrModeMachine::QrModeIndicatorReader() {
+  if (Remaining() < 4) return nullptr;
+  const int indicator = Take(4);
+  if (indicator == 0) return nullptr;
+  if (!kQrModeDispatcher[indicator]) Refuse();
+  return kQrModeDispatcher[indicator];
+}
+
+QrModeMachine::QrModeHandler QrModeMachine::MicroQrModeIndicatorReader() {
+  using symbology::MicroQrTable;
+  // The terminator may be cut short by the end of the data.
+  const int terminator = std::min(MicroQrTable::TerminatorBits(symbol_.version), Remaining());
+  BitStream ahead = bits_;
+  if (ahead.ReadBits(terminator) == 0) {
+    bits_ = std::move(ahead);
+    return nullptr;
+  }
+  const int indicator = Take(MicroQrTable::ModeBits(symbol_.version));
+  if (!kMicroQrModeDispatcher[indicator]) Refuse();
+  return kMicroQrModeDispatcher[indicator];
+}
+
+int QrModeMachine::TakeCharCount(CountedMode mode) {
+  const int bits = symbol_.micro ? symbology::MicroQrCharCountBits(symbol_.version, mode)
+                                 : symbology::QrCharCountBits(symbol_.version, mode);
+  if (bits < 0) Refuse();
+  return Take(bits);
+}
+
+void QrModeMachine::NumericSegment() {
+  constexpr int kBits[] = {0, 4, 7, 10};
+  std::string digits;
+  for (int left = TakeCharCount(kNumeric); left > 0; left -= 3) {
+    const int count = std::min(left, 3);
+    const std::string group = std::to_string(Take(kBits[count]));
+    if (std::ssize(group) > count) Refuse();
+    digits.append(count - group.size(), '0').append(group);
+  }
+  state_.FlushSegment(state_.eci, digits);
+}
+
+void QrModeMachine::AlphanumericSegment() {
+  std::string characters;
+  int left = TakeCharCount(kAlphanumeric);
+  for (; left >= 2; left -= 2) {
+    const int pair = Take(11);
+    characters += Alphanumeric(pair / 45);
+    characters += Alphanumeric(pair % 45);
+  }
+  if (left == 1) characters += Alphanumeric(Take(6));
+  state_.FlushSegment(state_.eci, state_.fnc1 ? ApplyFnc1(characters) : characters);
+}
+
+void QrModeMachine::ByteSegment() {
+  std::string bytes;
+  for (int left = TakeCharCount(kByte); left > 0; --left) bytes += static_cast<char>(Take(8));
+  state_.FlushSegment(state_.eci, bytes);
+}
+
+void QrModeMachine::KanjiSegment() {
+  std::string bytes;
+  for (int left = TakeCharCount(kKanji); left > 0; --left) {
+    const int value = Take(13);
+    const int packed = value / 0xC0 << 8 | value % 0xC0;
+    const int code = packed + (packed < 0x1F00 ? 0x8140 : 0xC140);
+    bytes += static_cast<char>(code >> 8);
+    bytes += static_cast<char>(code);
+  }
+  state_.FlushSegment(EciTextDecoder::kShiftJis, bytes);
+}
+
+void QrModeMachine::StructuredAppendSegment() {
+  const int place = Take(4);
+  const int count = Take(4) + 1;
+  state_.appendFields = {count, place, Take(8)};
+}
+
+// One to three bytes: as many as the first has leading ones, and one more.
+void QrModeMachine::EciSegment() {
+  const int first = Take(8);
+  if (first < 0x80) {
+    state_.eci = first;
+  } else if (first < 0xC0) {
+    state_.eci = (first & 0x3F) << 8 | Take(8);
+  } else if (first < 0xE0) {
+    state_.eci = (first & 0x1F) << 16 | Take(16);
+  } else {
+    Refuse();
+  }
+}
+
+// Both markers are AIM symbology identifiers.
+void QrModeMachine::Fnc1FirstSegment() {
+  state_.fnc1 = true;
+  state_.FlushSegment(QrDecodeState::kNoEci, "]Q3");
+}
+
+// An application is named by two digits, or by a letter whose code is 100 less.
+void QrModeMachine::Fnc1SecondSegment() {
+  state_.fnc1 = true;
+  const int application = Take(8);
+  const bool isLetter = application >= 100;
+  std::string marker = "]Q5";
+  if (!isLetter) marker += static_cast<char>('0' + application / 10);
+  marker += static_cast<char>(isLetter ? application - 100 : '0' + application % 10);
+  state_.FlushSegment(QrDecodeState::kNoEci, marker);
 }
 
 bool QrModeMachine::EndsWithPadding() const {

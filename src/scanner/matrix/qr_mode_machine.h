@@ -3,12 +3,38 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/text.h"
 #include "scanner/coding/bits.h"
 
 namespace korvo::scanner {
+
+// What the data of a QR Code has said so far.
+class QrDecodeState {
+ public:
+  // Adds the bytes of a segment that is read. Kanji are in Shift JIS.
+  void FlushSegment(int eci, std::string_view bytes);
+
+  Text GetText() const;
+  // As the symbol holds them.
+  std::vector<uint8_t> GetBytes() const;
+
+  static constexpr int kNoEci = -1;
+  int eci = kNoEci;   // the character set of the bytes that follow
+  bool fnc1 = false;  // the text follows GS1's rules or those of an industry
+  // Structured append: count, place and parity, or 0.
+  std::array<int32_t, 3> appendFields{};
+
+ private:
+  // Bytes that share a character set.
+  struct Piece {
+    int eci;
+    std::string bytes;
+  };
+  std::vector<Piece> pieces_;
+};
 
 // Reads the data of a QR Code or Micro QR Code: segments that each begin with the mode in which
 // they are written (ISO/IEC 18004, clause 7.4).
@@ -25,24 +51,26 @@ class QrModeMachine {
   // Throws IndexOutOfRangeException where the data is not what a writer makes.
   void Run();
 
-  Text GetText() const;
-  // The characters as the symbol holds them, Kanji in Shift JIS.
-  std::vector<uint8_t> GetBytes() const;
-  // Structured append: count, place and parity, or 0.
-  std::array<int32_t, 3> AppendFields() const { return appendFields_; }
+  const QrDecodeState& State() const { return state_; }
   // Whether the data ends as the standard has it: what is left after the text is padding.
   bool EndsWithPadding() const;
 
  private:
-  enum class Mode { End, Numeric, Alphanumeric, Byte, Kanji, Append, Eci, Fnc1First, Fnc1Second };
+  // Reads one segment.
+  using QrModeHandler = void (QrModeMachine::*)();
+  // By mode indicator; none where that stands for no mode.
+  using QrModeHandlerMap = std::array<QrModeHandler, 16>;
+  static const QrModeHandlerMap kQrModeDispatcher, kMicroQrModeDispatcher;
 
   int Remaining() const { return dataBits_ - 8 * bits_.Position() - bits_.BitOffset(); }
   int Take(int bits);
-  int TakeCharCount(Mode mode);
-  Mode ModeIndicator();
-  Mode MicroModeIndicator();
-  void Segment(Mode mode);
 
+  // The handler of the next segment; none at the end.
+  QrModeHandler QrModeIndicatorReader();
+  QrModeHandler MicroQrModeIndicatorReader();
+
+  enum CountedMode { kNumeric, kAlphanumeric, kByte, kKanji };
+  int TakeCharCount(CountedMode mode);
   void NumericSegment();
   void AlphanumericSegment();
   void ByteSegment();
@@ -52,21 +80,10 @@ class QrModeMachine {
   void Fnc1FirstSegment();
   void Fnc1SecondSegment();
 
-  // Bytes that share a character set.
-  struct Piece {
-    int eci;  // kNoEci where the symbol names none
-    std::string bytes;
-  };
-  static constexpr int kNoEci = -1;
-  void Append(int eci, std::string_view bytes);
-
   Symbol symbol_;
   BitStream bits_;
   int dataBits_;
-  int eci_ = kNoEci;
-  bool fnc1_ = false;
-  std::array<int32_t, 3> appendFields_{};
-  std::vector<Piece> pieces_;
+  QrDecodeState state_;
 };
 
 }  // namespace korvo::scanner

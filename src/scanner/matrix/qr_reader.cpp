@@ -53,27 +53,31 @@ bool ArePlain(const GrayImage& modules) {
   return wrong < 4 && doubtful < std::ssize(modules.Data()) / 50;
 }
 
-// What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
-// can: paper bends, and the corner without a finder pattern is only guessed.
+// What the modules say as they lie on the grid, in a blurred picture, too.
+std::optional<QrSymbol> DecodeUnrefined(const GrayImage& centres, const GrayImage& modules) {
+  auto symbol = QrDecoder::Decode(modules);
+  for (const float shared : {0.12f, 0.2f}) {
+    if (symbol) break;
+    symbol = QrDecoder::Decode(QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared)));
+  }
+  return symbol;
+}
+
+// Where that cannot be read, the modules' own edges may still move the grid to where it can: paper
+// bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
   const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
   GrayImage modules = QrGridSampler::Threshold(centres);
-  auto content = QrDecoder::Decode(modules);
-  for (const float shared : {0.12f, 0.2f}) {
-    if (!content)
-      content =
-          QrDecoder::Decode(QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared)));
-  }
-  for (int round = 0; round < 5 && !content; ++round) {
-    const float share = round < 2 ? grid.Fit(image, modules) : grid.Bend(image, modules);
+  auto symbol = DecodeUnrefined(centres, modules);
+  for (int round = 0; round < 5 && !symbol; ++round) {
+    const float share = QrGridSampler::SampleAdaptive(grid, image, modules, round >= 2);
     if (share < kLeastShare) return {};
     if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
-    modules = QrGridSampler::SampleThresholded(grid, image);
-    content = QrDecoder::Decode(modules);
+    symbol = QrDecoder::Decode(modules);
   }
-  if (!content) return {};
-  return {QrSymbol{std::move(*content), grid.Corners()}};
+  if (symbol) symbol->corners = grid.Corners();
+  return {std::move(symbol)};
 }
 
 // What one pass over an image found.
@@ -142,8 +146,8 @@ class Pass {
 
   void DecodeMicroCandidate(const FinderCandidate& finder) {
     const GrayImage& image = DarkOnLight(finder);
-    for (const ModuleGrid& grid : MicroQrDetector::Detect(finder, image)) {
-      auto symbol = DecodeSymbol(grid, image).symbol;
+    for (const auto& candidate : MicroQrDetector::Detect(finder, image)) {
+      auto symbol = DecodeSymbol(candidate.grid, image).symbol;
       if (!symbol) continue;
       findings_.symbols.push_back(std::move(*symbol));
       return;

@@ -4,19 +4,9 @@
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
-#include "scanner/imaging/perspective.h"
 #include "scanner/matrix/qr_decoder.h"
 
-namespace korvo::scanner {
-
-struct QrSymbol {
-  QrContent content;
-  // Clockwise round the symbol, unless it is mirrored, from the corner between its finder patterns,
-  // or the one with the finder pattern of a Micro QR Code.
-  PointQuad corners;
-};
-
-namespace QrReader {
+namespace korvo::scanner::QrReader {
 
 // All QR Codes, then all Micro QR Codes of an image, as far as asked for. Ends early, with what it
 // has, once `stop` says so.
@@ -28,5 +18,4 @@ std::vector<QrSymbol> ReadAll(
 // 5 degrees both ways count as counter-clockwise.
 double SymbolAngle(PointF from, PointF to);
 
-}  // namespace QrReader
-}  // namespace korvo::scanner
+}  // namespace korvo::scanner::QrReader

@@ -1,101 +1,89 @@
 #include "scanner/matrix/qr_version_estimator.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 
 #include "symbology/micro_qr_tables.h"
 #include "symbology/qr_tables.h"
 
-namespace korvo::scanner::QrVersionEstimator {
+namespace korvo::scanner {
 namespace {
 
-using symbology::MicroQrTable;
 using symbology::QrVersionTable;
-
-bool IsDark(const GrayImage& modules, int column, int row) {
-  return modules.Row(row)[column] < 128;
-}
 
 // No two words share more than 8 of their 15 bits, so that only one can be this near.
 constexpr int kMostErrors = 3;
 
-struct WordMatch {
-  int data;  // the five bits that the word stands for
-  int errors;
+// Both copies of the format information.
+struct QrInfoSamples {
+  int first = 0, second = 0;
 };
 
-WordMatch MatchWord(int read, const std::array<int, 32>& words) {
-  WordMatch best{0, 15};
-  for (int data = 0; data < 32; ++data) {
-    const int errors = std::popcount(static_cast<uint32_t>(words[data] ^ read));
-    if (errors < best.errors) best = {data, errors};
+QrInfoSamples SampleInfoBits(const GrayImage& modules) {
+  const auto isDark = [&](QrVersionTable::Module place) {
+    return modules.Row(place.row)[place.column] < 128;
+  };
+  QrInfoSamples samples;
+  for (int bit = 0; bit < 15; ++bit) {
+    samples.first |= isDark(QrVersionTable::FormatInfoPosition(bit)) << bit;
+    samples.second |= isDark(QrVersionTable::SecondFormatInfoPosition(bit, modules.Width())) << bit;
   }
-  return best;
+  return samples;
 }
 
-// By level and mask.
-const std::array<int, 32>& FormatWords() {
-  static const auto words = [] {
-    std::array<int, 32> all;
-    for (int data = 0; data < 32; ++data) all[data] = symbology::QrFormatInfo(data / 8, data % 8);
-    return all;
-  }();
-  return words;
-}
-
-// By symbol number and mask.
-const std::array<int, 32>& MicroFormatWords() {
-  static const auto words = [] {
-    std::array<int, 32> all;
-    for (int data = 0; data < 32; ++data) all[data] = MicroQrTable::FormatInfo(data / 4, data % 4);
-    return all;
-  }();
+template <size_t N, typename Word>
+std::array<int, N> AllWords(Word word) {
+  std::array<int, N> words;
+  for (size_t i = 0; i < N; ++i) words[i] = word(static_cast<int>(i));
   return words;
 }
 
 }  // namespace
 
-std::vector<QrSymbolInfo> Estimate(const GrayImage& modules) {
+const std::array<int, 32>& QrTables::FormatWords() {
+  static const auto words =
+      AllWords<32>([](int i) { return symbology::QrFormatInfo(i / 8, i % 8); });
+  return words;
+}
+
+const std::array<int, 32>& QrTables::MicroFormatWords() {
+  static const auto words =
+      AllWords<32>([](int i) { return symbology::MicroQrTable::FormatInfo(i / 4, i % 4); });
+  return words;
+}
+
+const std::array<int, 34>& QrTables::VersionWords() {
+  static const auto words = AllWords<34>([](int i) { return symbology::QrVersionInfo(i + 7); });
+  return words;
+}
+
+std::vector<QrInfoCandidate> QrVersionEstimator::Estimate(const GrayImage& modules) {
   const int size = modules.Width();
   const int version = (size - 17) / 4;
   if (size != modules.Height() || version < 1 || version > QrVersionTable::kVersions ||
       size != QrVersionTable::Size(version)) {
     return {};
   }
-  int first = 0, second = 0;
-  for (int bit = 0; bit < 15; ++bit) {
-    const auto place = QrVersionTable::FormatInfoPosition(bit);
-    const auto otherPlace = QrVersionTable::SecondFormatInfoPosition(bit, size);
-    first |= IsDark(modules, place.column, place.row) << bit;
-    second |= IsDark(modules, otherPlace.column, otherPlace.row) << bit;
-  }
-  WordMatch matches[] = {MatchWord(first, FormatWords()), MatchWord(second, FormatWords())};
+  const QrInfoSamples samples = SampleInfoBits(modules);
+  WordMatch matches[] = {MatchWord(samples.first, QrTables::FormatWords()),
+                         MatchWord(samples.second, QrTables::FormatWords())};
   if (matches[1].errors < matches[0].errors) std::swap(matches[0], matches[1]);
-  std::vector<QrSymbolInfo> infos;
-  for (const WordMatch& match : matches) {
-    if (match.errors > kMostErrors) break;
-    if (!infos.empty() && match.data == matches[0].data) break;
-    infos.push_back({version, match.data / 8, match.data % 8, match.errors});
+  std::vector<QrInfoCandidate> candidates;
+  for (const auto [index, errors] : matches) {
+    if (errors > kMostErrors) break;
+    if (!candidates.empty() && index == matches[0].index) break;
+    candidates.push_back({{version, index / 8, index % 8}, errors});
   }
-  return infos;
+  return candidates;
 }
 
-std::optional<MicroQrFormat> EstimateMicro(const GrayImage& modules) {
-  const int size = modules.Width();
-  if (size != modules.Height() || size < MicroQrTable::Size(1)) return std::nullopt;
-  int read = 0;
-  for (int i = 1; i <= 8; ++i) {
-    read |= IsDark(modules, 8, i) << (i - 1);
-    read |= IsDark(modules, i, 8) << (15 - i);
+QrVersionEstimator::WordMatch QrVersionEstimator::MatchWord(int read, std::span<const int> words) {
+  WordMatch best{0, 32};
+  for (size_t i = 0; i < words.size(); ++i) {
+    const int errors = std::popcount(static_cast<uint32_t>(words[i] ^ read));
+    if (errors < best.errors) best = {static_cast<int>(i), errors};
   }
-  const WordMatch match = MatchWord(read, MicroFormatWords());
-  const MicroQrFormat format{match.data / 4, match.data % 4};
-  const int version = MicroQrTable::Records()[format.symbolNumber].version;
-  // M1 cannot correct its data either.
-  const int mostErrors = version == 1 ? 0 : kMostErrors;
-  if (match.errors > mostErrors || MicroQrTable::Size(version) != size) return std::nullopt;
-  return format;
+  return best;
 }
 
-}  // namespace korvo::scanner::QrVersionEstimator
+}  // namespace korvo::scanner

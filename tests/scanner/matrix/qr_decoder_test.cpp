@@ -26,8 +26,8 @@ GrayImage Modules(const peers::ZintSettings& settings, std::string_view text) {
 }
 
 std::string Read(const GrayImage& modules) {
-  const auto content = QrDecoder::Decode(modules);
-  return content ? ToUtf8(content->text) : "(unreadable)";
+  const auto symbol = QrDecoder::Decode(modules);
+  return symbol ? ToUtf8(symbol->text) : "(unreadable)";
 }
 
 std::string RandomText(std::mt19937& random, size_t length, std::string_view characters) {
@@ -183,13 +183,13 @@ TEST(QrDecoder, ReadsEveryModeAndCharacterSet) {
 TEST(QrDecoder, TellsWhatElseTheSymbolHolds) {
   const peers::ZintSettings part{
       .symbology = kQrCode, .appendPlace = 3, .appendCount = 5, .appendId = "77"};
-  const auto content = QrDecoder::Decode(Modules(part, "Ende \u00fc"));
-  ASSERT_TRUE(content);
-  EXPECT_EQ(content->appendFields, (std::array<int32_t, 3>{5, 2, 77}));
-  EXPECT_EQ(content->bytes, (std::vector<uint8_t>{'E', 'n', 'd', 'e', ' ', 0xFC}));
-  EXPECT_EQ(content->version, 1);
-  EXPECT_FALSE(content->mirrored);
-  EXPECT_FALSE(content->micro);
+  const auto symbol = QrDecoder::Decode(Modules(part, "Ende \u00fc"));
+  ASSERT_TRUE(symbol);
+  EXPECT_EQ(symbol->appendFields, (std::array<int32_t, 3>{5, 2, 77}));
+  EXPECT_EQ(symbol->bytes, (std::vector<uint8_t>{'E', 'n', 'd', 'e', ' ', 0xFC}));
+  EXPECT_EQ(symbol->version, 1);
+  EXPECT_FALSE(symbol->mirrored);
+  EXPECT_EQ(symbol->kind, QrSymbol::QrCodeSymbol);
 }
 
 TEST(QrDecoder, ReadsMirroredSymbols) {
@@ -198,10 +198,10 @@ TEST(QrDecoder, ReadsMirroredSymbols) {
     for (int y = 0; y < modules.Height(); ++y) {
       for (int x = 0; x < y; ++x) std::swap(modules.Row(y)[x], modules.Row(x)[y]);
     }
-    const auto content = QrDecoder::Decode(modules);
-    ASSERT_TRUE(content) << symbology;
-    EXPECT_EQ(content->text, u"0815");
-    EXPECT_TRUE(content->mirrored);
+    const auto symbol = QrDecoder::Decode(modules);
+    ASSERT_TRUE(symbol) << symbology;
+    EXPECT_EQ(symbol->text, u"0815");
+    EXPECT_TRUE(symbol->mirrored);
   }
 }
 

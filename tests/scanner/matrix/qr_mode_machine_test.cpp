@@ -22,7 +22,7 @@ std::optional<Text> Read(std::string_view bits, int version = 1, bool micro = fa
   } catch (const IndexOutOfRangeException&) {
     return std::nullopt;
   }
-  return machine.GetText();
+  return machine.State().GetText();
 }
 
 TEST(QrModeMachine, ReadsWhatWritersRarelyUse) {

@@ -24,7 +24,7 @@ GrayPicture DrawQr(const std::string& text, double moduleSize, int version = 0) 
 std::string Read(const GrayPicture& picture, bool qr = true, bool micro = false) {
   std::string texts;
   for (const QrSymbol& s : QrReader::ReadAll(GrayImage(picture.pixels, picture.width), qr, micro)) {
-    texts += ToUtf8(s.content.text) + "\n";
+    texts += ToUtf8(s.text) + "\n";
   }
   return texts;
 }
