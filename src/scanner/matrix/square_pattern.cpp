@@ -2,16 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace korvo::scanner {
 
-float SquarePattern::Correlation(const GrayImage& image, PointF centre, PointF u, PointF v) const {
-  float light = 0, all = 0, squares = 0;
-  for (int dy = -radius; dy <= radius; ++dy) {
-    for (int dx = -radius; dx <= radius; ++dx) {
-      const float value = image.GetPixel(ToInt(std::floor(centre.x + dx * u.x + dy * v.x)),
-                                         ToInt(std::floor(centre.y + dx * u.y + dy * v.y)));
-      if (std::max(std::abs(dx), std::abs(dy)) == lightRing) light += value;
+float SquarePattern::Correlation(const uint8_t* middle, int rowLength) const {
+  int light = 0, all = 0, squares = 0;
+  for (int y = -radius; y <= radius; ++y) {
+    for (int x = -radius; x <= radius; ++x) {
+      const int value = middle[2 * (y * rowLength + x)];
+      if (std::max(std::abs(x), std::abs(y)) == lightRing) light += value;
       all += value;
       squares += value * value;
     }
@@ -25,15 +25,22 @@ float SquarePattern::Correlation(const GrayImage& image, PointF centre, PointF u
 
 std::optional<PointF> SquarePattern::Find(const GrayImage& image, PointF origin, PointF u, PointF v,
                                           float reach, float least) const {
-  const int steps = ToInt(2 * reach);
+  // The picture around, by half modules.
+  const int steps = ToInt(2 * reach), edge = steps + 2 * radius, side = 2 * edge + 1;
+  std::vector<uint8_t> values(side * side);
+  for (int j = -edge, i = 0; j <= edge; ++j) {
+    for (int k = -edge; k <= edge; ++k, ++i) {
+      values[i] = image.GetPixel(ToInt(std::floor(origin.x + (k * u.x + j * v.x) / 2)),
+                                 ToInt(std::floor(origin.y + (k * u.y + j * v.y) / 2)));
+    }
+  }
   std::optional<PointF> found;
   for (int j = -steps; j <= steps; ++j) {
     for (int i = -steps; i <= steps; ++i) {
       const PointF offset{i / 2.0f, j / 2.0f};
-      const PointF centre{origin.x + offset.x * u.x + offset.y * v.x,
-                          origin.y + offset.x * u.y + offset.y * v.y};
+      const uint8_t* middle = &values[(j + edge) * side + i + edge];
       // Of equal ones the nearest.
-      const float score = Correlation(image, centre, u, v) - 0.01f * std::hypot(offset.x, offset.y);
+      const float score = Correlation(middle, side) - 0.01f * std::hypot(offset.x, offset.y);
       if (score <= least) continue;
       least = score;
       found = offset;

@@ -21,7 +21,8 @@ struct SquarePattern {
                              float least) const;
 
  private:
-  float Correlation(const GrayImage& image, PointF centre, PointF u, PointF v) const;
+  // `middle` points into rows of values half a module apart.
+  float Correlation(const uint8_t* middle, int rowLength) const;
 };
 
 inline constexpr SquarePattern SquarePattern::kFinder{3, 2}, SquarePattern::kAlignment{2, 1};
