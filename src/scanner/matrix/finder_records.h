@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <optional>
 
 #include "common/geometry.h"
 
@@ -31,25 +30,10 @@ struct FinderCandidate {
   bool round = false;     // circles in place of squares: how it is turned is not known
   bool imagined = false;  // nobody saw it: others show where it would be
 
-  float ModuleSize() const { return (crossingAlong.Length() + crossingAcross.Length()) / 14; }
   void MoveTo(PointF newCentre);
 
   // The way to a point as the pattern itself has it: in modules along and across its sides.
   PointF InModules(PointF target) const;
-  // The way from one module to the next towards `target`, along the side that leads there, and the
-  // way along the other side, clockwise from it.
-  PointF SideToward(PointF target) const;
-  PointF SideAcross(PointF target) const;
-};
-
-// The side of a symbol between two of its finder patterns.
-struct FinderSide {
-  float modules;  // between the centres, in true perspective
-  float depth;    // how much farther away the other end is, as a factor
-  float turn;     // away from the patterns' own sides, as a tangent
-
-  // None where the two cannot belong to one side.
-  static std::optional<FinderSide> Between(const FinderCandidate& a, const FinderCandidate& b);
 };
 
 // Three finder patterns that may belong to one QR Code, and the symbol's corners as they follow

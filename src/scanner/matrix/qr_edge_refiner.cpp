@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "common/matrix.h"
-#include "scanner/matrix/square_pattern.h"
+#include "scanner/matrix/qr_corner_geometry.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
@@ -71,7 +71,8 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
     if (GeometryMath::Distance(far.place, beyond) < 3) {
       lead = {2 * lead.x - far.offset.x, 2 * lead.y - far.offset.y};
     }
-    const auto offset = FindAlignmentPattern(grid, image, {place.x + lead.x, place.y + lead.y}, 4);
+    const auto offset = QrCornerGeometry::FindAlignmentPattern(
+        grid, image, {place.x + lead.x, place.y + lead.y}, 4);
     if (offset) {
       known.push_back({place, {lead.x + offset->x, lead.y + offset->y}});
     } else {
@@ -83,16 +84,6 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 }
 
 }  // namespace
-
-std::optional<PointF> FindAlignmentPattern(const ModuleGrid& grid, const GrayImage& image,
-                                           PointF place, float reach) {
-  const PointF at = grid.At(place.x, place.y);
-  const PointF right = grid.At(place.x + 1, place.y), below = grid.At(place.x, place.y + 1);
-  const PointF u{right.x - at.x, right.y - at.y}, v{below.x - at.x, below.y - at.y};
-  // Most are where they should be.
-  const auto near = SquarePattern::kAlignment.Find(image, at, u, v, 1.5f, 0.85f);
-  return near ? near : SquarePattern::kAlignment.Find(image, at, u, v, reach, 0.6f);
-}
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   // Edges lie where they should by chance, too.

@@ -18,9 +18,4 @@ struct FittedGrid {
 // its size has. Paper need not be flat. None where those patterns are not to be seen.
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image);
 
-// Looks around a place of the grid for an alignment pattern, squares of 5, 3 and 1 modules, and
-// tells how many modules away its centre is: at most `reach` on each axis.
-std::optional<PointF> FindAlignmentPattern(const ModuleGrid& grid, const GrayImage& image,
-                                           PointF place, float reach);
-
 }  // namespace korvo::scanner::QrEdgeRefiner

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "scanner/imaging/block_threshold.h"
+#include "scanner/matrix/qr_module_estimate.h"
 
 namespace korvo::scanner::QrFinderClusterer {
 namespace {
@@ -275,7 +276,8 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, PointF at, float
 bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float module) {
   return std::ranges::any_of(candidates, [&](const FinderCandidate& known) {
     return std::abs(known.centre.x - at.x) < 2 * module &&
-           std::abs(known.centre.y - at.y) < 2 * std::max(module, known.ModuleSize());
+           std::abs(known.centre.y - at.y) <
+               2 * std::max(module, QrModuleEstimate::OfFinder(known));
   });
 }
 

@@ -2,12 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+
+#include "scanner/matrix/qr_corner_geometry.h"
+#include "scanner/matrix/qr_module_estimate.h"
 
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
 constexpr size_t kMostNeighbours = 40, kMostPerFinder = 6, kMostTriples = 6000;
+
+// What a tilt may make of a right angle between equal sides.
+struct QrTripleParams {
+  static constexpr float kLeastSine = 0.35f, kMostDifference = 0.25f;
+};
 
 QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,
                         const FinderCandidate& q) {
@@ -20,9 +27,11 @@ QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,
   return state;
 }
 
+// A finder pattern as another one sees it.
 struct Neighbour {
   const FinderCandidate* finder;
-  FinderSide side;
+  ModuleCount count;
+  PointF way;  // one pixel long
 };
 
 struct RankedTriple {
@@ -38,38 +47,55 @@ void KeepLeast(std::vector<T>& items, size_t most, Value value) {
   items.erase(end, items.end());
 }
 
-// How unlike two sides of a symbol the ways from `corner` to the others are; none where they cannot
-// be any.
-std::optional<float> Doubt(PointF corner, const Neighbour& b, const Neighbour& c) {
-  const PointF pb = b.finder->centre, pc = c.finder->centre;
-  const float ux = pb.x - corner.x, uy = pb.y - corner.y, vx = pc.x - corner.x,
-              vy = pc.y - corner.y;
-  const float sine = (ux * vy - uy * vx) / (std::hypot(ux, uy) * std::hypot(vx, vy));
-  const float difference =
-      std::abs(b.side.modules - c.side.modules) / std::max(b.side.modules, c.side.modules);
-  if (!(sine > 0.35f && difference < 0.25f)) return std::nullopt;
+float Sine(const Neighbour& b, const Neighbour& c) { return b.way.x * c.way.y - b.way.y * c.way.x; }
+
+// Between the lengths, as a share of the longer one.
+float Difference(const Neighbour& b, const Neighbour& c) {
+  return std::abs(b.count.modules - c.count.modules) / std::max(b.count.modules, c.count.modules);
+}
+
+float CrossingDeviation(const Neighbour& b, const Neighbour& c) {
+  return std::max(b.count.deviation, c.count.deviation);
+}
+
+// Whether the ways to two neighbours, the second one clockwise from the first, may be the sides of
+// a symbol.
+bool IsTriple(const Neighbour& b, const Neighbour& c) {
+  return Sine(b, c) > QrTripleParams::kLeastSine &&
+         Difference(b, c) < QrTripleParams::kMostDifference;
+}
+
+float Doubt(const Neighbour& b, const Neighbour& c) {
   // On a sheet of symbols the nearest patterns belong together.
-  return difference + 0.5f * std::max(b.side.turn, c.side.turn) + 0.2f * (1 - sine) +
-         0.002f * std::max(b.side.modules, c.side.modules);
+  return Difference(b, c) + 0.5f * CrossingDeviation(b, c) + 0.2f * (1 - Sine(b, c)) +
+         0.002f * std::max(b.count.modules, c.count.modules);
+}
+
+std::vector<Neighbour> Neighbours(const FinderCandidate& a,
+                                  std::span<const FinderCandidate> candidates) {
+  std::vector<Neighbour> neighbours;
+  for (const FinderCandidate& b : candidates) {
+    if (&b == &a) continue;
+    const auto count = QrModuleEstimate::CountBetween(a, b);
+    if (!count) continue;
+    const float dx = b.centre.x - a.centre.x, dy = b.centre.y - a.centre.y;
+    const float length = std::hypot(dx, dy);
+    neighbours.push_back({&b, *count, {dx / length, dy / length}});
+  }
+  KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.count.modules; });
+  return neighbours;
 }
 
 }  // namespace
 
 std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates) {
   std::vector<RankedTriple> triples, ofOne;
-  std::vector<Neighbour> neighbours;
   for (const FinderCandidate& a : candidates) {
-    neighbours.clear();
-    for (const FinderCandidate& b : candidates) {
-      if (&b == &a) continue;
-      if (const auto side = FinderSide::Between(a, b)) neighbours.push_back({&b, *side});
-    }
-    KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.side.modules; });
+    const auto neighbours = Neighbours(a, candidates);
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
-        const auto doubt = Doubt(a.centre, b, c);
-        if (doubt) ofOne.push_back({&a, b.finder, c.finder, *doubt});
+        if (IsTriple(b, c)) ofOne.push_back({&a, b.finder, c.finder, Doubt(b, c)});
       }
     }
     // A page full of false patterns must not crowd out a true one.
@@ -94,9 +120,10 @@ std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidat
         return third;
       };
       const auto [x, y] = p.InModules(q.centre);
-      if (const auto side = FinderSide::Between(p, q)) {
+      if (const auto side = QrModuleEstimate::CountBetween(p, q)) {
         // `p` is the corner, and the third pattern lies on either side of it.
-        const PointF one = p.SideAcross(q.centre), other = q.SideAcross(p.centre);
+        const PointF one = QrCornerGeometry::OrientCrossings(p, q.centre).second,
+                     other = QrCornerGeometry::OrientCrossings(q, p.centre).second;
         const PointF across{(one.x - other.x) / 2, (one.y - other.y) / 2};
         states.push_back(Arrange(p, q, imagine(across, side->modules)));
         states.push_back(Arrange(p, q, imagine(across, -side->modules)));

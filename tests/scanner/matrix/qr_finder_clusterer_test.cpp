@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "scanner/matrix/qr_finder_pattern_finder.h"
+#include "scanner/matrix/qr_module_estimate.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
@@ -23,7 +24,7 @@ TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
     ASSERT_GE(found.size(), 3u) << degrees;
     const auto triples = QrFinderPatternFinder::FindTriples(found);
     ASSERT_FALSE(triples.empty()) << degrees;
-    EXPECT_NEAR(triples[0].a.ModuleSize(), 4, 0.1);
+    EXPECT_NEAR(QrModuleEstimate::OfFinder(triples[0].a), 4, 0.1);
     // The corner pattern has its neighbours 30 modules away, at right angles.
     const PointF a = triples[0].a.centre, b = triples[0].b.centre, c = triples[0].c.centre;
     EXPECT_NEAR(std::hypot(b.x - a.x, b.y - a.y), 30 * 4, 1);
