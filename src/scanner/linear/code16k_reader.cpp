@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <string>
 
 #include "scanner/linear/code128_values.h"
@@ -119,26 +118,6 @@ std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const Deco
   auto check = VerifyCheck(*decoding);
   if (!check) return std::nullopt;
   return Code16KResult{std::move(decoding->text), std::move(*check)};
-}
-
-void Code16KReader::AssembleSymbols(DecodeResultList& results) {
-  const auto rows = std::ranges::stable_partition(results, [](const DecodeResult& result) {
-    return result.readType != BarCodeReadType::Code16K;
-  });
-  std::map<int, DecodeResultList> places;
-  for (DecodeResult& row : rows) places[row.lineNumber].push_back(std::move(row));
-  results.erase(rows.begin(), rows.end());
-  for (const auto& [place, stack] : places) {
-    auto symbol = DecodeCandidate(stack);
-    if (!symbol) continue;
-    const auto [top, bottom] = std::ranges::minmax_element(stack, {}, &DecodeResult::rowNumber);
-    DecodeResult result = *top;
-    std::copy_n(bottom->points.begin() + 2, 2, result.points.begin() + 2);
-    result.votes = {};
-    result.storedText = std::move(symbol->text);
-    result.checkText = std::move(symbol->checkText);
-    results.push_back(std::move(result));
-  }
 }
 
 }  // namespace korvo::scanner

@@ -37,10 +37,6 @@ struct Code16KReader {
   static std::optional<Code16KResult> DecodeCandidate(std::span<const DecodeResult> rows);
   // Both check values in decimal, "17 93", where they are right.
   static std::optional<Text> VerifyCheck(const Code16KDecoding& decoding);
-
-  // Puts symbols in the place of their rows, which those of one place in the image make together.
-  // Rows without a symbol disappear; other results stay.
-  static void AssembleSymbols(DecodeResultList& results);
 };
 
 }  // namespace korvo::scanner

@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "scanner/linear/bar_tracer.h"
-#include "scanner/linear/code16k_reader.h"
 #include "scanner/linear/linear_region_locator.h"
+#include "scanner/linear/neighbour_profiles.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/scan_line.h"
 #include "scanner/linear/strip_scanner.h"
@@ -22,20 +22,6 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
   const Point last{(strip[2].x + strip[3].x) / 2, (strip[2].y + strip[3].y) / 2};
   return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
-}
-
-// Noise now and then looks like a symbol to one line. A text with several control characters is
-// suspicious, too.
-void DropNoisyReadings(DecodeResultList& results) {
-  std::erase_if(results, [](const DecodeResult& result) {
-    return Contains(result.readType, kOfFewBars) && result.VoteCount() < 2;
-  });
-  if (results.size() < 2) return;
-  std::erase_if(results, [](const DecodeResult& result) {
-    if (result.confidence < 65 && result.VoteCount() < 2) return true;
-    if (result.readType != BarCodeReadType::Code128 || result.confidence >= 85) return false;
-    return std::ranges::count_if(result.Text(), [](char16_t c) { return c < ' '; }) > 2;
-  });
 }
 
 }  // namespace
@@ -111,8 +97,14 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     strips.Scan({{0, 0, right, 0, bottom}, kShare}, -1);
   }
   DecodeResultList results = groups.Take();
-  Code16KReader::AssembleSymbols(results);
-  DropNoisyReadings(results);
+  AssembleCode16K(results);
+  CheckNeighbourProfiles(context.Gray(), context.ReadTypeMask(), results);
+  DropNoisyCode128(results);
+  ResolveHalfLengthDuplicates(results);
+  SelectPerLine(results);
+  DropPharmacodeAmongOthers(results);
+  ResolveStripOverlaps(results);
+  ResolveOverlaps(results);
   return results;
 }
 

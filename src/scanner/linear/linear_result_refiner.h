@@ -6,8 +6,8 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-// The last step of a scan: of what several readers made of one place one result stays, and results
-// that are hardly symbols go.
+// The last step of a scan: of what several recognizers made of one place one result stays, and
+// results that are hardly symbols go.
 struct LinearResultRefiner {
   static void Process(ScanContext& context);
 };

@@ -91,9 +91,6 @@ TEST(Refiner, DropsWhatIsHardlyASymbol) {
   EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
   EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");
-  DecodeResult once = At(0, MSI, "1234", 85);
-  once.votes = {};
-  EXPECT_EQ(Refine({once}), "");
   // Short texts are fine where the modules are two-dimensional.
   EXPECT_EQ(Refine({At(0, QR, "42", 0), At(300, Code128, "Korvo")}), "QR 42, Code128 Korvo");
   DecodeResult line = At(0, Code128, "Korvo");

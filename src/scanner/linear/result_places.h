@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "scanner/context/decode_result.h"
+
+// Where results lie, seen along their bars: the corners go round from where a symbol begins, so
+// that the first and the second stand at one end of its bars, the first and the last on one side.
+namespace korvo::scanner {
+
+// Some matrix readers tell no corners.
+inline bool HasArea(const DecodeResult& result) { return result.points.size() == 4; }
+
+// Across the bars, and along them.
+double WidthOf(const DecodeResult& result);
+double HeightOf(const DecodeResult& result);
+
+// Whether the middle of one result lies in the other: symbols side by side may touch.
+bool AreInOnePlace(const DecodeResult& a, const DecodeResult& b);
+// Whether `a` is a reading of only some of the bars that `b` reads.
+inline bool ReadsPartOf(const DecodeResult& a, const DecodeResult& b) {
+  return WidthOf(a) < 0.8 * WidthOf(b);
+}
+
+enum class Stays { Both, First, Second };
+
+// Leaves what `settle` says of every two results that are both still there.
+template <typename Settle>
+void SettlePairs(DecodeResultList& results, Settle&& settle) {
+  std::vector<bool> lost(results.size());
+  for (size_t i = 0; i < results.size(); ++i) {
+    for (size_t j = i + 1; j < results.size() && !lost[i]; ++j) {
+      if (lost[j]) continue;
+      const Stays stays = settle(results[i], results[j]);
+      if (stays != Stays::Both) lost[stays == Stays::First ? j : i] = true;
+    }
+  }
+  size_t index = 0;
+  std::erase_if(results, [&](const DecodeResult&) { return lost[index++]; });
+}
+
+}  // namespace korvo::scanner
