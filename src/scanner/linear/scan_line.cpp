@@ -61,6 +61,18 @@ double Noise(std::span<const uint8_t> samples) {
   return (level == 0 ? part / 2 : level - 0.5 + part) * 5 / 2.45;
 }
 
+// What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,
+// which may lie in a shadow.
+bool BeginsDark(std::span<const uint8_t> samples, int contrast) {
+  int least = 255, greatest = 0;
+  for (const int sample : samples) {
+    least = std::min(least, sample);
+    greatest = std::max(greatest, sample);
+    if (greatest - least >= contrast) return sample == greatest;
+  }
+  return false;
+}
+
 // Where the paper beside a bar begins, coming from the bar's darkest sample. That is the crest at
 // `light`, but for a glare further away: the paper before it is darker, and evenly so for a while.
 int LightBeside(std::span<const uint8_t> samples, int dark, int light) {
@@ -100,7 +112,7 @@ RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast) {
   const double noise = 30 * leastContrast * Noise(samples);
   const int floor = std::clamp(ToInt(noise), 8, std::max((greatest - least) / 4, 8));
   int amplitude = greatest - least;
-  bool dark = 2 * samples[0] < least + greatest;
+  bool dark = BeginsDark(samples, std::max(floor, ToInt(amplitude * leastContrast)));
   if (dark) runs.push_back(0);
 
   // The values go up and down between crests and troughs. A turn counts once they have come back

@@ -30,6 +30,15 @@ TEST(LinearReading, ReadsCode128AndEan13) {
   EXPECT_EQ(Read(ean13, BarCodeReadType::AllSupportedTypes), "EAN13 400638133393\n");
 }
 
+TEST(LinearReading, ReadsWhereAShadowFalls) {
+  const auto drawn = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);
+  for (const double degrees : {0, 30, 100, 170, 180, 260, 320}) {
+    EXPECT_EQ(Read(peers::CastShadow(drawn, 0.35, degrees), BarCodeReadType::Code128),
+              "Code128 Korvo-4711\n")
+        << degrees;
+  }
+}
+
 // What one line through the middle of the symbol tells in the second pass.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
