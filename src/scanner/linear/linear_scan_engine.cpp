@@ -16,7 +16,7 @@ using Matcher = SymbolCharacterMatcher;
 // it must be than to any other pattern.
 constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 // How much the size of a module may change from one character to the next.
-constexpr float kMostDrift = 0.25f;
+constexpr float kMostDrift = 0.35f;
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
 constexpr float kLeastModule = 1.15f * ScanLine::kPartsOfPixel;
 // A guard has one bar more than spaces, or one fewer, so that ink spread changes its size, too.
