@@ -34,6 +34,19 @@ GrayImage FixedModules(int version) {
   return modules;
 }
 
+// Those of the finder patterns alone.
+GrayImage FinderModules(GrayImage fixed) {
+  const int last = fixed.Width() - 1;
+  for (int y = 0; y <= last; ++y) {
+    for (int x = 0; x <= last; ++x) {
+      const bool isFinder =
+          std::min(x, last - x) < 8 && std::min(y, last - y) < 8 && std::min(x, y) < 8;
+      if (!isFinder) fixed.Row(y)[x] = ModuleGrid::kUnknown;
+    }
+  }
+  return fixed;
+}
+
 // From one alignment pattern to the next: each is sought where the nearest known ones lead. False
 // when most of them are not there.
 bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int version) {
@@ -88,17 +101,24 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   // Edges lie where they should by chance, too.
   constexpr float kChance = 0.42f;
-  ModuleGrid grid({state.size, state.size}, state.Corners());
+  const ModuleGrid start({state.size, state.size}, state.Corners());
   const int version = (state.size - 17) / 4;
   const GrayImage fixed = FixedModules(version);
-  float share = 0;
-  for (int round = 0; round < 3 && share < 0.95f; ++round) share = grid.Fit(image, fixed);
-  if (share < 0.9f && version >= 7) {
-    if (!BendToAlignmentPatterns(grid, image, version) && share < kChance) return std::nullopt;
-    for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
+  FittedGrid flat{start, 0};
+  for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
+    flat.share = flat.grid.Fit(image, fixed);
   }
-  if (share < kChance) return std::nullopt;
-  return FittedGrid{grid, share};
+  if (flat.share > 0.9f) return flat;
+  FittedGrid bent{start, 0};
+  const GrayImage finders = FinderModules(fixed);
+  for (int round = 0; round < 3; ++round) bent.grid.Bend(image, finders);
+  if (version >= 7 && !BendToAlignmentPatterns(bent.grid, image, version) && flat.share < kChance) {
+    return std::nullopt;
+  }
+  for (int round = 0; round < 3; ++round) bent.share = bent.grid.Bend(image, fixed);
+  const FittedGrid& best = bent.share > flat.share ? bent : flat;
+  if (best.share < kChance) return std::nullopt;
+  return best;
 }
 
 }  // namespace korvo::scanner::QrEdgeRefiner
