@@ -100,7 +100,7 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   // Edges lie where they should by chance, too.
-  constexpr float kChance = 0.42f;
+  constexpr float kChance = 0.5f;
   const ModuleGrid start({state.size, state.size}, state.Corners());
   const int version = (state.size - 17) / 4;
   const GrayImage fixed = FixedModules(version);

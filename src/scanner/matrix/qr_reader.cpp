@@ -70,7 +70,7 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
   GrayImage modules = QrGridSampler::Threshold(centres);
   auto symbol = DecodeUnrefined(centres, modules);
-  for (int round = 0; round < 5 && !symbol; ++round) {
+  for (int round = 0; round < 3 && !symbol; ++round) {
     const float share = QrGridSampler::SampleAdaptive(grid, image, modules, round >= 2);
     if (share < kLeastShare) return {};
     if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
