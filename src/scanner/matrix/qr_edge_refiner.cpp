@@ -108,7 +108,7 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
   for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
     flat.share = flat.grid.Fit(image, fixed);
   }
-  if (flat.share > 0.9f) return flat;
+  if (flat.share > 0.9f || (state.a.round && flat.share > kChance)) return flat;
   FittedGrid bent{start, 0};
   const GrayImage finders = FinderModules(fixed);
   for (int round = 0; round < 3; ++round) bent.grid.Bend(image, finders);

@@ -1,6 +1,7 @@
 #include "scanner/matrix/qr_grid_sampler.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "scanner/imaging/window_sums.h"
@@ -28,9 +29,12 @@ void DoubtPlainAreas(GrayImage& modules) {
 }  // namespace
 
 GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
-  constexpr float kAside = 0.2f;
+  // Of larger modules in pixels no more is seen by looking between these.
+  constexpr float kAside = 0.2f, kLargeModule = 4;
   const auto [width, height] = grid.Modules();
   GrayImage centres(width, height);
+  const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
+  const auto nearest = [&](float x, float y) { return image.Nearest(x, y); };
   std::vector<PointF> here(width + 1), below(width + 1);
   const auto place = [&](int y, std::vector<PointF>& places) {
     const ModuleGrid::Line line(grid, y + 0.5f);
@@ -48,11 +52,14 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
       const auto [px, py] = here[x];
       const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
       const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
-      const float sum = image.Bilinear(px, py) + image.Bilinear(px + ux + vx, py + uy + vy) +
-                        image.Bilinear(px + ux - vx, py + uy - vy) +
-                        image.Bilinear(px - ux + vx, py - uy + vy) +
-                        image.Bilinear(px - ux - vx, py - uy - vy);
-      row[x] = static_cast<uint8_t>(sum / 5 + 0.5f);
+      const auto mean = [&](auto pixel) {
+        const float sum = pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
+                          pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
+                          pixel(px - ux - vx, py - uy - vy);
+        return static_cast<uint8_t>(sum / 5 + 0.5f);
+      };
+      const bool isLarge = std::abs(ux) + std::abs(uy) > kAside * kLargeModule;
+      row[x] = isLarge ? mean(nearest) : mean(between);
     }
   }
   return centres;
