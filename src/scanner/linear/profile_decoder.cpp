@@ -17,6 +17,7 @@ constexpr int kMostRounds = 6;
 constexpr double kLeastContrast = 4;
 constexpr float kMostSpread = 0.35f;
 // Most places are none: a look at a few characters at both ends tells.
+constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
 constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;
 constexpr float kMostError = 0.14f, kLeastLead = 25;
@@ -284,6 +285,38 @@ struct End {
 };
 
 }  // namespace
+
+float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const Place& place) const {
+  const BlurredPart& part = (*guard.drawings)[kBlurOfGuards];
+  // What lies inwards belongs to the next character, but for the edge.
+  constexpr int kInside = kMargin - 1;
+  const int first = isStart ? 0 : kInside, length = part.length - kInside;
+  std::array<float, kMostSteps> grey;
+  Resample(place, guard.firstStep - kMargin + first, {grey.data(), static_cast<size_t>(length)});
+  float best = 0;
+  for (int pattern = 0; pattern < part.count; ++pattern) {
+    const float* ink = part.Ink(pattern) + first;
+    float sum = 0, inkSum = 0, squares = 0, inkSquares = 0, products = 0;
+    for (int i = 0; i < length; ++i) {
+      sum += grey[i];
+      inkSum += ink[i];
+      squares += grey[i] * grey[i];
+      inkSquares += ink[i] * ink[i];
+      products += ink[i] * grey[i];
+    }
+    const float spread = (squares - sum * sum / length) * (inkSquares - inkSum * inkSum / length);
+    best = std::max(best, (sum * inkSum / length - products) / std::sqrt(std::max(spread, 1.f)));
+  }
+  return best;
+}
+
+float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, double begin, double end) const {
+  if (line_.Size() == 0 || end <= begin) return 0;
+  const Place place = {begin, (end - begin) / layout.Modules(), 0};
+  return (Likeness(layout.slots.front(), true, place) +
+          Likeness(layout.slots.back(), false, place)) /
+         2;
+}
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
                                                               double begin, double end) const {

@@ -27,6 +27,10 @@ class ProfileDecoder {
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples) : line_(samples) {}
 
+  // How much the picture looks like the start and the stop pattern of such a symbol where its bars
+  // begin and end at these pixels: 1 is the same. It takes next to no time.
+  float LikenessOfGuards(const SymbolLayout& layout, double begin, double end) const;
+
   // The symbol whose bars begin and end at about these pixels. None where the drawing stays
   // different, or does not tell each character from all others.
   std::optional<Reading> Decode(const SymbolLayout& layout, double begin, double end) const;
@@ -37,6 +41,8 @@ class ProfileDecoder {
   void Resample(const Place& place, int first, std::span<float> values) const;
 
  private:
+  // Of one guard, the first part of a symbol or the last.
+  float Likeness(const SymbolSlot& guard, bool isStart, const Place& place) const;
   std::optional<Reading> Read(const SymbolLayout& layout, const Place& place) const;
 
   GreyLine line_;

@@ -13,6 +13,9 @@ constexpr float kLeastModule = 0.8f * kPixel;
 constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
 // In modules. Narrow bars in a row may look like a light element of their own.
 constexpr float kWidestSpace = 16;
+// How much the guards must look like the picture; short ones tell less.
+constexpr float kLeastLikeness = 0.4f, kLeastLikenessOfShort = 0.2f;
+constexpr int kShortGuard = 10;  // in modules
 // Of the quiet zone that sharp symbols need.
 constexpr float kQuiet = 0.8f;
 
@@ -59,6 +62,8 @@ class ProfileScan {
   std::optional<DecodeResult> ReadBetween(int before, int after, int widestSpace) const {
     const int elements = after - before - 1;
     const int begin = line_.Offset(before + 1), end = line_.Offset(after);
+    const bool isShort = layouts_[0].slots[0].part->ModuleCount() < kShortGuard;
+    const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts_) {
       const float module = static_cast<float>(end - begin) / layout.Modules();
@@ -68,6 +73,7 @@ class ProfileScan {
           !IsQuiet(after, module)) {
         continue;
       }
+      if (decoder_.LikenessOfGuards(layout, begin / kPixel, end / kPixel) < leastLikeness) continue;
       auto reading = decoder_.Decode(layout, begin / kPixel, end / kPixel);
       if (!reading || reading->lead < leastLead_) continue;
       if (!best || reading->error < best->error) best = std::move(reading);

@@ -61,22 +61,31 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     found |= groups_.IsProved(
         ScanStrip(place, place.alongMin + i * third, third, number, ScanLine::kClear));
   }
-  if (found || secondPassReaders_.IsEmpty()) return found;
+  if (found) return true;
   context_.secondPass = true;
+  for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
+    if (found || readers->IsEmpty()) continue;
+    current_ = readers;
+    found = ScanBlurred(place, number);
+  }
+  context_.secondPass = false;
+  return found;
+}
+
+bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
   const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
-  current_ = &secondPassReaders_;
   double contrast = ScanLine::kFaint;
+  bool found = false;
   for (const int i : kBlurredStrips) {
     if (context_.IsTimedOut()) break;
     const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
     found |= groups_.IsProved(symbols);
     if (!symbols.empty()) continue;
-    contrast = ScanLine::kClear;
     // It takes long to try all symbols of narrow and wide elements.
-    current_ = &moduleReaders_;
+    if (current_ == &narrowAndWideReaders_) break;
+    contrast = ScanLine::kClear;
   }
-  context_.secondPass = false;
   return found;
 }
 

@@ -16,8 +16,9 @@ class StripScanner {
   StripScanner(ScanContext& context, const ReaderSet& readers, ReadTypeResultGroups& groups)
       : context_(context),
         readers_(readers),
-        secondPassReaders_(context.ReadTypeMask() & kSecondPassTypes),
+        eanReaders_(context.ReadTypeMask() & kEanTypes),
         moduleReaders_(context.ReadTypeMask() & kModuleTypes),
+        narrowAndWideReaders_(context.ReadTypeMask() & ReadTypeMask::kNarrowAndWide),
         groups_(groups) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was
@@ -25,25 +26,29 @@ class StripScanner {
   bool Scan(const BarPlace& place, int number);
 
  private:
-  // Not those of few bars and without a check: blur makes them of anything.
-  static constexpr BarCodeReadType kSecondPassTypes = ReadTypeMask::Without(
-      ReadTypeMask::kLinear, ReadTypeMask::Pharmacode | ReadTypeMask::PatchCode |
-                                 ReadTypeMask::Supplement | ReadTypeMask::Code16K);
-  static constexpr BarCodeReadType kModuleTypes =
-      ReadTypeMask::Without(kSecondPassTypes, ReadTypeMask::kNarrowAndWide);
+  // Blurred symbols are sought family by family, first those that are quick to try. Not those of
+  // few bars and without a check: blur makes them of anything.
+  static constexpr BarCodeReadType kEanTypes =
+      ReadTypeMask::EAN13 | ReadTypeMask::EAN8 | ReadTypeMask::UPCA | ReadTypeMask::UPCE |
+      ReadTypeMask::ISBN | ReadTypeMask::ISSN | ReadTypeMask::ISMN;
+  static constexpr BarCodeReadType kModuleTypes = ReadTypeMask::Without(
+      ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
+                                 ReadTypeMask::PatchCode | ReadTypeMask::Supplement |
+                                 ReadTypeMask::Code16K);
 
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
+  bool ScanBlurred(const BarPlace& place, int number);
   // The strip begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
                     double leastContrast);
 
   ScanContext& context_;
   const ReaderSet& readers_;
-  const ReaderSet secondPassReaders_, moduleReaders_;
+  const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   const ReaderSet* current_ = &readers_;
   ReadTypeResultGroups& groups_;
   int lines_ = 0;
