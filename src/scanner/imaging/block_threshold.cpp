@@ -10,9 +10,7 @@ namespace {
 
 constexpr int kBlock = 8;
 
-struct Range {
-  GrayImage darkest, lightest;  // one pixel for each block
-};
+using Range = BlockContrast::Range;
 
 KORVO_VECTORIZED void ColumnRange(const uint8_t* __restrict row, uint8_t* __restrict low,
                                   uint8_t* __restrict high, int width) {
@@ -97,31 +95,8 @@ bool HasContrast(int darkest, int lightest, int contrastAround) {
   return contrast > std::max(16, lightest / 5) && 10 * contrast > 3 * contrastAround;
 }
 
-// The threshold of each block: light pixels are above it.
-GrayImage Thresholds(Range range, float level) {
-  const auto widen = [&](const Range& from, int reach) {
-    return Range{Spread<Least>(from.darkest, reach), Spread<Greatest>(from.lightest, reach)};
-  };
-  GrayImage thresholds(range.darkest.Width(), range.darkest.Height());
-  const int longer = std::max(thresholds.Width(), thresholds.Height());
-  std::vector<uint8_t> open(thresholds.Data().size(), 1);
-  range = widen(range, 1);
-  // Windows of 3, 5, 9, 17, ... blocks.
-  for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
-    Range around = widen(range, reach);
-    anyOpen = false;
-    for (size_t i = 0; i < open.size(); ++i) {
-      if (!open[i]) continue;
-      const int darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
-      thresholds.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
-      open[i] =
-          reach < longer &&
-          !HasContrast(darkest, lightest, around.lightest.Data()[i] - around.darkest.Data()[i]);
-      anyOpen |= open[i];
-    }
-    range = std::move(around);
-  }
-  return thresholds;
+Range Widen(const Range& range, int reach) {
+  return {Spread<Least>(range.darkest, reach), Spread<Greatest>(range.lightest, reach)};
 }
 
 // A threshold lies between those of the four nearest middles of blocks: 8 + 8 steps from one to the
@@ -176,10 +151,39 @@ GrayImage Surround(const GrayImage& thresholds) {
 
 }  // namespace
 
-GrayImage BlockThreshold(const GrayImage& image, float level) {
-  if (image.IsEmpty()) return {};
-  const GrayImage middles = Surround(Thresholds(BlockRange(image), level));
-  const int width = image.Width(), height = image.Height(), blocks = middles.Width() - 1;
+BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
+  if (image.IsEmpty()) return;
+  Range range = Widen(BlockRange(image), 1);
+  range_ = range;
+  const int longer = std::max(range.darkest.Width(), range.darkest.Height());
+  std::vector<uint8_t> open(range.darkest.Data().size(), 1);
+  // Windows of 3, 5, 9, 17, ... blocks.
+  for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
+    Range around = Widen(range, reach);
+    anyOpen = false;
+    for (size_t i = 0; i < open.size(); ++i) {
+      if (!open[i]) continue;
+      const uint8_t darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
+      range_.darkest.Data()[i] = darkest;
+      range_.lightest.Data()[i] = lightest;
+      open[i] =
+          reach < longer &&
+          !HasContrast(darkest, lightest, around.lightest.Data()[i] - around.darkest.Data()[i]);
+      anyOpen |= open[i];
+    }
+    range = std::move(around);
+  }
+}
+
+GrayImage BlockContrast::Threshold(float level) const {
+  if (image_.IsEmpty()) return {};
+  GrayImage middles(range_.darkest.Width(), range_.darkest.Height());
+  for (size_t i = 0; i < middles.Data().size(); ++i) {
+    const int darkest = range_.darkest.Data()[i], lightest = range_.lightest.Data()[i];
+    middles.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
+  }
+  middles = Surround(middles);
+  const int width = image_.Width(), height = image_.Height(), blocks = middles.Width() - 1;
   // The first middle lies half a block left of the image, and as far above it.
   constexpr int kAside = kBlock / 2;
   GrayImage result(width, height);
@@ -193,11 +197,15 @@ GrayImage BlockThreshold(const GrayImage& image, float level) {
     for (int y = top; y < std::min(top + kBlock, height); ++y) {
       // Above the image there is nothing to compare, but steps are made.
       const int known = std::max(y, 0);
-      CompareRow(image.Row(known), thresholds.data() + kAside, steps.data() + kAside,
+      CompareRow(image_.Row(known), thresholds.data() + kAside, steps.data() + kAside,
                  result.Row(known), width);
     }
   }
   return result;
+}
+
+GrayImage BlockThreshold(const GrayImage& image, float level) {
+  return BlockContrast(image).Threshold(level);
 }
 
 }  // namespace korvo::scanner::GrayFilters

@@ -4,10 +4,27 @@
 
 namespace korvo::scanner::GrayFilters {
 
-// Dark (0) and light (255) by the middle between the darkest and lightest pixels around, looking
-// as far as it takes to find a contrast. Follows shadows, keeps large dark areas whole, and costs
-// about as much as copying the image: for readers that look at every row. With a `level` of 0.7,
-// say, pale ink counts as dark beside black.
+// Knows the darkest and the lightest pixels around each place of an image, looking as far as it
+// takes to find a contrast. The image must outlive it.
+class BlockContrast {
+ public:
+  explicit BlockContrast(const GrayImage& image);
+
+  // Dark (0) and light (255) by the middle between those two. Follows shadows, keeps large dark
+  // areas whole, and costs about as much as copying the image: for readers that look at every row.
+  // With a higher `level` than 0.5 pale ink counts as dark beside black; with a lower one paper in
+  // a shadow counts as light beside bright paper.
+  GrayImage Threshold(float level = 0.5f) const;
+
+  struct Range {
+    GrayImage darkest, lightest;  // one pixel for each block
+  };
+
+ private:
+  const GrayImage& image_;
+  Range range_;
+};
+
 GrayImage BlockThreshold(const GrayImage& image, float level = 0.5f);
 
 }  // namespace korvo::scanner::GrayFilters

@@ -9,7 +9,6 @@
 #include <numbers>
 #include <optional>
 
-#include "scanner/imaging/block_threshold.h"
 #include "scanner/matrix/qr_module_estimate.h"
 
 namespace korvo::scanner::QrFinderClusterer {
@@ -233,43 +232,61 @@ Stray Strays(const Outline& outline, const std::array<PointF, 2>& sides) {
   return stray;
 }
 
+bool AcceptShape(const Stray& stray) { return std::min(stray.square, stray.round) < 0.15f; }
+
+// A tilt may shorten one side to a third of the other.
+bool AcceptCross(float across, float down) { return down <= 3 * across && across <= 3 * down; }
+
+// Moves to where the rings are as far away on one side as on the other.
+Outline RefineCentre(const GrayImage& binary, PointF& centre, float limit) {
+  Outline outline = Trace(binary, centre, limit);
+  for (int round = 0; round < 2 && outline.seen >= kLeastRays; ++round) {
+    const PointF offset = CentreOffset(outline);
+    if (std::hypot(offset.x, offset.y) < 0.1f) break;
+    centre = {centre.x + offset.x, centre.y + offset.y};
+    outline = Trace(binary, centre, limit);
+  }
+  return outline;
+}
+
 FinderRun RunAlong(PointF centre, PointF side, float width, float score) {
   const float x = 3.5f * width * side.x, y = 3.5f * width * side.y;
   return {{centre.x - x, centre.y - y}, {centre.x + x, centre.y + y}, score};
 }
 
-// A row ran across what may be a pattern. Looks at it from all sides.
-std::optional<FinderCandidate> Measure(const GrayImage& binary, PointF at, float length,
-                                       float score) {
-  // A tilt may shorten one side to a third of the other.
-  const auto down = CrossingAt(binary, at, 0, 1, 0.7f * length, 0.7f);
-  if (!down || down->Length() > 3 * length || length > 3 * down->Length()) return std::nullopt;
+// Five runs of a row that may cross a pattern.
+struct FinderMatch {
+  PointF centre;
+  float length, score;
+  bool lightOnDark;
+};
+
+// Looks at the place from all sides.
+std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatch& match) {
+  PointF at = match.centre;
+  const auto down = CrossingAt(binary, at, 0, 1, 0.7f * match.length, 0.7f);
+  if (!down || !AcceptCross(match.length, down->Length())) return std::nullopt;
   at.y += (down->after - down->before) / 2;
-  const auto across = CrossingAt(binary, at, 1, 0, 0.7f * length, 0.7f);
+  const auto across = CrossingAt(binary, at, 1, 0, 0.7f * match.length, 0.7f);
   if (!across) return std::nullopt;
   at.x += (across->after - across->before) / 2;
 
-  const float limit = 0.6f * std::max(length, down->Length());
-  Outline outline = Trace(binary, at, limit);
-  for (int round = 0; round < 2 && outline.seen >= kLeastRays; ++round) {
-    const PointF offset = CentreOffset(outline);
-    if (std::hypot(offset.x, offset.y) < 0.1f) break;
-    at = {at.x + offset.x, at.y + offset.y};
-    outline = Trace(binary, at, limit);
-  }
+  const float limit = 0.6f * std::max(match.length, down->Length());
+  const Outline outline = RefineCentre(binary, at, limit);
   if (outline.seen < kLeastRays) return std::nullopt;
   const auto sides = Sides(outline);
   if (!sides) return std::nullopt;
   const Stray stray = Strays(outline, *sides);
-  if (std::min(stray.square, stray.round) > 0.15f) return std::nullopt;
+  if (!AcceptShape(stray)) return std::nullopt;
 
   FinderCandidate candidate;
   candidate.centre = at;
+  candidate.lightOnDark = match.lightOnDark;
   candidate.round = stray.round < 0.5f * stray.square;
   const float width = candidate.round ? kRoundWidth : 1;
   candidate.crossingAlong = RunAlong(at, (*sides)[0], width, across->score);
   candidate.crossingAcross = RunAlong(at, (*sides)[1], width, down->score);
-  candidate.score = score * outline.seen / kRays;
+  candidate.score = match.score * outline.seen / kRays;
   return candidate;
 }
 
@@ -281,37 +298,46 @@ bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float mo
   });
 }
 
+// `edges` has room for those of a row, `matches` is filled anew.
+void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
+                       std::vector<FinderMatch>& matches) {
+  matches.clear();
+  const uint8_t* row = binary.Row(y);
+  const int* last = FindEdges(row, binary.Width(), edges.data());
+  for (const int* e = edges.data(); e + 5 <= last; ++e) {
+    const int length = e[5] - e[0], stone = e[3] - e[2];
+    // Most places end here.
+    if (5 * stone < 8 * (e[2] - e[1]) || 5 * stone < 8 * (e[4] - e[3])) continue;
+    if (5 * stone < 8 * std::max(e[1] - e[0], e[5] - e[4]) || length < 7) continue;
+    const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
+    const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
+    if (score == 0) continue;
+    const PointF centre{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
+    matches.push_back({centre, static_cast<float>(length), score, row[e[2]] != 0});
+  }
+}
+
 }  // namespace
 
-std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level) {
-  const GrayImage binary = GrayFilters::BlockThreshold(image, level);
-  std::vector<FinderCandidate> candidates;
+void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates) {
   std::vector<int> edges(binary.Width() + 1);
+  std::vector<FinderMatch> matches;
   // The middle of a pattern is three modules high.
   for (int y = 0; y < binary.Height(); y += 2) {
-    const uint8_t* row = binary.Row(y);
-    const int* last = FindEdges(row, binary.Width(), edges.data());
-    for (const int* e = edges.data(); e + 5 <= last; ++e) {
-      const int length = e[5] - e[0], stone = e[3] - e[2];
-      // Most places end here.
-      if (5 * stone < 8 * (e[2] - e[1]) || 5 * stone < 8 * (e[4] - e[3])) continue;
-      if (5 * stone < 8 * std::max(e[1] - e[0], e[5] - e[4]) || length < 7) continue;
-      const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
-      const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
-      if (score == 0) continue;
-      const PointF at{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
-      if (IsKnown(candidates, at, length / 7.0f)) continue;
-      auto candidate = Measure(binary, at, static_cast<float>(length), score);
-      if (!candidate || IsKnown(candidates, candidate->centre, length / 7.0f)) continue;
-      candidate->lightOnDark = row[e[2]] != 0;
-      candidates.push_back(*candidate);
+    FindFinderMatches(binary, y, edges, matches);
+    for (const FinderMatch& match : matches) {
+      const float module = match.length / 7;
+      if (IsKnown(candidates, match.centre, module)) continue;
+      const auto candidate = Measure(binary, match);
+      if (candidate && !IsKnown(candidates, candidate->centre, module)) {
+        candidates.push_back(*candidate);
+      }
     }
   }
   if (candidates.size() > kMostCandidates) {
     std::ranges::stable_sort(candidates, std::greater{}, &FinderCandidate::score);
     candidates.resize(kMostCandidates);
   }
-  return candidates;
 }
 
 }  // namespace korvo::scanner::QrFinderClusterer

@@ -10,8 +10,8 @@
 // modules long, however the symbol is turned or tilted.
 namespace korvo::scanner::QrFinderClusterer {
 
-// All of a picture, dark on light and light on dark, from top to bottom. For
-// `level` see GrayFilters::BlockThreshold.
-std::vector<FinderCandidate> FindCandidates(const GrayImage& image, float level = 0.5f);
+// All of a thresholded picture that are not among `candidates` yet, dark on light and light on
+// dark, from top to bottom.
+void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates);
 
 }  // namespace korvo::scanner::QrFinderClusterer

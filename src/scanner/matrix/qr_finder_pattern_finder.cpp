@@ -88,14 +88,17 @@ std::vector<Neighbour> Neighbours(const FinderCandidate& a,
 
 }  // namespace
 
-std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates) {
+std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates,
+                                         size_t known) {
+  const auto isKnown = [&](const FinderCandidate* finder) { return finder < &candidates[known]; };
   std::vector<RankedTriple> triples, ofOne;
   for (const FinderCandidate& a : candidates) {
     const auto neighbours = Neighbours(a, candidates);
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
-        if (IsTriple(b, c)) ofOne.push_back({&a, b.finder, c.finder, Doubt(b, c)});
+        if (!IsTriple(b, c) || (isKnown(&a) && isKnown(b.finder) && isKnown(c.finder))) continue;
+        ofOne.push_back({&a, b.finder, c.finder, Doubt(b, c)});
       }
     }
     // A page full of false patterns must not crowd out a true one.

@@ -10,8 +10,9 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 
 // Triples that may be the corners of one symbol, the likeliest first. Each pattern may belong to
-// several of them.
-std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates);
+// several of them. Leaves out triples among the first `known` candidates.
+std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates,
+                                         size_t known = 0);
 
 // Symbols that two finder patterns may belong to whose third one is damaged or covered. Its place
 // follows from the others; the symbol must not be tilted much.

@@ -5,8 +5,10 @@
 #include <iterator>
 #include <numbers>
 #include <optional>
+#include <span>
 
 #include "scanner/context/failures.h"
+#include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/micro_qr_detector.h"
 #include "scanner/matrix/qr_edge_refiner.h"
@@ -23,8 +25,9 @@ constexpr int kMostUnseen = 2000, kMostUnread = 60;
 constexpr float kBeyondDoubt = 0.85f;
 constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagined for
 
-// Levels of GrayFilters::BlockThreshold: the second one is for coloured designs.
-constexpr float kMiddle = 0.5f, kPaleInk = 0.65f;
+// Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
+constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
+constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
 constexpr int kLarge = 300;  // pixels a side
 constexpr int64_t kMostEnlargedPixels = 4'000'000;
@@ -90,16 +93,26 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const GrayImage& image, float level, const std::function<bool()>& stop)
-      : image_(image), stop_(stop), finders_(QrFinderClusterer::FindCandidates(image, level)) {
-    findings_.sawFinders = !finders_.empty();
-  }
+  Pass(const GrayImage& image, const std::function<bool()>& stop)
+      : image_(image), contrast_(image), stop_(stop) {}
 
+  bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
   Findings TakeFindings() { return std::move(findings_); }
 
+  // Adds those that stand out at this level.
+  void FindFinders(float level) {
+    known_ = finders_.size();
+    QrFinderClusterer::FindCandidates(contrast_.Threshold(level), finders_);
+    findings_.sawFinders |= !finders_.empty();
+  }
+
+  // The symbols of finder patterns that were found last.
   void ReadQr() {
-    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_));
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_));
     RemoveNearCandidates();
+  }
+
+  void ReadDamagedQr() {
     if (finders_.size() < 2) return;
     const size_t paired = std::min(finders_.size(), kMostPaired);
     DecodeCandidates(QrFinderPatternFinder::FindPairs(std::span(finders_).first(paired)));
@@ -173,9 +186,11 @@ class Pass {
   }
 
   const GrayImage& image_;
+  const GrayFilters::BlockContrast contrast_;
   GrayImage inverted_;
   const std::function<bool()>& stop_;
   std::vector<FinderCandidate> finders_;
+  size_t known_ = 0;          // of them, before the last search
   std::vector<PointF> used_;  // finder patterns whose symbol is known
   Findings findings_;
   Failures failures_;  // one candidate's, kept from the others
@@ -188,9 +203,15 @@ struct Wanted {
 };
 
 // `scale` is that of the picture against the image.
-Findings ReadPass(const GrayImage& picture, float scale, float level, const Wanted& wanted) {
-  Pass pass(picture, level, wanted.stop);
-  if (wanted.qr) pass.ReadQr();
+Findings ReadPass(const GrayImage& picture, float scale, std::span<const float> levels,
+                  const Wanted& wanted) {
+  Pass pass(picture, wanted.stop);
+  for (const float level : levels) {
+    pass.FindFinders(level);
+    if (wanted.qr) pass.ReadQr();
+    if (pass.HasFindings()) break;
+  }
+  if (wanted.qr) pass.ReadDamagedQr();
   if (wanted.micro) pass.ReadMicroQr();
   Findings findings = pass.TakeFindings();
   for (QrSymbol& symbol : findings.symbols) {
@@ -211,22 +232,17 @@ std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
                               const std::function<bool()>& stop) {
   const Wanted wanted{qr, micro, stop};
   bool sawFinders = false, sawPlain = false;
-  const auto read = [&](const GrayImage& picture, float scale, float level) {
-    Findings findings = ReadPass(picture, scale, level, wanted);
+  const auto read = [&](const GrayImage& picture, float scale, std::span<const float> levels) {
+    Findings findings = ReadPass(picture, scale, levels, wanted);
     sawFinders |= findings.sawFinders;
     sawPlain |= findings.sawPlain;
     return std::move(findings.symbols);
   };
-  auto symbols = read(image, 1, kMiddle);
-  if (!symbols.empty() || sawPlain) return symbols;
-
-  if (std::min(image.Width(), image.Height()) < kLarge) {
-    symbols = read(image, 1, kPaleInk);
-  } else {
+  const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
+  auto symbols = read(image, 1, isLarge ? kMiddle : kAllLevels);
+  if (isLarge && symbols.empty() && !sawPlain) {
     // Half as large, noise is half as strong, and fine texture gone.
-    const GrayImage half = GrayImageOps::BlockMean(image, 2);
-    symbols = read(half, 0.5f, kMiddle);
-    if (symbols.empty()) symbols = read(half, 0.5f, kPaleInk);
+    symbols = read(GrayImageOps::BlockMean(image, 2), 0.5f, kAllLevels);
   }
   if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
   return DecodeEnlarged(image, wanted);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "scanner/imaging/block_threshold.h"
 #include "scanner/matrix/qr_finder_pattern_finder.h"
 #include "scanner/matrix/qr_module_estimate.h"
 #include "tests/peers/pages.h"
@@ -13,14 +14,20 @@ namespace {
 
 constexpr int kQrCode = 58;
 
-GrayImage ToImage(const peers::GrayPicture& picture) {
-  return GrayImage(picture.pixels, picture.width);
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image) {
+  std::vector<FinderCandidate> candidates;
+  QrFinderClusterer::FindCandidates(GrayFilters::BlockThreshold(image), candidates);
+  return candidates;
+}
+
+std::vector<FinderCandidate> FindCandidates(const peers::GrayPicture& picture) {
+  return FindCandidates(GrayImage(picture.pixels, picture.width));
 }
 
 TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
   const auto symbol = peers::DrawZint({.symbology = kQrCode, .option2 = 5}, "At every turn", 4, 4);
   for (int degrees = 0; degrees < 360; degrees += 15) {
-    const auto found = QrFinderClusterer::FindCandidates(ToImage(peers::Turn(symbol, degrees)));
+    const auto found = FindCandidates(peers::Turn(symbol, degrees));
     ASSERT_GE(found.size(), 3u) << degrees;
     const auto triples = QrFinderPatternFinder::FindTriples(found);
     ASSERT_FALSE(triples.empty()) << degrees;
@@ -37,9 +44,9 @@ TEST(QrFinderClusterer, FindsNothingOnOtherPages) {
                                       peers::HalftonePage(800, 600), peers::HatchingPage(800, 600),
                                       peers::DrawZint({.symbology = 20}, "Code 128", 2)};
   for (const auto& page : pages) {
-    EXPECT_LE(QrFinderClusterer::FindCandidates(ToImage(page)).size(), 2u);
+    EXPECT_LE(FindCandidates(page).size(), 2u);
   }
-  EXPECT_TRUE(QrFinderClusterer::FindCandidates(GrayImage()).empty());
+  EXPECT_TRUE(FindCandidates(GrayImage()).empty());
 }
 
 }  // namespace

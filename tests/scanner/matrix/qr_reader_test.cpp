@@ -74,6 +74,8 @@ TEST(QrReader, ReadsWornSymbols) {
       {"blurred", 4, 4, [](const auto& p) { return peers::Blur(peers::Turn(p, 10), 2); }},
       {"noisy", 4, 4, [](const auto& p) { return peers::AddNoise(peers::Turn(p, 10), 40, 1); }},
       {"shaded", 4, 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
+      {"across a shadow's edge", 3, 3,
+       [](const auto& p) { return peers::CastShadow(p, 0.25, 45); }},
       {"light on dark", 3, 4, [](const auto& p) { return Negative(peers::Turn(p, 10)); }},
       {"mirrored", 3, 4, [](const auto& p) { return Mirror(peers::Turn(p, 10)); }},
       {"without a finder pattern", 4, 4,
