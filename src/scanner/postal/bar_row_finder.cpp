@@ -1,10 +1,13 @@
 #include "scanner/postal/bar_row_finder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
 #include "common/numbers.h"
+#include "common/vectorized.h"
+#include "scanner/imaging/block_threshold.h"
 #include "scanner/postal/bar_row.h"
 
 namespace korvo::scanner {
@@ -60,12 +63,50 @@ std::pair<double, double> ClipToImage(PointD p, PointD direction, int width, int
   return {first, last};
 }
 
+// Pixels darker than their neighbours along the line, and black ones, unless they are no ink at
+// all.
+KORVO_VECTORIZED void FindBarsInRow(const uint8_t* pixels,
+                                    const std::array<std::ptrdiff_t, 4>& neighbours,
+                                    const uint8_t* __restrict ink, const uint8_t* __restrict black,
+                                    uint8_t* __restrict bars, int count) {
+  const uint8_t *a = pixels + neighbours[0], *b = pixels + neighbours[1];
+  const uint8_t *c = pixels + neighbours[2], *d = pixels + neighbours[3];
+  for (int i = 0; i < count; ++i) {
+    const auto around = static_cast<uint16_t>(a[i] + b[i] + c[i] + d[i]);
+    const uint8_t isGap = static_cast<uint16_t>(4 * pixels[i]) >= around ? 255 : 0;
+    bars[i] = ink[i] | (isGap & black[i]);
+  }
+}
+
 }  // namespace
 
-std::vector<BarRowSeed> FindBarRowSeeds(const GrayImage& binary, double degrees, int spacing) {
+BarRowFinder::BarRowFinder(const GrayImage& image)
+    : image_(image),
+      ink_(GrayFilters::BlockThreshold(image, 0.7f)),
+      black_(GrayFilters::BlockThreshold(image, 0.15f)),
+      bars_(black_) {}
+
+// Blur makes gaps nearly as dark as the bars around them, but still lighter.
+void BarRowFinder::FindBars(PointD along) {
+  constexpr int kReach = 2;
+  const int width = image_.Width();
+  std::array<std::ptrdiff_t, 2 * kReach> neighbours;
+  for (int i = 0; i < kReach; ++i) {
+    const auto offset = std::lround(along.y * (i + 1)) * width + std::lround(along.x * (i + 1));
+    neighbours[2 * i] = offset;
+    neighbours[2 * i + 1] = -offset;
+  }
+  for (int y = kReach; y < image_.Height() - kReach; ++y) {
+    FindBarsInRow(image_.Row(y) + kReach, neighbours, ink_.Row(y) + kReach, black_.Row(y) + kReach,
+                  bars_.Row(y) + kReach, width - 2 * kReach);
+  }
+}
+
+std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
-  const int width = binary.Width(), height = binary.Height();
-  const uint8_t* const pixels = binary.Row(0);
+  FindBars({c, s});
+  const int width = bars_.Width(), height = bars_.Height();
+  const uint8_t* const pixels = bars_.Row(0);
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {

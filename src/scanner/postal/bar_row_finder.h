@@ -13,7 +13,20 @@ struct BarRowSeed {
   PointD first, last;  // in the middle of the outer two
 };
 
-// Seeds on all lines at an angle of so many degrees, `spacing` pixels apart. Dark pixels are 0.
-std::vector<BarRowSeed> FindBarRowSeeds(const GrayImage& binary, double degrees, int spacing);
+class BarRowFinder {
+ public:
+  explicit BarRowFinder(const GrayImage& image);
+
+  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
+  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing);
+
+ private:
+  // Tells the bars apart from the gaps between them on lines in this direction.
+  void FindBars(PointD along);
+
+  const GrayImage& image_;
+  const GrayImage ink_, black_;  // dark pixels, and the darkest of them, are 0
+  GrayImage bars_;
+};
 
 }  // namespace korvo::scanner

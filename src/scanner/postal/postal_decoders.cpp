@@ -23,6 +23,17 @@ Text Digits(int64_t value, size_t width) {
   return Text(width - std::min(width, digits.size()), u'0') + FromUtf8(digits);
 }
 
+bool IsAustralianLength(size_t bars) { return bars == 37 || bars == 52 || bars == 67; }
+
+// Four bars a character and one at each end. Shorter rows are patterns and words.
+bool IsRoyalLength(size_t bars) {
+  constexpr size_t kFewestBars = 18, kMostBars = 250;
+  return bars % 4 == 2 && bars >= kFewestBars && bars <= kMostBars;
+}
+
+// Five bars a digit and one at each end, from a ZIP code and its check digit on.
+bool IsPostnetLength(size_t bars) { return bars % 5 == 2 && bars >= 32; }
+
 // The last character checks the others.
 std::optional<PostalText> SplitCheck(Text text, CheckMode mode,
                                      std::optional<Text> (*check)(TextView)) {
@@ -34,6 +45,11 @@ std::optional<PostalText> SplitCheck(Text text, CheckMode mode,
 }
 
 }  // namespace
+
+bool IsPostalLength(size_t bars) {
+  return bars == symbology::kIntelligentMailBars || IsAustralianLength(bars) ||
+         IsRoyalLength(bars) || IsPostnetLength(bars);
+}
 
 std::string TurnFourState(std::string_view bars) {
   std::string turned(bars.rbegin(), bars.rend());
@@ -186,7 +202,7 @@ std::optional<Text> CustomerInformation(std::string_view bars, PostalCustomerMod
 std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
                                                      PostalCustomerMode mode) {
   constexpr size_t kSortedBars = 20;  // format code and sorting code
-  if (bars.size() != 37 && bars.size() != 52 && bars.size() != 67) return std::nullopt;
+  if (!IsAustralianLength(bars.size())) return std::nullopt;
   std::string digits;
   for (const char bar : bars)
     digits += bar == 'F' ? '0' : bar == 'A' ? '1' : bar == 'D' ? '2' : '3';
@@ -204,8 +220,7 @@ std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
 }
 
 std::optional<PostalText> FourStateGroups::DecodeOriented(std::string_view bars, CheckMode mode) {
-  constexpr size_t kMostBars = 250;
-  if (bars.size() < 6 || bars.size() > kMostBars || bars.size() % 4 != 2) return std::nullopt;
+  if (!IsRoyalLength(bars.size())) return std::nullopt;
   const bool isUpsideDown = bars.front() == 'F' && bars.back() == 'D';
   const std::string upright = isUpsideDown ? TurnFourState(bars) : std::string(bars);
   if (upright.front() != 'A' || upright.back() != 'F') return std::nullopt;
@@ -245,8 +260,7 @@ std::optional<Text> PostnetCheck(TextView digits) {
 
 std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
                                                      CheckMode mode) {
-  constexpr size_t kFewestDigits = 6;  // a ZIP code and its check digit
-  if (bars.size() % 5 != 2 || bars.size() / 5 < kFewestDigits) return std::nullopt;
+  if (!IsPostnetLength(bars.size())) return std::nullopt;
   if (bars.front() != 'H' || bars.back() != 'H') return std::nullopt;
   Text text;
   for (size_t i = 1; i + 5 < bars.size(); i += 5) {

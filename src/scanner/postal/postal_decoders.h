@@ -16,6 +16,9 @@ struct PostalText {
   bool isUpsideDown = false;
 };
 
+// Whether there is a code of so many bars.
+bool IsPostalLength(size_t bars);
+
 // What the bars look like from the other side.
 std::string TurnFourState(std::string_view bars);
 

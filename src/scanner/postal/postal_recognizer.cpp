@@ -7,19 +7,14 @@
 #include <utility>
 
 #include "scanner/context/scan_context.h"
-#include "scanner/imaging/block_threshold.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
 namespace {
 
-// Codes with three digits have this many bars; whatever is shorter is a pattern or a word.
-constexpr size_t kFewestBars = 17;
 // Rows that turned out to be no code, until the image counts as a texture.
 constexpr int kMostAttempts = 3000;
-constexpr int kMostEnlargedSide = 3000;
 constexpr int kSidePerSpacing = 3500;
 
 // Whether each bar is a long one at this end, going by the widest gap between them.
@@ -109,26 +104,24 @@ class RowReader {
 // All rows of bars of one image that are codes.
 class PostalScanEngine {
  public:
-  // The image is so many times as large as the context's.
-  PostalScanEngine(ScanContext& context, int scale) : context_(context), scale_(scale) {}
+  explicit PostalScanEngine(ScanContext& context) : context_(context) {}
 
-  DecodeResultList Run(const GrayImage& gray, const GrayImage& binary) {
+  DecodeResultList Run() {
+    const GrayImage& gray = context_.Gray();
+    BarRowFinder finder(gray);
     // The more pixels a page has, the more of them are a bar's.
-    const int spacing = 2 + std::max(binary.Width(), binary.Height()) / kSidePerSpacing;
+    const int spacing = 2 + std::max(gray.Width(), gray.Height()) / kSidePerSpacing;
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
       const bool isUpright = degrees == 0 || degrees == 90;
       if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
-      for (const BarRowSeed& seed :
-           FindBarRowSeeds(binary, degrees, isUpright ? spacing : spacing + 1)) {
+      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? spacing : spacing + 1)) {
         if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
         if (!IsKnown(seed)) Try(TraceBarRow(gray, seed));
       }
     }
     return std::move(results_);
   }
-  // Rows whose heights may have been lost between the pixels.
-  bool SawTinyBars() const { return sawTinyBars_; }
 
  private:
   // Inside a symbol that was read, or at a place that was tried in vain often enough.
@@ -138,8 +131,7 @@ class PostalScanEngine {
                        static_cast<int>((seed.first.y + seed.last.y) / 2)};
     if (++tries_[{middle.x / kCell, middle.y / kCell}] > kTries) return true;
     // Other codes that were read are full of even bars, too.
-    const Point place{middle.x / scale_, middle.y / scale_};
-    return IsInside(middle, results_) || IsInside(place, context_.Results());
+    return IsInside(middle, results_) || IsInside(middle, context_.Results());
   }
 
   static bool IsInside(Point point, const DecodeResultList& results) {
@@ -149,11 +141,8 @@ class PostalScanEngine {
   }
 
   void Try(const BarRow& row) {
-    constexpr double kTinyPitch = 5;
-    constexpr size_t kTinyBars = 12;
     ++attempts_;
-    sawTinyBars_ = sawTinyBars_ || (row.Size() >= kTinyBars && row.pitch < kTinyPitch);
-    if (row.Size() < kFewestBars) return;
+    if (row.Size() == 0) return;
     if (auto result = RowReader(context_.Settings(), row).Read()) AddUnique(std::move(*result));
   }
 
@@ -163,24 +152,10 @@ class PostalScanEngine {
   }
 
   ScanContext& context_;
-  const int scale_;
   DecodeResultList results_;
   std::map<std::pair<int, int>, int> tries_;
   int attempts_ = 0;
-  bool sawTinyBars_ = false;
 };
-
-// Dark where a pixel is darker than what surrounds it: blurred bars are, though the gaps between
-// them are nearly as dark.
-GrayImage Ridges(const GrayImage& gray) {
-  constexpr int kRadius = 2;
-  GrayImage ridges = GrayFilters::BlockThreshold(gray, 0.7f);
-  const GrayImage means = GrayImageOps::BoxMean(gray, kRadius);
-  for (size_t i = 0; i < ridges.Data().size(); ++i) {
-    if (gray.Data()[i] >= means.Data()[i]) ridges.Data()[i] = 255;
-  }
-  return ridges;
-}
 
 }  // namespace
 
@@ -189,25 +164,7 @@ void PostalRecognizer::Process(ScanContext& context) {
 }
 
 DecodeResultList PostalRecognizer::Run(ScanContext& context) {
-  const GrayImage& gray = context.Gray();
-  PostalScanEngine search(context, 1);
-  DecodeResultList results = search.Run(gray, GrayFilters::BlockThreshold(gray));
-  if (results.empty() && context.Results().empty()) {
-    results = PostalScanEngine(context, 1).Run(gray, Ridges(gray));
-    if (!results.empty()) return results;
-  }
-  const bool isSmall = std::max(gray.Width(), gray.Height()) <= kMostEnlargedSide;
-  const bool isDone = !results.empty() || !context.Results().empty();
-  if (isDone || !search.SawTinyBars() || !isSmall) return results;
-  // Between the pixels there is more to see.
-  constexpr int kScale = 2;
-  const GrayImage enlarged =
-      GrayImageOps::ResizeBilinear(gray, kScale * gray.Width(), kScale * gray.Height());
-  results = PostalScanEngine(context, kScale).Run(enlarged, GrayFilters::BlockThreshold(enlarged));
-  for (DecodeResult& result : results) {
-    for (Point& point : result.points) point = {point.x / kScale, point.y / kScale};
-  }
-  return results;
+  return PostalScanEngine(context).Run();
 }
 
 }  // namespace korvo::scanner

@@ -1,0 +1,247 @@
+#include "scanner/postal/bar_row_walker.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "scanner/imaging/least_squares.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr size_t kMostBars = 260;
+constexpr float kLeastContrast = 16;
+
+// The part of the row that all its bars share: there they are dark, above and below only some are.
+class CommonZone {
+ public:
+  CommonZone() = default;
+  // So many steps to both sides of the middle.
+  explicit CommonZone(int reach) : first_(-std::min(reach, BarColumn::kReach)), last_(-first_) {}
+
+  bool Meets(const BarColumn& ink) const {
+    for (int i = first_; i <= last_; ++i) {
+      if (ink.At(i) > 0.5f) return true;
+    }
+    return false;
+  }
+  void Add(const BarColumn& ink) {
+    constexpr float kLeastInk = 0.3f;
+    // From the darkest place on, for there may be text above and a frame below.
+    int darkest = (first_ + last_) / 2;
+    for (int i = first_; i <= last_; ++i) {
+      if (ink.At(i) > ink.At(darkest) + kLeastInk) darkest = i;
+    }
+    int first = darkest, last = darkest;
+    while (first > first_ && ink.At(first - 1) >= kLeastInk) --first;
+    while (last < last_ && ink.At(last + 1) >= kLeastInk) ++last;
+    first_ = first;
+    last_ = last;
+  }
+  // In distances from bar to bar.
+  double Middle() const { return (first_ + last_) / 2.0 / BarColumn::kSteps; }
+  int Reach() const { return (last_ - first_ + 1) / 2; }
+
+ private:
+  int first_ = -BarColumn::kReach, last_ = BarColumn::kReach;
+};
+
+class RowWalker {
+ public:
+  RowWalker(const GreyPlane& plane, const BarRowSeed& seed)
+      : plane_(plane),
+        step_((seed.last - seed.first) * (1.0 / (BarRowSeed::kBars - 1))),
+        start_(seed.first + step_ * (BarRowSeed::kBars / 2)) {}
+
+  std::vector<WalkedBar> Walk() {
+    if (!MeasureLight() || !Straighten()) return {};
+    const float black = black_, white = white_;
+    std::vector<WalkedBar> after = Walk(1);
+    if (after.empty()) return {};
+    black_ = black;
+    white_ = white;
+    std::vector<WalkedBar> bars = Walk(-1);
+    if (bars.empty()) return {};
+    std::ranges::reverse(bars);
+    bars.pop_back();
+    bars.insert(bars.end(), after.begin(), after.end());
+    return bars;
+  }
+
+ private:
+  float Contrast() const { return std::max(white_ - black_, kLeastContrast / 2); }
+
+  // Of the bars and the paper around the seed.
+  bool MeasureLight() {
+    const PointD down = Across(step_);
+    for (double i = -BarRowSeed::kBars / 2.0; i <= BarRowSeed::kBars / 2.0; i += 0.5) {
+      for (double height = -3; height <= 3; height += 0.5) {
+        const float grey = plane_.At(start_ + step_ * i + down * height);
+        black_ = std::min(black_, grey);
+        white_ = std::max(white_, grey);
+      }
+    }
+    return white_ - black_ >= kLeastContrast;
+  }
+
+  // Runs of whole pixels told roughly where the bars are.
+  void CentreBars() {
+    constexpr double kHeight = 0.2;
+    LeastSquares<2> fit;
+    for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
+      fit.Add({1, static_cast<double>(bar)}, Offset(start_ + step_ * bar, kHeight));
+    }
+    const auto [shift, stretch] = fit.Solve();
+    start_ = start_ + step_ * shift;
+    step_ = step_ * (1 + stretch);
+  }
+
+  // The line that met the bars may have crossed them aslant. They stand out best from the gaps
+  // when looked at along their own direction.
+  bool Straighten() {
+    constexpr int kMostCrowded = 2;
+    constexpr int kTilts = 3;
+    constexpr double kTilt = 0.07;
+    std::array<float, 2 * kTilts + 1> contrasts{};
+    CentreBars();
+    const PointD crossing = step_;
+    const auto down = [&](double tilt) { return Across(crossing) + crossing * tilt; };
+    for (int i = -kTilts; i <= kTilts; ++i) {
+      for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
+        for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
+          const PointD p = start_ + crossing * bar + down(i * kTilt) * height;
+          contrasts[i + kTilts] +=
+              plane_.At(p - crossing * 0.5) + plane_.At(p + crossing * 0.5) - 2 * plane_.At(p);
+        }
+      }
+    }
+    const auto best = std::ranges::max_element(contrasts);
+    if (*best <= 0) return false;
+    double tilt = static_cast<double>(best - contrasts.begin()) - kTilts;
+    if (best != contrasts.begin() && best + 1 != contrasts.end()) {
+      tilt += (best[1] - best[-1]) / 2 / std::max(2 * *best - best[-1] - best[1], 1e-3f);
+    }
+    const PointD bars = Unit(down(tilt * kTilt)), along{bars.y, -bars.x};
+    step_ = along * Dot(crossing, along);
+    int crowded = 0;
+    for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
+      const auto ink = InkAt(start_ + crossing * bar);
+      if (!ink) return false;
+      crowded += !StandsAlone(*ink);
+      if (crowded > kMostCrowded) return false;
+      zone_.Add(*ink);
+    }
+    return true;
+  }
+
+  // Whether there is paper above and below, as there is not around the bars of letters and of
+  // matrix codes.
+  static bool StandsAlone(const BarColumn& ink) {
+    for (const int sign : {-1, 1}) {
+      int end = 0, paper = 0;
+      while (end < BarColumn::kReach && ink.At(sign * end) > 0.5f) ++end;
+      while (end < BarColumn::kReach && paper < 3 && ink.At(sign * end) <= 0.5f) {
+        ++end;
+        ++paper;
+      }
+      if (end < BarColumn::kReach && paper < 3) return false;
+    }
+    return true;
+  }
+
+  // Nothing for a bar without an end, which belongs to another kind of code. Shadows fall across
+  // long rows: the paper beyond the ends of each bar tells how light it is there.
+  std::optional<BarColumn> InkAt(PointD middle) {
+    BarColumn column = plane_.Column(middle, Across(step_));
+    const float lightest = *std::ranges::max_element(column.values);
+    if (lightest < (black_ + white_) / 2) return std::nullopt;
+    white_ += (lightest - white_) / 2;
+    for (float& value : column.values) value = (white_ - value) / Contrast();
+    return column;
+  }
+
+  // How far the middle of the nearest bar is along the row, as a part of a step; 0 where it does
+  // not stand out from its neighbours. Looks so far up and down, too.
+  double Offset(PointD p, double height) const {
+    constexpr int kSteps = 5;  // on each side, up to half way to the next bar
+    const float leastSwing = 0.04f * Contrast();
+    const PointD down = Across(step_) * height;
+    std::array<float, 2 * kSteps + 1> grey;
+    for (int i = -kSteps; i <= kSteps; ++i) {
+      const PointD q = p + step_ * (0.5 * i / kSteps);
+      grey[i + kSteps] = plane_.At(q - down) + plane_.At(q) + plane_.At(q + down);
+    }
+    const auto darkest = std::ranges::min_element(grey);
+    const float least = *darkest, most = *std::ranges::max_element(grey);
+    // Beyond the end of the row only the last bar is near.
+    const bool isAside = darkest == grey.begin() || darkest + 1 == grey.end();
+    if (isAside || most - least < 3 * leastSwing) return 0;
+    double sum = 0, moment = 0;
+    for (int i = -kSteps; i <= kSteps; ++i) {
+      const double weight = std::max(0.f, (least + most) / 2 - grey[i + kSteps]);
+      sum += weight;
+      moment += weight * i;
+    }
+    return moment / sum * 0.5 / kSteps;
+  }
+
+  // Every code has tall and short bars among this many; textures have not.
+  static constexpr size_t kStretch = 12;
+  static bool HeightsVary(const std::vector<WalkedBar>& bars) {
+    constexpr int kLeastDifference = 2;
+    int least = BarColumn::kSize, most = 0;
+    for (const WalkedBar& bar : bars) {
+      const auto height = std::ranges::count_if(bar.ink.values, [](float v) { return v > 0.5f; });
+      least = std::min(least, static_cast<int>(height));
+      most = std::max(most, static_cast<int>(height));
+    }
+    return most - least >= kLeastDifference;
+  }
+
+  // From the start on, in one direction.
+  std::vector<WalkedBar> Walk(int sign) {
+    constexpr double kMostBend = 0.25;
+    std::vector<WalkedBar> bars;
+    CommonZone zone = zone_;
+    PointD middle = start_, latest{};
+    while (bars.size() < kMostBars && plane_.Contains(middle)) {
+      const PointD down = Across(step_);
+      const PointD centre = middle + down * zone.Middle();
+      middle = middle + step_ * (0.5 * Offset(centre, 0.5 * zone.Reach() / BarColumn::kSteps));
+      const auto ink = InkAt(middle);
+      if (!ink || !zone.Meets(*ink)) break;
+      zone.Add(*ink);
+      black_ += (plane_.At(middle + down * zone.Middle()) - black_) / 4;
+      bars.push_back({middle, *ink});
+      if (bars.size() == kStretch && !HeightsVary(bars)) return {};
+      middle = middle + step_ * sign;
+      if (bars.size() % kStretch != 0) continue;
+      // What the bars of this stretch share tells where the row has got to.
+      const PointD before = bars[bars.size() - kStretch / 2 - 1].middle;
+      const PointD behind = bars[bars.size() - kStretch / 2].middle;
+      const PointD here = (before + behind) * 0.5 + down * zone.Middle();
+      if (bars.size() > kStretch) {
+        const PointD step = (here - latest) * (sign * 1.0 / kStretch);
+        if (Length(step - step_) > kMostBend * Length(step_)) return {};
+        step_ = step;
+      }
+      latest = here;
+      middle = here + step_ * (sign * (kStretch + 1.0) / 2);
+      zone = CommonZone(zone.Reach() + 1);
+    }
+    return bars;
+  }
+
+  const GreyPlane& plane_;
+  PointD step_;   // from one bar to the next
+  PointD start_;  // in a bar
+  CommonZone zone_;
+  float black_ = 255, white_ = 0;
+};
+
+}  // namespace
+
+std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed) {
+  return RowWalker(plane, seed).Walk();
+}
+
+}  // namespace korvo::scanner
