@@ -27,13 +27,10 @@ class Surroundings {
     hasContrast_ = light - dark >= kLeastContrast * 256;
   }
 
-  // Whether nothing dark stands beside the bars, for so many times their width. Light may change
-  // along them: what is dark, the bars next to it tell.
+  // Whether nothing dark stands beside the bars, for so many times their width.
   bool IsLightBeside(double width, double down = 0.5) {
-    constexpr double kNext = 0.12;
-    const auto middle = [](const auto& greys) { return (greys.min + greys.max) / 2; };
-    return hasContrast_ && Greys(down, -width, -edge_).min > middle(Greys(0.5, 0, kNext)) &&
-           Greys(down, 1 + edge_, 1 + width).min > middle(Greys(0.5, 1 - kNext, 1));
+    return hasContrast_ && Greys(down, -width, -edge_).min > LeastLight(0) &&
+           Greys(down, 1 + edge_, 1 + width).min > LeastLight(1);
   }
   // Whether the image shows so much on both sides.
   bool Shows(double width) const {
@@ -42,9 +39,9 @@ class Surroundings {
   }
   // Whether other bars stand in line with these, not farther away than some times their width, and
   // belong to none of the results. One on each side may be a frame; not always are both clear.
-  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
-    const int before = CountUnreadBars(-width, -edge_, results);
-    const int behind = CountUnreadBars(1 + edge_, 1 + width, results);
+  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) {
+    const int before = CountUnreadBars(-width, -edge_, LeastLight(0), results);
+    const int behind = CountUnreadBars(1 + edge_, 1 + width, LeastLight(1), results);
     return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
   }
   // Whether so many bars run all the way down: those of a grid do not.
@@ -92,6 +89,14 @@ class Surroundings {
     return std::ranges::minmax(greys_);
   }
 
+  // What counts as light beside the first bars, at 0, or the last, at 1. The light may change along
+  // a symbol; the bars next to a place tell.
+  int32_t LeastLight(double end) {
+    constexpr double kNext = 0.12;
+    const auto [dark, light] = Greys(0.5, end * (1 - kNext), kNext + end * (1 - kNext));
+    return dark + 2 * (light - dark) / 5;
+  }
+
   // Some readers leave out the outermost bars.
   bool IsInside(const DecodeResultList& results, double across) const {
     constexpr double kTolerance = 0.05;
@@ -104,7 +109,8 @@ class Surroundings {
   }
   // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
   // all these heights, frames and columns of a table also beyond them.
-  int CountUnreadBars(double from, double to, const DecodeResultList& results) const {
+  int CountUnreadBars(double from, double to, int32_t leastLight,
+                      const DecodeResultList& results) const {
     constexpr double kHeights[] = {0.25, 0.5, 0.75, -0.3, 1.3};
     constexpr int kWidestPart = 8;  // of the whole width
     const int width = std::clamp(ToInt(WidthOf(result_)), 2, 1000);
@@ -115,7 +121,7 @@ class Surroundings {
     }
     int length = 0, bars = 0;
     for (size_t i = 0; i < lines[0].size(); ++i) {
-      const auto isDark = [&](const auto& line) { return line[i] < middle_; };
+      const auto isDark = [&](const auto& line) { return line[i] < leastLight; };
       if (std::all_of(lines.begin(), lines.begin() + 3, isDark) &&
           std::none_of(lines.begin() + 3, lines.end(), isDark)) {
         ++length;
@@ -148,7 +154,7 @@ bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCod
   Surroundings around(image, result);
   const size_t bars = (result.endRun - result.startRun) / 2 + 1;
   return (asked == Pharmacode || around.Shows(kBeside)) && around.HasBarsEverywhere(bars) &&
-         around.IsLightBeside(std::max(kBeside, 0.75 * height / width)) && around.IsLightBeyond();
+         around.IsLightBeside(std::max(kBeside, 0.8 * height / width)) && around.IsLightBeyond();
 }
 
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.

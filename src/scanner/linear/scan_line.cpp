@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/linear_recognizer.h"
@@ -18,23 +19,69 @@ PointD Between(PointD a, PointD b, double part) {
 
 double Length(PointD a, PointD b) { return std::hypot(b.x - a.x, b.y - a.y); }
 
-// The mean of a few lines along the strip, which quiets the noise of the image.
-std::vector<uint8_t> SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
-  const double height = std::min(Length(corners[0], corners[3]), Length(corners[1], corners[2]));
-  const int lines = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
-  const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
-  const int count = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
-  std::vector<int32_t> sums(count);
-  for (int line = 0; line < lines; ++line) {
-    const double across = (line + 0.5) / lines;
-    AddSamples(image, Between(corners[0], corners[3], across),
-               Between(corners[1], corners[2], across), sums);
+// The value below which this share of all counted ones lies, between two levels.
+double Quantile(std::span<const int> counts, double share) {
+  const double wanted = share * std::accumulate(counts.begin(), counts.end(), 0);
+  size_t level = 0;
+  double below = 0;
+  while (level + 1 < counts.size() && below + counts[level] < wanted) below += counts[level++];
+  return static_cast<double>(level) + (counts[level] > 0 ? (wanted - below) / counts[level] : 0);
+}
+
+// The standard deviation of the noise in a single line, by its bends where nothing else bends it.
+// Of those that noise makes, a sixth are below a fifth of their standard deviation, and that is
+// 2.45 times the noise.
+double NoiseOf(std::span<const uint8_t> samples) {
+  std::array<int, 64> counts{};
+  for (size_t i = 1; i + 1 < samples.size(); i += 3) {
+    ++counts[std::min(std::abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]), 63)];
   }
-  std::vector<uint8_t> samples(count);
-  std::ranges::transform(sums, samples.begin(), [&](int32_t sum) {
-    return static_cast<uint8_t>((sum / lines + 128) >> 8);
-  });
-  return samples;
+  return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
+}
+
+// A few lines along a strip, added up, the odd ones apart from the even ones.
+struct StripLines {
+  std::vector<int32_t> even, odd;  // 256 for each level of grey
+  int evenCount = 0, oddCount = 0;
+
+  // Their mean, which quiets the noise of the image.
+  std::vector<uint8_t> Mean() const {
+    std::vector<uint8_t> mean(even.size());
+    const int count = evenCount + oddCount;
+    for (size_t i = 0; i < mean.size(); ++i) {
+      const int32_t sum = even[i] + (oddCount > 0 ? odd[i] : 0);
+      mean[i] = static_cast<uint8_t>((sum / count + 128) >> 8);
+    }
+    return mean;
+  }
+  // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
+  // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
+  double Noise() const {
+    constexpr int kLevel = 32;
+    std::array<int, 256> counts{};
+    for (size_t i = 0; i < even.size(); ++i) {
+      const int difference = std::abs(even[i] / evenCount - odd[i] / oddCount);
+      ++counts[std::min(difference / kLevel, 255)];
+    }
+    return Quantile(counts, 0.5) * kLevel / 256 / 0.6745 / 2;
+  }
+};
+
+StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
+  const double height = std::min(Length(corners[0], corners[3]), Length(corners[1], corners[2]));
+  const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
+  const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
+  const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
+  StripLines lines{.even = std::vector<int32_t>(size),
+                   .odd = std::vector<int32_t>(count > 1 ? size : 0),
+                   .evenCount = (count + 1) / 2,
+                   .oddCount = count / 2};
+  for (int i = 0; i < count; ++i) {
+    const double across = (i + 0.5) / count;
+    AddSamples(image, Between(corners[0], corners[3], across),
+               Between(corners[1], corners[2], across), i % 2 == 0 ? lines.even : lines.odd);
+  }
+  return lines;
 }
 
 // Whether the line that runs midway between two corners comes to the image's border there.
@@ -42,23 +89,6 @@ bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
   const PointD middle = Between(a, b, 0.5);
   return middle.x < 1 || middle.y < 1 || middle.x > image.Width() - 2 ||
          middle.y > image.Height() - 2;
-}
-
-// The noise of the samples where nothing else changes them: the level below which a sixth of all
-// bends stay is a fifth of the standard deviation of a bend, and that is 2.45 times the noise.
-double Noise(std::span<const uint8_t> samples) {
-  constexpr size_t kStep = 3;
-  std::array<int, 64> counts{};
-  int count = 0;
-  for (size_t i = 1; i + 1 < samples.size(); i += kStep, ++count) {
-    const int bend = std::abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]);
-    ++counts[std::min(bend, 63)];
-  }
-  int level = 0, below = 0;
-  while (level < 63 && 6 * (below + counts[level]) < count) below += counts[level++];
-  // Between two levels; each stands for the values that round to it.
-  const double part = counts[level] > 0 ? (count / 6.0 - below) / counts[level] : 0;
-  return (level == 0 ? part / 2 : level - 0.5 + part) * 5 / 2.45;
 }
 
 // What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,
@@ -105,35 +135,47 @@ int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
 
 }  // namespace
 
-RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast) {
-  RunLengthList runs;
+RunLengthList FindRuns(std::span<const uint8_t> samples, double noise, double leastContrast) {
+  // How many times as fast as on a shade the grey changes at the edge of a bar.
+  constexpr int kSteepness = 6;
   if (samples.empty()) return {0};
   const auto [least, greatest] = std::ranges::minmax(samples);
-  const double noise = 30 * leastContrast * Noise(samples);
-  const int floor = std::clamp(ToInt(noise), 8, std::max((greatest - least) / 4, 8));
+  const int floor =
+      std::clamp(ToInt(30 * leastContrast * noise), 8, std::max((greatest - least) / 4, 8));
   int amplitude = greatest - least;
+  RunLengthList runs;
   bool dark = BeginsDark(samples, std::max(floor, ToInt(amplitude * leastContrast)));
   if (dark) runs.push_back(0);
 
-  // The values go up and down between crests and troughs. A turn counts once they have come back
-  // far enough from it.
-  int edge = 0, before = -1, turn = 0;
+  // The grey leaves a run at `departure`, passes an edge, and comes into the next at `arrival`.
+  // `turn` is where it would leave that one, too; that counts once it has come back far enough.
+  int departure = -1, arrival = 0, turn = 0;
+  int edge = 0, edgeWidth = static_cast<int>(samples.size());
   const auto endRun = [&] {
-    if (before < 0) return;
-    const int next = EdgeBetween(samples, before, turn);
+    if (departure < 0) return;
+    const int next = EdgeBetween(samples, departure, arrival);
     runs.push_back(next - edge);
     edge = next;
-    amplitude = std::abs(samples[turn] - samples[before]);
+    amplitude = std::abs(samples[arrival] - samples[departure]);
+    edgeWidth = arrival - departure;
+  };
+  const auto isSteep = [&](int change, int distance) {
+    return kSteepness * change * edgeWidth > amplitude * distance;
   };
   const int count = static_cast<int>(samples.size());
   for (int i = 1; i < count; ++i) {
-    const int back = dark ? samples[i] - samples[turn] : samples[turn] - samples[i];
-    if (back <= 0) turn = i;
-    if (back < std::max({floor, amplitude / 12, ToInt(amplitude * leastContrast) - (i - turn) / 2}))
+    const int sign = dark ? -1 : 1;
+    if (isSteep(sign * (samples[i] - samples[arrival]), i - arrival)) arrival = i;
+    const int back = sign * (samples[turn] - samples[i]);
+    if (!isSteep(back, i - turn)) {
+      turn = i;
       continue;
+    }
+    const int far = ToInt(amplitude * leastContrast) - (i - turn) / 2;
+    if (back < std::max({floor, amplitude / 12, far})) continue;
     endRun();
-    before = turn;
-    turn = i;
+    departure = turn;
+    arrival = turn = i;
     dark = !dark;
   }
   endRun();
@@ -144,18 +186,15 @@ RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast) {
 
 ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
                    const std::array<PointD, 4>& corners, double leastContrast)
-    : ScanLine(context, groups, corners, SampleStrip(context.Gray(), corners), leastContrast) {}
-
-ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                   const std::array<PointD, 4>& corners, std::span<const uint8_t> samples,
-                   double leastContrast)
     : context_(&context),
       groups_(&groups),
       corners_(corners),
-      samples_(samples.begin(), samples.end()),
       beginsAtBorder_(IsAtBorder(context.Gray(), corners[0], corners[3])),
       endsAtBorder_(IsAtBorder(context.Gray(), corners[1], corners[2])) {
-  SetRuns(FindRuns(samples, leastContrast));
+  const StripLines lines = SampleStrip(context.Gray(), corners);
+  samples_ = lines.Mean();
+  SetRuns(
+      FindRuns(samples_, lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_), leastContrast));
 }
 
 void ScanLine::SetRuns(RunLengthList runs) {

@@ -28,9 +28,6 @@ class ScanLine {
   ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners,
            double leastContrast = kClear);
   static constexpr double kClear = 0.2, kFaint = 0.1;
-  // Grey values taken from that strip already, from its beginning to its end.
-  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners,
-           std::span<const uint8_t> samples, double leastContrast = kClear);
 
   ScanContext& Context() const { return *context_; }
 
@@ -86,7 +83,8 @@ class ScanLine {
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
 
-// The dark and light runs of a line of grey values, as ScanLine::GetRuns() gives them.
-RunLengthList FindRuns(std::span<const uint8_t> samples, double leastContrast);
+// The dark and light runs of a line of grey values, as ScanLine::GetRuns() gives them. `noise` is
+// the standard deviation of theirs.
+RunLengthList FindRuns(std::span<const uint8_t> samples, double noise, double leastContrast);
 
 }  // namespace korvo::scanner

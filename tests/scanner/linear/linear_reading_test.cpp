@@ -39,6 +39,22 @@ TEST(LinearReading, ReadsWhereAShadowFalls) {
   }
 }
 
+// Narrow bars at the dark end have less contrast than the light loses along the quiet zone.
+TEST(LinearReading, ReadsWhereTheLightFades) {
+  const struct {
+    int symbology;
+    BarCodeReadType type;
+    const char* found;
+  } symbols[] = {{8, BarCodeReadType::Code39Standard, "Code39Standard 34127734906\n"},
+                 {20, BarCodeReadType::Code128, "Code128 34127734906\n"},
+                 {47, BarCodeReadType::MSI, "MSI 34127734906\n"}};
+  for (const auto& [symbology, type, found] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, "34127734906", 2.3);
+    const auto faded = peers::AddNoise(peers::Shade(peers::Blur(drawn, 1), 0.15), 4, 1);
+    EXPECT_EQ(Read(faded, type), found);
+  }
+}
+
 // What one line through the middle of the symbol tells in the second pass.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
