@@ -13,7 +13,7 @@ constexpr size_t kMostNeighbours = 40, kMostPerFinder = 6, kMostTriples = 6000;
 
 // What a tilt may make of a right angle between equal sides.
 struct QrTripleParams {
-  static constexpr float kLeastSine = 0.35f, kMostDifference = 0.25f;
+  static constexpr float kLeastSine = 0.35f, kMostDifference = 0.45f;
 };
 
 QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,

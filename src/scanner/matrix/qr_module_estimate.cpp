@@ -64,14 +64,13 @@ int ToldSize(const QrDetectorState& state, const GrayImage& image) {
   return best;
 }
 
-// How much a row or column of modules looks like dark and light ones in turn: 1 when it does, about
-// 0 when it is something else.
-float LooksLikeTiming(const ModuleGrid& grid, const GrayImage& image, bool row) {
-  const int size = grid.Modules().width;
+// How much the modules between two finder patterns look like dark and light ones in turn: 1 when
+// they do, about 0 when they are something else. `place` tells where module 7, 8 and so on lies.
+template <typename Place>
+float LooksLikeTiming(const GrayImage& image, int size, Place place) {
   float last = 0, regular = 0, total = 0;
   for (int i = 7; i <= size - 8; ++i) {
-    const float along = i + 0.5f;
-    const PointF p = row ? grid.At(along, 6.5f) : grid.At(6.5f, along);
+    const PointF p = place(i);
     const float value = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
     if (i > 7) {
       const float step = value - last;
@@ -91,12 +90,62 @@ QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, i
   const int steps = std::max(1, ToInt(0.04f / step));
   for (int i = -steps; i <= steps; ++i) {
     const float b = depthB * (1 + i * step), c = depthC * (1 + i * step);
-    const float row =
-        LooksLikeTiming(QrCornerGeometry::ThroughFinders(state, size, b, depthC), image, true);
+    const ModuleGrid rows = QrCornerGeometry::ThroughFinders(state, size, b, depthC);
+    const float row = LooksLikeTiming(image, size, [&](int i) { return rows.At(i + 0.5f, 6.5f); });
     if (row > best.timingB) best.timingB = row, best.depthB = b;
+    const ModuleGrid columns = QrCornerGeometry::ThroughFinders(state, size, depthB, c);
     const float column =
-        LooksLikeTiming(QrCornerGeometry::ThroughFinders(state, size, depthB, c), image, false);
+        LooksLikeTiming(image, size, [&](int i) { return columns.At(6.5f, i + 0.5f); });
     if (column > best.timingC) best.timingC = column, best.depthC = c;
+  }
+  return best;
+}
+
+// The corner module of the pattern's dark ring between the ways `ahead` and `aside`.
+PointF RingCornerToward(const FinderCandidate& finder, PointF ahead, PointF aside) {
+  return {finder.centre.x + 3 * (ahead.x + aside.x), finder.centre.y + 3 * (ahead.y + aside.y)};
+}
+
+// On paper that is not flat: leaves one pattern along its own side, in steps of its own modules,
+// and arrives at the other one likewise. `aside` leads to the rest of the symbol.
+float LooksLikeBentTiming(const GrayImage& image, int size, const FinderCandidate& from,
+                          const FinderCandidate& to, PointF aside) {
+  const auto side = [](const FinderCandidate& finder, PointF way) {
+    const PointF target{finder.centre.x + way.x, finder.centre.y + way.y};
+    return QrCornerGeometry::OrientCrossings(finder, target).first;
+  };
+  const PointF way{to.centre.x - from.centre.x, to.centre.y - from.centre.y};
+  const PointF leave = side(from, way), back = side(to, {-way.x, -way.y});
+  const PointF first = RingCornerToward(from, leave, side(from, aside));
+  const PointF last = RingCornerToward(to, back, side(to, aside));
+  const float modules = static_cast<float>(size - 13);
+  return LooksLikeTiming(image, size, [&](int i) {
+    // Hermite's cubic.
+    const float t = (i - 6) / modules, s = 1 - t;
+    const float p = s * s * (1 + 2 * t), q = t * t * (1 + 2 * s);
+    const float u = t * s * s * modules, v = s * t * t * modules;
+    return PointF{p * first.x + q * last.x + u * leave.x + v * back.x,
+                  p * first.y + q * last.y + u * leave.y + v * back.y};
+  });
+}
+
+QrModuleEstimate TryBentSize(const QrDetectorState& state, const GrayImage& image, int size) {
+  const PointF a = state.a.centre, b = state.b.centre, c = state.c.centre;
+  QrModuleEstimate estimate{size};
+  estimate.timingB = LooksLikeBentTiming(image, size, state.a, state.b, {c.x - a.x, c.y - a.y});
+  estimate.timingC = LooksLikeBentTiming(image, size, state.a, state.c, {b.x - a.x, b.y - a.y});
+  return estimate;
+}
+
+// The best of the sizes from `fewest` to `most` modules.
+template <typename Try>
+QrModuleEstimate BestSize(float fewest, float most, Try trySize) {
+  QrModuleEstimate best;
+  for (int version = 1; version <= QrVersionTable::kVersions; ++version) {
+    const int size = QrVersionTable::Size(version);
+    if (size < fewest || size > most) continue;
+    const QrModuleEstimate estimate = trySize(size);
+    if (estimate.TimingVotes() > best.TimingVotes()) best = estimate;
   }
   return best;
 }
@@ -127,20 +176,24 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
                                                             const GrayImage& image) {
   const auto sideB = CountBetween(state.a, state.b), sideC = CountBetween(state.a, state.c);
   if (!sideB || !sideC) return std::nullopt;
-  const float modules = (sideB->modules + sideC->modules) / 2 + 7;
-  const int told = modules > 40 ? ToldSize(state, image) : 0;
-  if (std::abs(told - modules) < 0.1f * modules) {
+  const float fewest = std::min(sideB->modules, sideC->modules) + 7,
+              most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;
+  const int told = mean > 40 ? ToldSize(state, image) : 0;
+  if (told > fewest - 0.1f * mean && told < most + 0.1f * mean) {
     return TrySize(state, image, told, sideB->depth, sideC->depth);
   }
-  const float doubt = 2.2f + 0.03f * modules;
-  QrModuleEstimate best;
-  for (int version = 1; version <= QrVersionTable::kVersions; ++version) {
-    const int size = QrVersionTable::Size(version);
-    if (std::abs(size - modules) > doubt) continue;
-    const QrModuleEstimate estimate = TrySize(state, image, size, sideB->depth, sideC->depth);
-    if (estimate.TimingVotes() > best.TimingVotes()) best = estimate;
+  constexpr float kPlain = 1.4f, kLeast = 0.5f;
+  const float doubt = 2.2f + 0.03f * mean;
+  QrModuleEstimate best = BestSize(mean - doubt, mean + doubt, [&](int size) {
+    return TrySize(state, image, size, sideB->depth, sideC->depth);
+  });
+  if (best.TimingVotes() < kPlain && !state.a.round) {
+    // Round a bottle, modules are narrow at both ends, and seem to be more than they are.
+    const QrModuleEstimate bent = BestSize(
+        fewest - doubt, most + doubt, [&](int size) { return TryBentSize(state, image, size); });
+    if (bent.TimingVotes() > best.TimingVotes()) best = bent;
   }
-  return best.TimingVotes() < 0.5f ? std::nullopt : std::optional(best);
+  return best.TimingVotes() < kLeast ? std::nullopt : std::optional(best);
 }
 
 }  // namespace korvo::scanner

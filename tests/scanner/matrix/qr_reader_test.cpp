@@ -84,6 +84,7 @@ TEST(QrReader, ReadsWornSymbols) {
          peers::Paste(covered, GrayPicture(40, 40, 90), 10, 10);
          return peers::Turn(covered, 25);
        }},
+      {"round a bottle", 4, 7, [](const auto& p) { return peers::Bend(peers::Turn(p, 90), 130); }},
       {"curled", 3, 20, [](const auto& p) { return Curl(p, 12); }},
   };
   for (const auto& [name, moduleSize, version, wear] : cases) {
