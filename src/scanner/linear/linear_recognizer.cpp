@@ -4,6 +4,7 @@
 #include <iterator>
 #include <numbers>
 
+#include "scanner/context/read_types.h"
 #include "scanner/linear/bar_tracer.h"
 #include "scanner/linear/linear_region_locator.h"
 #include "scanner/linear/neighbour_profiles.h"
@@ -22,6 +23,11 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
   const Point last{(strip[2].x + strip[3].x) / 2, (strip[2].y + strip[3].y) / 2};
   return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
+}
+
+bool IsSure(const DecodeResult& symbol) {
+  return !Contains(symbol.readType, kOfFewBars) &&
+         (!symbol.checkText.empty() || symbol.VoteCount() > 1);
 }
 
 }  // namespace
@@ -54,10 +60,15 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
 }
 
 bool ReadTypeResultGroups::IsProved(const std::set<size_t>& symbols) const {
-  return std::ranges::any_of(symbols, [this](size_t i) {
-    const DecodeResult& result = results_[i];
-    return !Contains(result.readType, kOfFewBars) &&
-           (!result.checkText.empty() || result.VoteCount() > 1);
+  return std::ranges::any_of(symbols, [this](size_t i) { return IsSure(results_[i]); });
+}
+
+bool ReadTypeResultGroups::IsProvedAt(Point point) const {
+  return std::ranges::any_of(results_, [&](const DecodeResult& symbol) {
+    // Two widths make symbols of many things: one reading of them is none.
+    const bool isRead =
+        symbol.VoteCount() > 1 || !Contains(symbol.readType, ReadTypeMask::kNarrowAndWide);
+    return isRead && IsSure(symbol) && PolygonMath::PointInPolygon(point, symbol.points);
   });
 }
 

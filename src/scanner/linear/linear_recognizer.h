@@ -23,6 +23,8 @@ class ReadTypeResultGroups {
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.
   bool IsProved(const std::set<size_t>& symbols) const;
+  // The same for whatever symbol lies on this point.
+  bool IsProvedAt(Point point) const;
   // Type by type, in the order in which they were first read.
   DecodeResultList Take();
 

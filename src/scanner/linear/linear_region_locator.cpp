@@ -153,6 +153,12 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
 
 }  // namespace
 
+Point BarPlace::Middle() const {
+  const double c = std::cos(angle), s = std::sin(angle), across = (acrossMin + acrossMax) / 2;
+  const double along = (alongMin + alongMax) / 2 + slant * across;
+  return {ToInt(along * c - across * s), ToInt(along * s + across * c)};
+}
+
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<RegionRecord> regions = RegionFinder(image).Records();
   // An image may show a symbol and hardly anything else.

@@ -12,6 +12,8 @@ struct BarPlace : OrientedBox {
   // How much further along it lies for each pixel across; its own positions along are those at 0
   // across. A camera that looks from aside, and pixels that are not square, slant symbols.
   double slant = 0;
+
+  Point Middle() const;
 };
 
 // Finds where linear symbols may lie in an image, at any angle and several side by side.

@@ -15,6 +15,8 @@ constexpr double kLeastHeight = 4;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
 constexpr double kBlurredHeight = 8;
+// Lines so many pixels apart are alike where bars go on; how much, 1 being the same.
+constexpr double kLongBar = 12, kLeastLikeness = 0.75;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.7;
 
@@ -48,6 +50,29 @@ BarPlace CutToImage(BarPlace strip, Size image) {
   return strip;
 }
 
+// Of samples of two lines, the second one moved by up to two pixels.
+double Likeness(std::span<const uint8_t> a, std::span<const uint8_t> b) {
+  constexpr int kMostShift = 2;
+  const int count = ToInt(std::min(a.size(), b.size())) - 2 * kMostShift;
+  if (count < 1) return 0;
+  double most = 0;
+  for (int shift = 0; shift <= 2 * kMostShift; ++shift) {
+    int64_t sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
+    for (int i = 0; i < count; ++i) {
+      const int x = a[i + kMostShift], y = b[i + shift];
+      sumA += x;
+      sumB += y;
+      squaresA += x * x;
+      squaresB += y * y;
+      products += x * y;
+    }
+    const double spread = static_cast<double>(squaresA * count - sumA * sumA) *
+                          static_cast<double>(squaresB * count - sumB * sumB);
+    if (spread > 0) most = std::max(most, (products * count - sumA * sumB) / std::sqrt(spread));
+  }
+  return most;
+}
+
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
@@ -61,10 +86,12 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     found |= groups_.IsProved(
         ScanStrip(place, place.alongMin + i * third, third, number, ScanLine::kClear));
   }
-  if (found) return true;
+  // Much of it may lie in a place beside this one, that was read.
+  if (found || groups_.IsProvedAt(place.Middle())) return found;
   context_.secondPass = true;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
+    if (readers != &eanReaders_ && !HasLongBars(place)) break;
     current_ = readers;
     found = ScanBlurred(place, number);
   }
@@ -87,6 +114,24 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
     contrast = ScanLine::kClear;
   }
   return found;
+}
+
+bool StripScanner::HasLongBars(const BarPlace& place) const {
+  const auto samples = [&](double middle) {
+    const BarPlace strip{{place.angle, middle - kBlurredHeight / 2, middle + kBlurredHeight / 2,
+                          place.acrossMin, place.acrossMax},
+                         place.share,
+                         place.slant};
+    return ScanLine(context_, groups_, CornersOf(strip)).Samples();
+  };
+  for (const int i : kBlurredStrips) {
+    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
+    const auto bars = samples(middle);
+    for (const double away : {-kLongBar, kLongBar}) {
+      if (Likeness(bars, samples(middle + away)) >= kLeastLikeness) return true;
+    }
+  }
+  return false;
 }
 
 bool StripScanner::ScanClosely(const BarPlace& place, int number) {

@@ -42,6 +42,8 @@ class StripScanner {
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
   bool ScanBlurred(const BarPlace& place, int number);
+  // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
+  bool HasLongBars(const BarPlace& place) const;
   // The strip begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
                     double leastContrast);
