@@ -49,9 +49,9 @@ Text Convert(const char* characterSet, std::string_view bytes) {
   return text;
 }
 
-// Three characters in a row that Western text does not have. A character of two bytes begins with
-// a control code there; Katakana of half width look like signs and capital letters with accents,
-// of which only the letters may well stand together.
+// Characters in a row that Western text does not have. Two of two bytes each are enough: they begin
+// with a control code there. Katakana of half width look like signs and capital letters with
+// accents, of which only the letters may well stand together: it takes three with a sign.
 bool LooksLikeShiftJis(std::string_view bytes) {
   int wide = 0, narrow = 0, signs = 0;
   for (size_t i = 0; i < bytes.size(); ++i) {
@@ -62,7 +62,7 @@ bool LooksLikeShiftJis(std::string_view bytes) {
     wide = isWide ? wide + 1 : 0;
     narrow = isNarrow ? narrow + 1 : 0;
     signs = isNarrow ? signs + isSign : 0;
-    if (wide == 3 || (narrow >= 3 && signs > 0)) return true;
+    if (wide == 2 || (narrow >= 3 && signs > 0)) return true;
     if (isWide) ++i;
   }
   return false;
