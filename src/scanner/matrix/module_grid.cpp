@@ -72,21 +72,27 @@ EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayIma
     edge.offset = *offset;
     edges.found.push_back(edge);
   };
-  for (int y = 0; y < pattern.Height(); ++y) {
-    const uint8_t* row = pattern.Row(y);
-    const ModuleGrid::Line middle(grid, y + 0.5f);
-    for (int x = 1; x < pattern.Width(); ++x) {
-      if (!differ(row[x - 1], row[x])) continue;
-      look({static_cast<float>(x), y + 0.5f, true, 0}, middle.At(x - kReach), middle.At(x + kReach),
-           row[x]);
+  const int width = pattern.Width(), height = pattern.Height();
+  // The paper around is light.
+  std::vector<uint8_t> above(width + 2, ModuleGrid::kLight), row = above;
+  for (int y = 0; y <= height; ++y) {
+    above.swap(row);
+    if (y < height) {
+      std::copy_n(pattern.Row(y), width, row.begin() + 1);
+      const ModuleGrid::Line middle(grid, y + 0.5f);
+      for (int x = 0; x <= width; ++x) {
+        if (!differ(row[x], row[x + 1])) continue;
+        look({static_cast<float>(x), y + 0.5f, true, 0}, middle.At(x - kReach),
+             middle.At(x + kReach), row[x + 1]);
+      }
+    } else {
+      std::ranges::fill(row, ModuleGrid::kLight);
     }
-    if (y == 0) continue;
-    const uint8_t* above = pattern.Row(y - 1);
     const ModuleGrid::Line upper(grid, y - kReach), lower(grid, y + kReach);
-    for (int x = 0; x < pattern.Width(); ++x) {
-      if (!differ(above[x], row[x])) continue;
+    for (int x = 0; x < width; ++x) {
+      if (!differ(above[x + 1], row[x + 1])) continue;
       look({x + 0.5f, static_cast<float>(y), false, 0}, upper.At(x + 0.5f), lower.At(x + 0.5f),
-           row[x]);
+           row[x + 1]);
     }
   }
   return edges;

@@ -70,14 +70,17 @@ std::optional<QrSymbol> DecodeUnrefined(const GrayImage& centres, const GrayImag
 // bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
-  const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
+  GrayImage centres = QrGridSampler::SampleCentres(grid, image);
   GrayImage modules = QrGridSampler::Threshold(centres);
   auto symbol = DecodeUnrefined(centres, modules);
+  modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, 0.12));
   for (int round = 0; round < 3 && !symbol; ++round) {
     const float share = QrGridSampler::SampleAdaptive(grid, image, modules, round >= 2);
     if (share < kLeastShare) return {};
     if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
-    symbol = QrDecoder::Decode(modules);
+    centres = QrGridSampler::SampleCentres(grid, image);
+    symbol = DecodeUnrefined(centres, modules);
+    modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, 0.12));
   }
   if (symbol) symbol->corners = grid.Corners();
   return {std::move(symbol)};
