@@ -114,13 +114,8 @@ GrayImage SampleThresholded(const ModuleGrid& grid, const GrayImage& image) {
   return Threshold(SampleCentres(grid, image));
 }
 
-float SampleAdaptive(ModuleGrid& grid, const GrayImage& image, GrayImage& modules, bool isBent) {
-  const float share = isBent ? grid.Bend(image, modules) : grid.Fit(image, modules);
-  modules = SampleThresholded(grid, image);
-  return share;
-}
-
 GrayImage Sharpen(const GrayImage& centres, float shared) {
+  if (shared == 0) return centres;
   constexpr int kRounds = 12;
   const int width = centres.Width(), height = centres.Height();
   const float paper = *std::ranges::max_element(centres.Data());

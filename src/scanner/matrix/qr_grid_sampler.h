@@ -16,10 +16,6 @@ GrayImage Threshold(const GrayImage& centres);
 // Both in one.
 GrayImage SampleThresholded(const ModuleGrid& grid, const GrayImage& image);
 
-// Moves the grid onto the edges between the modules as they were read, and reads them again. The
-// paper may be bent. Returns the share of the edges that were where the grid had them.
-float SampleAdaptive(ModuleGrid& grid, const GrayImage& image, GrayImage& modules, bool isBent);
-
 // The grey values of a blurred picture as they would be without it, if each module shares this much
 // of its grey with each neighbour.
 GrayImage Sharpen(const GrayImage& centres, float shared);

@@ -56,34 +56,27 @@ bool ArePlain(const GrayImage& modules) {
   return wrong < 4 && doubtful < std::ssize(modules.Data()) / 50;
 }
 
-// What the modules say as they lie on the grid, in a blurred picture, too.
-std::optional<QrSymbol> DecodeUnrefined(const GrayImage& centres, const GrayImage& modules) {
-  auto symbol = QrDecoder::Decode(modules);
-  for (const float shared : {0.12f, 0.2f}) {
-    if (symbol) break;
-    symbol = QrDecoder::Decode(QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared)));
-  }
-  return symbol;
-}
-
-// Where that cannot be read, the modules' own edges may still move the grid to where it can: paper
-// bends, and the corner without a finder pattern is only guessed.
+// What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
+// can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
+  constexpr int kRounds = 4;
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
-  GrayImage centres = QrGridSampler::SampleCentres(grid, image);
-  GrayImage modules = QrGridSampler::Threshold(centres);
-  auto symbol = DecodeUnrefined(centres, modules);
-  modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, 0.12));
-  for (int round = 0; round < 3 && !symbol; ++round) {
-    const float share = QrGridSampler::SampleAdaptive(grid, image, modules, round >= 2);
+  for (int round = 1;; ++round) {
+    const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
+    GrayImage modules;
+    // Blur gives each module some of its neighbours' grey.
+    for (const float shared : {0.0f, 0.2f, 0.12f}) {
+      modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared));
+      auto symbol = QrDecoder::Decode(modules);
+      if (!symbol) continue;
+      symbol->corners = grid.Corners();
+      return {std::move(symbol)};
+    }
+    if (round == kRounds) return {};
+    const float share = grid.Bend(image, modules);
     if (share < kLeastShare) return {};
     if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
-    centres = QrGridSampler::SampleCentres(grid, image);
-    symbol = DecodeUnrefined(centres, modules);
-    modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, 0.12));
   }
-  if (symbol) symbol->corners = grid.Corners();
-  return {std::move(symbol)};
 }
 
 // What one pass over an image found.
