@@ -6,6 +6,7 @@
 
 #include "common/matrix.h"
 #include "scanner/matrix/qr_corner_geometry.h"
+#include "scanner/matrix/qr_grid_sampler.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
@@ -96,29 +97,74 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
   return true;
 }
 
+// Lays a grid on the finder patterns, which tell how the paper bends there, and then on the others.
+FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed) {
+  const int version = (fixed.Width() - 17) / 4;
+  const GrayImage finders = FinderModules(fixed);
+  for (int round = 0; round < 3; ++round) grid.Bend(image, finders);
+  if (version >= 7 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
+  float share = 0;
+  for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
+  return {grid, share};
+}
+
+// How many modules each one is away from the nearest known one, along a row, a column or across.
+IntImage Distances(const GrayImage& known) {
+  const int size = known.Width();
+  IntImage distances(size + 2, size + 2, 2 * size);
+  const auto spread = [&](int x, int y, int step) {
+    int& distance = distances.Row(y)[x];
+    if (known.Row(y - 1)[x - 1] != ModuleGrid::kUnknown) distance = 0;
+    const int* before = distances.Row(y - step) + x;
+    distance = std::min(
+        {distance, distances.Row(y)[x - step] + 1, before[-1] + 1, before[0] + 1, before[1] + 1});
+  };
+  for (int y = 1; y <= size; ++y) {
+    for (int x = 1; x <= size; ++x) spread(x, y, 1);
+  }
+  for (int y = size; y > 0; --y) {
+    for (int x = size; x > 0; --x) spread(x, y, -1);
+  }
+  return distances;
+}
+
 }  // namespace
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   // Edges lie where they should by chance, too.
   constexpr float kChance = 0.5f;
   const ModuleGrid start({state.size, state.size}, state.Corners());
-  const int version = (state.size - 17) / 4;
-  const GrayImage fixed = FixedModules(version);
+  const GrayImage fixed = FixedModules((state.size - 17) / 4);
   FittedGrid flat{start, 0};
   for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
     flat.share = flat.grid.Fit(image, fixed);
   }
   if (flat.share > 0.9f || (state.a.round && flat.share > kChance)) return flat;
-  FittedGrid bent{start, 0};
-  const GrayImage finders = FinderModules(fixed);
-  for (int round = 0; round < 3; ++round) bent.grid.Bend(image, finders);
-  if (version >= 7 && !BendToAlignmentPatterns(bent.grid, image, version) && flat.share < kChance) {
-    return std::nullopt;
-  }
-  for (int round = 0; round < 3; ++round) bent.share = bent.grid.Bend(image, fixed);
+  const FittedGrid bent = BendToPatterns(start, image, fixed);
   const FittedGrid& best = bent.share > flat.share ? bent : flat;
   if (best.share < kChance) return std::nullopt;
   return best;
+}
+
+ModuleGrid FollowPaper(const QrDetectorState& state, const GrayImage& image) {
+  const ModuleGrid start({state.size, state.size}, state.Corners());
+  const GrayImage fixed = FixedModules((state.size - 17) / 4);
+  ModuleGrid grid = BendToPatterns(start, image, fixed).grid;
+  const IntImage distances = Distances(fixed);
+  bool isWhole = false;
+  for (int reach = 3; !isWhole; reach += 3) {
+    isWhole = true;
+    GrayImage modules = QrGridSampler::SampleThresholded(QrGridSampler::SampleCentres(grid, image));
+    for (int y = 0; y < state.size; ++y) {
+      for (int x = 0; x < state.size; ++x) {
+        if (distances.Row(y + 1)[x + 1] <= reach) continue;
+        modules.Row(y)[x] = ModuleGrid::kUnknown;
+        isWhole = false;
+      }
+    }
+    grid.Bend(image, modules);
+  }
+  return grid;
 }
 
 }  // namespace korvo::scanner::QrEdgeRefiner

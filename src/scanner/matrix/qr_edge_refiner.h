@@ -18,4 +18,8 @@ struct FittedGrid {
 // its size has. Paper need not be flat. None where those patterns are not to be seen.
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image);
 
+// The same for paper that bends between those patterns, too: what lies near them is read first and
+// shows how it goes on.
+ModuleGrid FollowPaper(const QrDetectorState& state, const GrayImage& image);
+
 }  // namespace korvo::scanner::QrEdgeRefiner

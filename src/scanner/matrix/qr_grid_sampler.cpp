@@ -26,43 +26,38 @@ void DoubtPlainAreas(GrayImage& modules) {
   }
 }
 
-}  // namespace
-
-GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
-  // Of larger modules in pixels no more is seen by looking between these.
-  constexpr float kAside = 0.2f, kLargeModule = 4;
-  const auto [width, height] = grid.Modules();
-  GrayImage centres(width, height);
-  const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
-  const auto nearest = [&](float x, float y) { return image.Nearest(x, y); };
-  std::vector<PointF> here(width + 1), below(width + 1);
-  const auto place = [&](int y, std::vector<PointF>& places) {
-    const ModuleGrid::Line line(grid, y + 0.5f);
-    for (int x = 0; x <= width; ++x) {
-      const PointF p = line.At(x + 0.5f);
-      places[x] = {p.x - 0.5f, p.y - 0.5f};
+// The grey values as they would be without blur.
+GrayImage Sharpen(const GrayImage& centres, float shared) {
+  constexpr int kRounds = 12;
+  const int width = centres.Width(), height = centres.Height();
+  const float paper = *std::ranges::max_element(centres.Data());
+  // With a frame of paper around. Blurring it should give the centres; what it lacks is added.
+  FloatImage sharp(width + 2, height + 2, paper), across = sharp;
+  for (int y = 0; y < height; ++y) std::copy_n(centres.Row(y), width, sharp.Row(y + 1) + 1);
+  for (int round = 0; round < kRounds; ++round) {
+    for (int y = 0; y < height + 2; ++y) {
+      const float* row = sharp.Row(y);
+      for (int x = 1; x <= width; ++x) {
+        across.Row(y)[x] = row[x] + shared * (row[x - 1] + row[x + 1] - 2 * row[x]);
+      }
     }
-  };
-  place(0, below);
-  for (int y = 0; y < height; ++y) {
-    here.swap(below);
-    place(y + 1, below);
-    uint8_t* row = centres.Row(y);
-    for (int x = 0; x < width; ++x) {
-      const auto [px, py] = here[x];
-      const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
-      const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
-      const auto mean = [&](auto pixel) {
-        const float sum = pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
-                          pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
-                          pixel(px - ux - vx, py - uy - vy);
-        return static_cast<uint8_t>(sum / 5 + 0.5f);
-      };
-      const bool isLarge = std::abs(ux) + std::abs(uy) > kAside * kLargeModule;
-      row[x] = isLarge ? mean(nearest) : mean(between);
+    for (int y = 1; y <= height; ++y) {
+      const float *above = across.Row(y - 1), *row = across.Row(y), *below = across.Row(y + 1);
+      const uint8_t* sample = centres.Row(y - 1);
+      for (int x = 1; x <= width; ++x) {
+        const float blurred = row[x] + shared * (above[x] + below[x] - 2 * row[x]);
+        float& value = sharp.Row(y)[x];
+        value = std::clamp(value + sample[x - 1] - blurred, 0.0f, 255.0f);
+      }
     }
   }
-  return centres;
+  GrayImage result(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      result.Row(y)[x] = static_cast<uint8_t>(sharp.Row(y + 1)[x + 1]);
+    }
+  }
+  return result;
 }
 
 GrayImage Threshold(const GrayImage& centres) {
@@ -110,42 +105,47 @@ GrayImage Threshold(const GrayImage& centres) {
   return modules;
 }
 
-GrayImage SampleThresholded(const ModuleGrid& grid, const GrayImage& image) {
-  return Threshold(SampleCentres(grid, image));
+}  // namespace
+
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
+  // Of larger modules in pixels no more is seen by looking between these.
+  constexpr float kAside = 0.2f, kLargeModule = 4;
+  const auto [width, height] = grid.Modules();
+  GrayImage centres(width, height);
+  const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
+  const auto nearest = [&](float x, float y) { return image.Nearest(x, y); };
+  std::vector<PointF> here(width + 1), below(width + 1);
+  const auto place = [&](int y, std::vector<PointF>& places) {
+    const ModuleGrid::Line line(grid, y + 0.5f);
+    for (int x = 0; x <= width; ++x) {
+      const PointF p = line.At(x + 0.5f);
+      places[x] = {p.x - 0.5f, p.y - 0.5f};
+    }
+  };
+  place(0, below);
+  for (int y = 0; y < height; ++y) {
+    here.swap(below);
+    place(y + 1, below);
+    uint8_t* row = centres.Row(y);
+    for (int x = 0; x < width; ++x) {
+      const auto [px, py] = here[x];
+      const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
+      const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
+      const auto mean = [&](auto pixel) {
+        const float sum = pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
+                          pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
+                          pixel(px - ux - vx, py - uy - vy);
+        return static_cast<uint8_t>(sum / 5 + 0.5f);
+      };
+      const bool isLarge = std::abs(ux) + std::abs(uy) > kAside * kLargeModule;
+      row[x] = isLarge ? mean(nearest) : mean(between);
+    }
+  }
+  return centres;
 }
 
-GrayImage Sharpen(const GrayImage& centres, float shared) {
-  if (shared == 0) return centres;
-  constexpr int kRounds = 12;
-  const int width = centres.Width(), height = centres.Height();
-  const float paper = *std::ranges::max_element(centres.Data());
-  // With a frame of paper around. Blurring it should give the centres; what it lacks is added.
-  FloatImage sharp(width + 2, height + 2, paper), across = sharp;
-  for (int y = 0; y < height; ++y) std::copy_n(centres.Row(y), width, sharp.Row(y + 1) + 1);
-  for (int round = 0; round < kRounds; ++round) {
-    for (int y = 0; y < height + 2; ++y) {
-      const float* row = sharp.Row(y);
-      for (int x = 1; x <= width; ++x) {
-        across.Row(y)[x] = row[x] + shared * (row[x - 1] + row[x + 1] - 2 * row[x]);
-      }
-    }
-    for (int y = 1; y <= height; ++y) {
-      const float *above = across.Row(y - 1), *row = across.Row(y), *below = across.Row(y + 1);
-      const uint8_t* sample = centres.Row(y - 1);
-      for (int x = 1; x <= width; ++x) {
-        const float blurred = row[x] + shared * (above[x] + below[x] - 2 * row[x]);
-        float& value = sharp.Row(y)[x];
-        value = std::clamp(value + sample[x - 1] - blurred, 0.0f, 255.0f);
-      }
-    }
-  }
-  GrayImage result(width, height);
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      result.Row(y)[x] = static_cast<uint8_t>(sharp.Row(y + 1)[x + 1]);
-    }
-  }
-  return result;
+GrayImage SampleThresholded(const GrayImage& centres, float shared) {
+  return Threshold(shared > 0 ? Sharpen(centres, shared) : centres);
 }
 
 }  // namespace korvo::scanner::QrGridSampler

@@ -10,14 +10,8 @@ namespace korvo::scanner::QrGridSampler {
 GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image);
 
 // What the modules are by their grey values, each judged by those around it: dark below 128, light
-// from there on, and the further from it the plainer.
-GrayImage Threshold(const GrayImage& centres);
-
-// Both in one.
-GrayImage SampleThresholded(const ModuleGrid& grid, const GrayImage& image);
-
-// The grey values of a blurred picture as they would be without it, if each module shares this much
-// of its grey with each neighbour.
-GrayImage Sharpen(const GrayImage& centres, float shared);
+// from there on, and the further from it the plainer. In a blurred picture each module shares some
+// of its grey with each neighbour: about so much.
+GrayImage SampleThresholded(const GrayImage& centres, float shared = 0);
 
 }  // namespace korvo::scanner::QrGridSampler

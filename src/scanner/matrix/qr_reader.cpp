@@ -66,7 +66,7 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
     GrayImage modules;
     // Blur gives each module some of its neighbours' grey.
     for (const float shared : {0.0f, 0.2f, 0.12f}) {
-      modules = QrGridSampler::Threshold(QrGridSampler::Sharpen(centres, shared));
+      modules = QrGridSampler::SampleThresholded(centres, shared);
       auto symbol = QrDecoder::Decode(modules);
       if (!symbol) continue;
       symbol->corners = grid.Corners();
@@ -143,6 +143,9 @@ class Pass {
     const auto fitted = QrEdgeRefiner::RefineState(state, image);
     if (!fitted) return Outcome::kUnseen;
     auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
+    if (!symbol && !isPlain && fitted->share > kBeyondDoubt) {
+      symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
+    }
     // What is a symbol beyond doubt but cannot be read will not be read as another one.
     if (symbol || isPlain || fitted->share > kBeyondDoubt) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
