@@ -59,7 +59,7 @@ bool ArePlain(const GrayImage& modules) {
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
-  constexpr int kRounds = 4;
+  constexpr int kRounds = 3;
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
   for (int round = 1;; ++round) {
     const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
