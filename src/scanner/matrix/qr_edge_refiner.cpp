@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "common/matrix.h"
@@ -35,14 +36,15 @@ GrayImage FixedModules(int version) {
   return modules;
 }
 
-// Those of the finder patterns alone.
-GrayImage FinderModules(GrayImage fixed) {
+// Those that are kept. Places are counted from the nearest edges of the symbol.
+template <typename IsKept>
+GrayImage Select(GrayImage fixed, IsKept isKept) {
   const int last = fixed.Width() - 1;
   for (int y = 0; y <= last; ++y) {
     for (int x = 0; x <= last; ++x) {
-      const bool isFinder =
-          std::min(x, last - x) < 8 && std::min(y, last - y) < 8 && std::min(x, y) < 8;
-      if (!isFinder) fixed.Row(y)[x] = ModuleGrid::kUnknown;
+      const int column = std::min(x, last - x), row = std::min(y, last - y);
+      const bool isFinder = column < 8 && row < 8 && std::min(x, y) < 8;
+      if (!isKept(isFinder, column, row)) fixed.Row(y)[x] = ModuleGrid::kUnknown;
     }
   }
   return fixed;
@@ -100,7 +102,7 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 // Lays a grid on the finder patterns, which tell how the paper bends there, and then on the others.
 FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed) {
   const int version = (fixed.Width() - 17) / 4;
-  const GrayImage finders = FinderModules(fixed);
+  const GrayImage finders = Select(fixed, [](bool isFinder, int, int) { return isFinder; });
   for (int round = 0; round < 3; ++round) grid.Bend(image, finders);
   if (version >= 7 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
   float share = 0;
@@ -134,12 +136,18 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
   // Edges lie where they should by chance, too.
   constexpr float kChance = 0.5f;
   const ModuleGrid start({state.size, state.size}, state.Corners());
-  const GrayImage fixed = FixedModules((state.size - 17) / 4);
+  GrayImage fixed = FixedModules((state.size - 17) / 4);
+  if (state.a.round) {
+    // Circles have their edges where squares have them only along their middle.
+    fixed = Select(std::move(fixed), [](bool isFinder, int column, int row) {
+      return !isFinder || column == 3 || row == 3;
+    });
+  }
   FittedGrid flat{start, 0};
   for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
     flat.share = flat.grid.Fit(image, fixed);
   }
-  if (flat.share > 0.9f || (state.a.round && flat.share > kChance)) return flat;
+  if (flat.share > 0.9f) return flat;
   const FittedGrid bent = BendToPatterns(start, image, fixed);
   const FittedGrid& best = bent.share > flat.share ? bent : flat;
   if (best.share < kChance) return std::nullopt;

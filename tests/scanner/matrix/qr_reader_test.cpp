@@ -52,6 +52,18 @@ GrayPicture Curl(const GrayPicture& picture, double height) {
   return result;
 }
 
+// Round a bottle, of which so many radians are seen on each side of the middle.
+GrayPicture Wrap(const GrayPicture& picture, double radians) {
+  GrayPicture result(picture.width, picture.height);
+  const double half = picture.width / 2.0;
+  for (int x = 0; x < picture.width; ++x) {
+    const double angle = std::asin((x + 0.5 - half) / half * std::sin(radians));
+    const int from = static_cast<int>(half + half * angle / radians);
+    for (int y = 0; y < picture.height; ++y) result.At(x, y) = picture.At(from, y);
+  }
+  return result;
+}
+
 TEST(QrReader, ReadsWornSymbols) {
   struct Case {
     const char* name;
@@ -86,6 +98,8 @@ TEST(QrReader, ReadsWornSymbols) {
        }},
       {"round a bottle", 4, 7, [](const auto& p) { return peers::Bend(peers::Turn(p, 90), 130); }},
       {"curled", 3, 20, [](const auto& p) { return Curl(p, 12); }},
+      {"curled, one alignment pattern", 6, 6, [](const auto& p) { return Curl(p, 12); }},
+      {"round a bottle", 5, 4, [](const auto& p) { return Wrap(p, 1.0); }},
   };
   for (const auto& [name, moduleSize, version, wear] : cases) {
     const std::string text = "Version " + std::to_string(version);
@@ -109,7 +123,7 @@ TEST(QrReader, ReadsWornMicroQr) {
       peers::Tilt(symbol, symbol.width, symbol.height,
                   {{{0.25 * w, 0.1 * h}, {0.75 * w, 0.1 * h}, {w, 0.9 * h}, {0, 0.9 * h}}});
   EXPECT_EQ(Read(tilted, false, true), "Micro\n");
-  EXPECT_EQ(Read(peers::Blur(symbol, 2), false, true), "Micro\n");
+  EXPECT_EQ(Read(peers::Blur(symbol, 2.8), false, true), "Micro\n");
   EXPECT_EQ(Read(peers::AddNoise(symbol, 40, 1), false, true), "Micro\n");
 }
 
