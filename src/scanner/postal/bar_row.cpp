@@ -43,7 +43,7 @@ class RowCourse {
     std::array<double, 4> levels{1e9, -1e9, 1e9, -1e9};
     for (const WalkedBar& bar : bars) {
       const double middle = Dot(bar.middle - first_, Across(along_));
-      const double top = EndOf(bar.ink, -1) * pitch, foot = EndOf(bar.ink, 1) * pitch;
+      const double top = bar.ink.End(-1) * pitch, foot = bar.ink.End(1) * pitch;
       ends.push_back({middle + top, middle + foot});
       levels = {std::min(levels[0], top), std::max(levels[1], top), std::min(levels[2], foot),
                 std::max(levels[3], foot)};
@@ -67,18 +67,6 @@ class RowCourse {
       std::copy_n(solution.begin() + 2, 4, levels.begin());
       drift_ = {(levels[1] + levels[2]) / 2, solution[0], solution[1]};
     }
-  }
-
-  // Where the bar ends, in distances from bar to bar below the middle.
-  static double EndOf(const BarColumn& ink, int sign) {
-    constexpr int kMostAside = 5;
-    constexpr float kHalf = 0.5f;
-    int i = 0;
-    while (std::abs(i) < kMostAside && ink.At(i) < kHalf) i = i > 0 ? -i : 1 - i;
-    while (std::abs(i + sign) < BarColumn::kReach && ink.At(i + sign) >= kHalf) i += sign;
-    const float here = ink.At(i), beyond = ink.At(i + sign);
-    const double part = here > kHalf && here > beyond ? (here - kHalf) / (here - beyond) : 0;
-    return (i + sign * part) / BarColumn::kSteps;
   }
 
   PointD first_, along_;

@@ -1,7 +1,6 @@
 #include "scanner/postal/bar_row_finder.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -63,78 +62,78 @@ std::pair<double, double> ClipToImage(PointD p, PointD direction, int width, int
   return {first, last};
 }
 
-// Pixels darker than their neighbours along the line, and black ones, unless they are no ink at
-// all.
-KORVO_VECTORIZED void FindBarsInRow(const uint8_t* pixels,
-                                    const std::array<std::ptrdiff_t, 4>& neighbours,
-                                    const uint8_t* __restrict ink, const uint8_t* __restrict black,
-                                    uint8_t* __restrict bars, int count) {
-  const uint8_t *a = pixels + neighbours[0], *b = pixels + neighbours[1];
-  const uint8_t *c = pixels + neighbours[2], *d = pixels + neighbours[3];
+// Grey values, but 0 for black ones and 255 for paper.
+KORVO_VECTORIZED void KeepInk(const uint8_t* __restrict grey, const uint8_t* __restrict black,
+                              uint8_t* __restrict ink, int count) {
+  for (int i = 0; i < count; ++i) ink[i] |= grey[i] & black[i];
+}
+
+// Blur makes gaps nearly as dark as the bars around them, but still lighter: dark (0) is what is
+// darker than its neighbours, or black. The line has `kReach` more values at both ends.
+constexpr int kReach = 2;
+KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restrict bars, int count) {
   for (int i = 0; i < count; ++i) {
-    const auto around = static_cast<uint16_t>(a[i] + b[i] + c[i] + d[i]);
-    const uint8_t isGap = static_cast<uint16_t>(4 * pixels[i]) >= around ? 255 : 0;
-    bars[i] = ink[i] | (isGap & black[i]);
+    const uint16_t around = ink[i] + ink[i + 1] + ink[i + 3] + ink[i + 4];
+    const uint16_t own = ink[i + kReach] * 4;
+    bars[i] = own >= around && own > 0 ? 255 : 0;
   }
 }
 
 }  // namespace
 
-BarRowFinder::BarRowFinder(const GrayImage& image)
-    : image_(image),
-      ink_(GrayFilters::BlockThreshold(image, 0.7f)),
-      black_(GrayFilters::BlockThreshold(image, 0.15f)),
-      bars_(black_) {}
-
-// Blur makes gaps nearly as dark as the bars around them, but still lighter.
-void BarRowFinder::FindBars(PointD along) {
-  constexpr int kReach = 2;
-  const int width = image_.Width();
-  std::array<std::ptrdiff_t, 2 * kReach> neighbours;
-  for (int i = 0; i < kReach; ++i) {
-    const auto offset = std::lround(along.y * (i + 1)) * width + std::lround(along.x * (i + 1));
-    neighbours[2 * i] = offset;
-    neighbours[2 * i + 1] = -offset;
-  }
-  for (int y = kReach; y < image_.Height() - kReach; ++y) {
-    FindBarsInRow(image_.Row(y) + kReach, neighbours, ink_.Row(y) + kReach, black_.Row(y) + kReach,
-                  bars_.Row(y) + kReach, width - 2 * kReach);
+BarRowFinder::BarRowFinder(const GrayImage& image) {
+  const GrayFilters::BlockContrast contrast(image);
+  const GrayImage black = contrast.Threshold(0.15f);
+  ink_ = contrast.Threshold(0.7f);
+  for (int y = 0; y < image.Height(); ++y) {
+    KeepInk(image.Row(y), black.Row(y), ink_.Row(y), image.Width());
   }
 }
 
-std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) {
+std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) const {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
-  FindBars({c, s});
-  const int width = bars_.Width(), height = bars_.Height();
-  const uint8_t* const pixels = bars_.Row(0);
+  const int width = ink_.Width(), height = ink_.Height();
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
+  std::vector<uint8_t> ink, bars;
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
     const PointD middle{width / 2.0 - s * offset, height / 2.0 + c * offset};
     const auto [first, last] = ClipToImage(middle, {c, s}, width, height);
+    // The last pixel is left out: fixed-point steps are rounded.
     const int length = ToInt(last - first);
     if (length < BarRowSeed::kBars * kLeastBarPitch) continue;
     const PointD begin{middle.x + c * first, middle.y + s * first};
-    // Fixed-point steps along a line that lies inside the image, its last pixel left out.
-    constexpr int kShift = 16, kOne = 1 << kShift;
-    int32_t x = ToInt(begin.x * kOne), y = ToInt(begin.y * kOne);
-    const int32_t dx = ToInt(c * kOne), dy = ToInt(s * kOne);
+    ink.assign(length + 2 * kReach, 255);
+    TakeLine(begin, {c, s}, {ink.data() + kReach, static_cast<size_t>(length)});
+    bars.resize(length);
+    FindBars(ink.data(), bars.data(), length);
     SeedChain chain;
     int start = 0;
-    bool wasDark = false;
-    for (int i = 0; i < length; ++i, x += dx, y += dy) {
-      const bool isDark = pixels[(y >> kShift) * width + (x >> kShift)] == 0;
-      if (isDark == wasDark) continue;
-      wasDark = isDark;
-      if (isDark) {
-        start = i;
-      } else if (chain.Add(start, i)) {
-        seeds.push_back({{begin.x + c * chain.First(), begin.y + s * chain.First()},
-                         {begin.x + c * chain.Last(), begin.y + s * chain.Last()}});
-      }
+    for (auto at = bars.begin();;) {
+      at = std::find(at, bars.end(), 0);
+      start = static_cast<int>(at - bars.begin());
+      at = std::find(at, bars.end(), 255);
+      if (at == bars.end()) break;
+      if (!chain.Add(start, static_cast<int>(at - bars.begin()))) continue;
+      seeds.push_back({{begin.x + c * chain.First(), begin.y + s * chain.First()},
+                       {begin.x + c * chain.Last(), begin.y + s * chain.Last()}});
     }
   }
   return seeds;
+}
+
+void BarRowFinder::TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const {
+  constexpr int kShift = 16;
+  constexpr double kOne = 1 << kShift;
+  const uint8_t* const pixels = ink_.Row(0);
+  const int64_t width = ink_.Width();
+  int64_t x = std::llround(begin.x * kOne), y = std::llround(begin.y * kOne);
+  const int64_t dx = std::llround(along.x * kOne), dy = std::llround(along.y * kOne);
+  for (uint8_t& value : line) {
+    value = pixels[(y >> kShift) * width + (x >> kShift)];
+    x += dx;
+    y += dy;
+  }
 }
 
 }  // namespace korvo::scanner

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -18,15 +19,12 @@ class BarRowFinder {
   explicit BarRowFinder(const GrayImage& image);
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
-  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing);
+  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
 
  private:
-  // Tells the bars apart from the gaps between them on lines in this direction.
-  void FindBars(PointD along);
+  void TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const;
 
-  const GrayImage& image_;
-  const GrayImage ink_, black_;  // dark pixels, and the darkest of them, are 0
-  GrayImage bars_;
+  GrayImage ink_;  // grey, but 0 where it is black and 255 on paper
 };
 
 }  // namespace korvo::scanner

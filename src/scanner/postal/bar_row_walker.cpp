@@ -74,7 +74,7 @@ class RowWalker {
   bool MeasureLight() {
     const PointD down = Across(step_);
     for (double i = -BarRowSeed::kBars / 2.0; i <= BarRowSeed::kBars / 2.0; i += 0.5) {
-      for (double height = -3; height <= 3; height += 0.5) {
+      for (double height = -3; height <= 3; height += 1.5) {
         const float grey = plane_.At(start_ + step_ * i + down * height);
         black_ = std::min(black_, grey);
         white_ = std::max(white_, grey);
@@ -99,7 +99,7 @@ class RowWalker {
   // when looked at along their own direction.
   bool Straighten() {
     constexpr int kMostCrowded = 2;
-    constexpr int kTilts = 3;
+    constexpr int kTilts = 4;
     constexpr double kTilt = 0.07;
     std::array<float, 2 * kTilts + 1> contrasts{};
     CentreBars();
@@ -115,11 +115,10 @@ class RowWalker {
       }
     }
     const auto best = std::ranges::max_element(contrasts);
-    if (*best <= 0) return false;
-    double tilt = static_cast<double>(best - contrasts.begin()) - kTilts;
-    if (best != contrasts.begin() && best + 1 != contrasts.end()) {
-      tilt += (best[1] - best[-1]) / 2 / std::max(2 * *best - best[-1] - best[1], 1e-3f);
-    }
+    // Bars that lean farther are seen better by lines at another angle, or are stripes.
+    if (*best <= 0 || best == contrasts.begin() || best + 1 == contrasts.end()) return false;
+    const double tilt = static_cast<double>(best - contrasts.begin()) - kTilts +
+                        (best[1] - best[-1]) / 2 / std::max(2 * *best - best[-1] - best[1], 1e-3f);
     const PointD bars = Unit(down(tilt * kTilt)), along{bars.y, -bars.x};
     step_ = along * Dot(crossing, along);
     int crowded = 0;
@@ -184,17 +183,25 @@ class RowWalker {
     return moment / sum * 0.5 / kSteps;
   }
 
-  // Every code has tall and short bars among this many; textures have not.
+  // Among so many bars every code has longer and shorter ones, but only of two lengths at each end.
   static constexpr size_t kStretch = 12;
   static bool HeightsVary(const std::vector<WalkedBar>& bars) {
-    constexpr int kLeastDifference = 2;
-    int least = BarColumn::kSize, most = 0;
-    for (const WalkedBar& bar : bars) {
-      const auto height = std::ranges::count_if(bar.ink.values, [](float v) { return v > 0.5f; });
-      least = std::min(least, static_cast<int>(height));
-      most = std::max(most, static_cast<int>(height));
+    constexpr double kLeastDifference = 0.4, kMostDeviation = 0.25;
+    bool varies = false;
+    for (const int sign : {-1, 1}) {
+      std::array<double, kStretch> ends;
+      std::ranges::transform(bars, ends.begin(),
+                             [&](const WalkedBar& b) { return b.ink.End(sign); });
+      std::ranges::sort(ends);
+      // Dirt may make one bar longer or shorter.
+      const double least = ends[1], most = ends[kStretch - 2];
+      double deviation = 0;
+      for (const double end : ends)
+        deviation += std::min(std::abs(end - least), std::abs(end - most));
+      if (deviation > kMostDeviation * kStretch) return false;
+      varies |= ends.back() - ends.front() >= kLeastDifference;
     }
-    return most - least >= kLeastDifference;
+    return varies;
   }
 
   // From the start on, in one direction.
