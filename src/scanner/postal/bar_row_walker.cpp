@@ -99,18 +99,19 @@ class RowWalker {
   // when looked at along their own direction.
   bool Straighten() {
     constexpr int kMostCrowded = 2;
-    constexpr int kTilts = 4;
-    constexpr double kTilt = 0.07;
+    constexpr int kTilts = 2;
+    constexpr double kTilt = 0.14;
     std::array<float, 2 * kTilts + 1> contrasts{};
     CentreBars();
     const PointD crossing = step_;
     const auto down = [&](double tilt) { return Across(crossing) + crossing * tilt; };
     for (int i = -kTilts; i <= kTilts; ++i) {
-      for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
-        for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
-          const PointD p = start_ + crossing * bar + down(i * kTilt) * height;
-          contrasts[i + kTilts] +=
-              plane_.At(p - crossing * 0.5) + plane_.At(p + crossing * 0.5) - 2 * plane_.At(p);
+      for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
+        const PointD middle = start_ + down(i * kTilt) * height;
+        // Gaps and bars in turn.
+        for (int half = -BarRowSeed::kBars; half < BarRowSeed::kBars; ++half) {
+          const float grey = plane_.At(middle + crossing * (0.5 * half));
+          contrasts[i + kTilts] += half % 2 == 0 ? -grey : grey;
         }
       }
     }
