@@ -52,6 +52,10 @@ std::vector<std::vector<bool>> ZintModules(const ZintSettings& settings, std::st
   return rows;
 }
 
+std::string ZintPrintedText(const ZintSettings& settings, std::string_view text) {
+  return reinterpret_cast<const char*>(Encode(settings, text)->text);
+}
+
 GrayPicture DrawZint(const ZintSettings& settings, std::string_view text, double moduleSize,
                      int quietZone) {
   const Symbol symbol = Encode(settings, text);

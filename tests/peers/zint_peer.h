@@ -24,6 +24,9 @@ struct ZintSettings {
 // std::runtime_error with zint's own words where it refuses the text.
 std::vector<std::vector<bool>> ZintModules(const ZintSettings& settings, std::string_view text);
 
+// What belongs under the bars of a linear symbol: its text, check characters included.
+std::string ZintPrintedText(const ZintSettings& settings, std::string_view text);
+
 // The symbol with `quietZone` modules of white around it, `moduleSize` pixels a module: fractions
 // give the grey edges that a camera or scanner gives. No text under the bars.
 GrayPicture DrawZint(const ZintSettings& settings, std::string_view text, double moduleSize,
