@@ -7,9 +7,6 @@
 
 namespace korvo::scanner {
 
-// From bar to bar, in pixels.
-inline constexpr double kLeastBarPitch = 2, kMostBarPitch = 80;
-
 // A row of thin, evenly spaced bars of different heights, which is what all postal codes look like:
 // its bars from first to last, as somebody sees them for whom they stand upright. Whether that is
 // the right way up only the code can tell.

@@ -1,51 +1,52 @@
 #include "scanner/postal/bar_row_finder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/block_threshold.h"
-#include "scanner/postal/bar_row.h"
 
 namespace korvo::scanner {
 namespace {
 
-// Watches the dark runs of a line for bars at equal distances.
+// Watches the dark runs of a line for bars at equal distances. Counts in twentieths of a pixel.
 class SeedChain {
  public:
   // True when this run completes a seed.
   bool Add(int start, int end) {
-    const double centre = (start + end) / 2.0, width = end - start, pitch = centre - centre_;
-    const bool isPitch = pitch >= kLeastBarPitch && pitch <= kMostBarPitch;
-    const bool follows = bars_ > 0 && isPitch && width < 0.85 * pitch &&
-                         std::abs(width - width_) <= 0.3 * pitch + 0.4 &&
-                         (bars_ == 1 || std::abs(pitch - pitch_) <= 0.2 * pitch_ + 0.6);
-    if (follows) {
-      // The mean of the chain, so that rounding does not add up.
-      pitch_ = bars_ == 1 ? pitch : (centre - first_) / bars_;
-      ++bars_;
-    } else {
-      const bool startsPair = bars_ > 0 && isPitch;
-      first_ = startsPair ? centre_ : centre;
-      pitch_ = pitch;
-      bars_ = startsPair ? 2 : 1;
-    }
+    const int centre = (start + end) * (kPixel / 2), width = (end - start) * kPixel;
+    const int pitch = centre - centre_, change = std::abs(pitch - pitch_);
+    const bool follows = change <= pitch_ / 5 + kPixel * 3 / 5 && 20 * width < 17 * pitch &&
+                         std::abs(width - width_) <= pitch * 3 / 10 + kPixel * 2 / 5;
     centre_ = centre;
     width_ = width;
-    return follows && bars_ == BarRowSeed::kBars;
+    if (follows) {
+      // The mean of the chain, so that rounding does not add up.
+      pitch_ = (centre - first_) / bars_;
+      return ++bars_ == BarRowSeed::kBars;
+    }
+    const bool startsPair = pitch >= kLeastBarPitch * kPixel && pitch <= kMostBarPitch * kPixel;
+    first_ = startsPair ? centre - pitch : centre;
+    pitch_ = startsPair ? pitch : kNone;
+    bars_ = startsPair ? 2 : 1;
+    return false;
   }
-  double First() const { return first_; }
-  double Last() const { return centre_; }
+  double First() const { return static_cast<double>(first_) / kPixel; }
+  double Last() const { return static_cast<double>(centre_) / kPixel; }
 
  private:
+  static constexpr int kPixel = 20, kNone = -1000000;
+
   int bars_ = 0;
-  double first_ = 0, centre_ = 0, width_ = 0, pitch_ = 0;
+  int first_ = kNone, centre_ = kNone, width_ = 0, pitch_ = kNone;
 };
 
-// The part of the line through `p` that lies inside the image, as distances from p.
-std::pair<double, double> ClipToImage(PointD p, PointD direction, int width, int height) {
+// The part of the line through `p` that lies inside the area, as distances from p.
+std::pair<double, double> ClipToArea(PointD p, PointD direction, const Rectangle& area) {
   double first = -1e9, last = 1e9;
   const auto clip = [&](double position, double step, int size) {
     if (std::abs(step) < 1e-9) {
@@ -57,15 +58,28 @@ std::pair<double, double> ClipToImage(PointD p, PointD direction, int width, int
     first = std::max(first, std::min(a, b));
     last = std::min(last, std::max(a, b));
   };
-  clip(p.x, direction.x, width);
-  clip(p.y, direction.y, height);
+  clip(p.x - area.x, direction.x, area.width);
+  clip(p.y - area.y, direction.y, area.height);
   return {first, last};
 }
 
-// Grey values, but 0 for black ones and 255 for paper.
+// Whether there can be any ink.
+KORVO_VECTORIZED bool HasContrast(const uint8_t* __restrict grey, size_t count) {
+  uint8_t least = 255, most = 0;
+  for (size_t i = 0; i < count; ++i) {
+    least = std::min(least, grey[i]);
+    most = std::max(most, grey[i]);
+  }
+  return most - least >= kLeastBarContrast;
+}
+
+// Grey values, but 0 for black ones and 255 for paper. `darkest` of each column becomes darker.
 KORVO_VECTORIZED void KeepInk(const uint8_t* __restrict grey, const uint8_t* __restrict black,
-                              uint8_t* __restrict ink, int count) {
-  for (int i = 0; i < count; ++i) ink[i] |= grey[i] & black[i];
+                              uint8_t* __restrict ink, uint8_t* __restrict darkest, int count) {
+  for (int i = 0; i < count; ++i) {
+    ink[i] |= grey[i] & black[i];
+    darkest[i] = std::min(darkest[i], ink[i]);
+  }
 }
 
 // Blur makes gaps nearly as dark as the bars around them, but still lighter: dark (0) is what is
@@ -79,50 +93,84 @@ KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restric
   }
 }
 
+// Calls visit(place, isDark) wherever the line turns dark (0) or light (255); it begins light.
+// Looks at eight pixels at once and leaves out a rest.
+template <typename Visit>
+void ForEachEdge(const std::vector<uint8_t>& line, Visit visit) {
+  uint64_t before = 255;  // the last pixel
+  bool isDark = false;
+  for (size_t i = 0; i + sizeof(uint64_t) <= line.size(); i += sizeof(uint64_t)) {
+    uint64_t pixels;
+    std::memcpy(&pixels, &line[i], sizeof(pixels));
+    uint64_t edges = pixels ^ (pixels << 8 | before);
+    before = pixels >> 56;
+    while (edges != 0) {
+      const int bit = std::countr_zero(edges);
+      edges &= ~(uint64_t{255} << bit);
+      isDark = !isDark;
+      visit(static_cast<int>(i) + bit / 8, isDark);
+    }
+  }
+}
+
 }  // namespace
 
 BarRowFinder::BarRowFinder(const GrayImage& image) {
+  if (!HasContrast(image.Data().data(), image.Data().size())) return;
   const GrayFilters::BlockContrast contrast(image);
-  const GrayImage black = contrast.Threshold(0.15f);
   ink_ = contrast.Threshold(0.7f);
-  for (int y = 0; y < image.Height(); ++y) {
-    KeepInk(image.Row(y), black.Row(y), ink_.Row(y), image.Width());
+  const auto isInk = [](uint8_t value) { return value != 255; };
+  const auto ink = ink_.Data();
+  const auto first = std::ranges::find_if(ink, isInk);
+  if (first == ink.end()) return;
+  const GrayImage black = contrast.Threshold(0.15f);
+  std::vector<uint8_t> darkest(image.Width(), 255);
+  const int top = static_cast<int>((first - ink.begin()) / image.Width());
+  for (int y = top; y < image.Height(); ++y) {
+    KeepInk(image.Row(y), black.Row(y), ink_.Row(y), darkest.data(), image.Width());
   }
+  const auto left = std::ranges::find_if(darkest, isInk) - darkest.begin();
+  const auto right = std::find_if(darkest.rbegin(), darkest.rend(), isInk).base() - darkest.begin();
+  inked_ = {static_cast<int>(left), top, static_cast<int>(right - left), image.Height() - top};
 }
 
 std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) const {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
-  const int width = ink_.Width(), height = ink_.Height();
+  const int width = inked_.width, height = inked_.height;
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
   std::vector<uint8_t> ink, bars;
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
-    const PointD middle{width / 2.0 - s * offset, height / 2.0 + c * offset};
-    const auto [first, last] = ClipToImage(middle, {c, s}, width, height);
+    const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
+    const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
     // The last pixel is left out: fixed-point steps are rounded.
     const int length = ToInt(last - first);
     if (length < BarRowSeed::kBars * kLeastBarPitch) continue;
     const PointD begin{middle.x + c * first, middle.y + s * first};
     ink.assign(length + 2 * kReach, 255);
     TakeLine(begin, {c, s}, {ink.data() + kReach, static_cast<size_t>(length)});
-    bars.resize(length);
+    bars.assign(length + sizeof(uint64_t), 255);
     FindBars(ink.data(), bars.data(), length);
     SeedChain chain;
     int start = 0;
-    for (auto at = bars.begin();;) {
-      at = std::find(at, bars.end(), 0);
-      start = static_cast<int>(at - bars.begin());
-      at = std::find(at, bars.end(), 255);
-      if (at == bars.end()) break;
-      if (!chain.Add(start, static_cast<int>(at - bars.begin()))) continue;
-      seeds.push_back({{begin.x + c * chain.First(), begin.y + s * chain.First()},
-                       {begin.x + c * chain.Last(), begin.y + s * chain.Last()}});
-    }
+    ForEachEdge(bars, [&](int place, bool isDark) {
+      if (isDark) {
+        start = place;
+      } else if (chain.Add(start, place)) {
+        seeds.push_back({{begin.x + c * chain.First(), begin.y + s * chain.First()},
+                         {begin.x + c * chain.Last(), begin.y + s * chain.Last()}});
+      }
+    });
   }
   return seeds;
 }
 
 void BarRowFinder::TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const {
+  if (along.y == 0) {
+    std::copy_n(ink_.Row(static_cast<int>(begin.y)) + static_cast<int>(begin.x), line.size(),
+                line.data());
+    return;
+  }
   constexpr int kShift = 16;
   constexpr double kOne = 1 << kShift;
   const uint8_t* const pixels = ink_.Row(0);

@@ -8,6 +8,11 @@
 
 namespace korvo::scanner {
 
+// From bar to bar, in pixels.
+inline constexpr double kLeastBarPitch = 2, kMostBarPitch = 80;
+// Of ink and paper, in levels of grey.
+inline constexpr int kLeastBarContrast = 16;
+
 // Some bars at equal distances that a straight line through the image met.
 struct BarRowSeed {
   static constexpr int kBars = 6;
@@ -24,7 +29,8 @@ class BarRowFinder {
  private:
   void TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const;
 
-  GrayImage ink_;  // grey, but 0 where it is black and 255 on paper
+  GrayImage ink_;    // grey, but 0 where it is black and 255 on paper
+  Rectangle inked_;  // holds all ink
 };
 
 }  // namespace korvo::scanner

@@ -9,7 +9,6 @@ namespace korvo::scanner {
 namespace {
 
 constexpr size_t kMostBars = 260;
-constexpr float kLeastContrast = 16;
 
 // The part of the row that all its bars share: there they are dark, above and below only some are.
 class CommonZone {
@@ -68,19 +67,19 @@ class RowWalker {
   }
 
  private:
-  float Contrast() const { return std::max(white_ - black_, kLeastContrast / 2); }
+  float Contrast() const { return std::max(white_ - black_, kLeastBarContrast / 2.f); }
 
   // Of the bars and the paper around the seed.
   bool MeasureLight() {
-    const PointD down = Across(step_);
-    for (double i = -BarRowSeed::kBars / 2.0; i <= BarRowSeed::kBars / 2.0; i += 0.5) {
-      for (double height = -3; height <= 3; height += 1.5) {
-        const float grey = plane_.At(start_ + step_ * i + down * height);
-        black_ = std::min(black_, grey);
-        white_ = std::max(white_, grey);
-      }
+    constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;
+    const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
+    for (const double height : {-3.0, -1.5, 0.0, 1.5, 3.0}) {
+      const auto line = plane_.Line<kHalfSteps>(first + Across(step_) * height, step_ * 0.5);
+      const auto [least, most] = std::ranges::minmax(line);
+      black_ = std::min(black_, least);
+      white_ = std::max(white_, most);
     }
-    return white_ - black_ >= kLeastContrast;
+    return white_ - black_ >= kLeastBarContrast;
   }
 
   // Runs of whole pixels told roughly where the bars are.
@@ -107,11 +106,12 @@ class RowWalker {
     const auto down = [&](double tilt) { return Across(crossing) + crossing * tilt; };
     for (int i = -kTilts; i <= kTilts; ++i) {
       for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
-        const PointD middle = start_ + down(i * kTilt) * height;
         // Gaps and bars in turn.
-        for (int half = -BarRowSeed::kBars; half < BarRowSeed::kBars; ++half) {
-          const float grey = plane_.At(middle + crossing * (0.5 * half));
-          contrasts[i + kTilts] += half % 2 == 0 ? -grey : grey;
+        const PointD gap = start_ - crossing * (BarRowSeed::kBars / 2 + 0.5);
+        const auto line =
+            plane_.Line<2 * BarRowSeed::kBars>(gap + down(i * kTilt) * height, crossing * 0.5);
+        for (size_t half = 0; half < line.size(); half += 2) {
+          contrasts[i + kTilts] += line[half] - line[half + 1];
         }
       }
     }
@@ -164,11 +164,11 @@ class RowWalker {
   double Offset(PointD p, double height) const {
     constexpr int kSteps = 5;  // on each side, up to half way to the next bar
     const float leastSwing = 0.04f * Contrast();
-    const PointD down = Across(step_) * height;
-    std::array<float, 2 * kSteps + 1> grey;
-    for (int i = -kSteps; i <= kSteps; ++i) {
-      const PointD q = p + step_ * (0.5 * i / kSteps);
-      grey[i + kSteps] = plane_.At(q - down) + plane_.At(q) + plane_.At(q + down);
+    const PointD step = step_ * (0.5 / kSteps), down = Across(step_) * height;
+    std::array<float, 2 * kSteps + 1> grey{};
+    for (const PointD& middle : {p - down, p, p + down}) {
+      const auto line = plane_.Line<2 * kSteps + 1>(middle - step * kSteps, step);
+      for (size_t i = 0; i < grey.size(); ++i) grey[i] += line[i];
     }
     const auto darkest = std::ranges::min_element(grey);
     const float least = *darkest, most = *std::ranges::max_element(grey);

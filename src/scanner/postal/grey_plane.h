@@ -64,17 +64,46 @@ class GreyPlane {
     return top + b * (bottom - top);
   }
 
+  // At equal distances on a line.
+  template <size_t kCount>
+  std::array<float, kCount> Line(PointD from, PointD step) const {
+    std::array<float, kCount> line;
+    const PointD to = from + step * (kCount - 1.0);
+    if (!IsInside(from) || !IsInside(to)) {
+      for (size_t i = 0; i < kCount; ++i) line[i] = At(from + step * static_cast<double>(i));
+      return line;
+    }
+    // The same in whole numbers.
+    constexpr int kShift = 16, kParts = 8;
+    constexpr double kOne = 1 << kShift;
+    const auto toFixed = [](double value) { return static_cast<int64_t>(value * kOne); };
+    int64_t x = toFixed(from.x - 0.5), y = toFixed(from.y - 0.5);
+    const int64_t dx = toFixed(step.x), dy = toFixed(step.y), width = image_.Width();
+    const uint8_t* pixels = image_.Data().data();
+    for (float& value : line) {
+      const uint8_t* p = pixels + (y >> kShift) * width + (x >> kShift);
+      const int a = (x >> kParts) & 255, b = (y >> kParts) & 255;
+      const int top = (p[0] << kParts) + a * (p[1] - p[0]);
+      const int bottom = (p[width] << kParts) + a * (p[width + 1] - p[width]);
+      value = static_cast<float>((top << kParts) + b * (bottom - top)) * (1.f / (1 << 2 * kParts));
+      x += dx;
+      y += dy;
+    }
+    return line;
+  }
+
   // Of the bar through `middle`; `down` leads as far down as the next bar is away.
   BarColumn Column(PointD middle, PointD down) const {
-    BarColumn column;
     const PointD step = down * (1.0 / BarColumn::kSteps);
-    for (int i = -BarColumn::kReach; i <= BarColumn::kReach; ++i) {
-      column.At(i) = At(middle + step * i);
-    }
-    return column;
+    return {Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
   }
 
  private:
+  // With four pixels around, and a little more for rounded steps.
+  bool IsInside(PointD p) const {
+    return p.x > 0.6 && p.y > 0.6 && p.x < image_.Width() - 0.6 && p.y < image_.Height() - 0.6;
+  }
+
   const GrayImage& image_;
 };
 
