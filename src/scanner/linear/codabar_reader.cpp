@@ -9,7 +9,7 @@ const TwoWidthSymbology& CodabarSymbology::Instance() {
   static const std::span<const symbology::Widths> patterns(symbology::kCodabar);
   static const BarPatternList letters(patterns.subspan(kDataCharacters), u'A');
   static const TwoWidthSymbology symbology(
-      {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gap = 1}, letters, letters,
+      {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gapAfter = 1}, letters, letters,
       BarPatternList(patterns.first(kDataCharacters), symbology::kCodabarAlphabet));
   return symbology;
 }

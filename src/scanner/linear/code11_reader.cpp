@@ -28,7 +28,7 @@ const TwoWidthSymbology& Code11Symbology::Instance() {
        .quietZoneRatio = 6,
        .minWidthRatio = 1.7f,
        .maxWidthRatio = 3.2f,
-       .gap = 1},
+       .gapAfter = 1},
       {{symbology::kCode11Guard, 0}}, {{symbology::kCode11Guard, 0}},
       BarPatternList(std::span(symbology::kCode11).first(symbology::kCode11Alphabet.size()),
                      symbology::kCode11Alphabet));

@@ -22,7 +22,7 @@ const TwoWidthSymbology& Code39StandardSymbology::Instance() {
        .quietZoneRatio = 3,
        .minWidthRatio = 1.05f,
        .maxWidthRatio = 15,
-       .gap = 1},
+       .gapAfter = 1},
       asterisk, asterisk, BarPatternList(symbology::kCode39, symbology::kCode39Alphabet));
   return symbology;
 }

@@ -43,12 +43,20 @@ LinearSymbology::LinearSymbology(const SymbologyRules& rules, SymbolCharacterMat
       family_(this) {
   const int characters = std::max(rules.characterCount, 1);
   minElementCount_ = start_.ElementCount() + characters * data_.ElementCount() +
-                     (characters + 1) * rules.gap + stop_.ElementCount();
+                     (characters + 1) * rules.gapAfter + stop_.ElementCount();
+  if (rules.characterCount == 0) return;
+  moduleCount_ =
+      start_.ModuleCount() + characters * data_.ModuleCount() + stop_.ModuleCount();
 }
 
 LinearSymbology::LinearSymbology(BarCodeReadType readType, const LinearSymbology& family)
     : LinearSymbology(family) {
   rules_.readType = readType;
+}
+
+const SymbolCharacterMatcher& LinearSymbology::PatternsOf(PatternPart part) const {
+  if (part == PatternPart::Start) return start_;
+  return part == PatternPart::Stop ? stop_ : data_;
 }
 
 TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList start,
@@ -60,10 +68,10 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
     const auto inModules = [&](const SymbolCharacterMatcher& part, int gap) {
       return Widen(part.Patterns(), wide, gap);
     };
-    BarPatternList characters = inModules(Data(), rules.gap);
+    BarPatternList characters = inModules(DataPatterns(), rules.gapAfter);
     KeepEquallyWide(characters);
-    if (2 * characters.size() < Data().Patterns().size()) return;
-    inModules_.emplace_back(rules, inModules(Start(), rules.gap), inModules(Stop(), 0),
+    if (2 * characters.size() < DataPatterns().Patterns().size()) return;
+    inModules_.emplace_back(rules, inModules(StartPatterns(), rules.gapAfter), inModules(StopPatterns(), 0),
                             std::move(characters));
   }
 }
@@ -82,6 +90,12 @@ EanUpcSymbology::EanUpcSymbology(const SymbologyRules& rules, BarPatternList lef
       centre_({{symbology::kEanCentreGuard, kCentreGuard}}, Elements::Modules, false),
       rightHalf_(std::move(rightHalf), Elements::Modules) {
   minElementCount_ += centre_.ElementCount();
+  moduleCount_ += centre_.ModuleCount();
+}
+
+const SymbolCharacterMatcher& EanUpcSymbology::PatternsOf(PatternPart part) const {
+  if (part == PatternPart::CentreGuard) return centre_;
+  return part == PatternPart::RightData ? rightHalf_ : LinearSymbology::PatternsOf(part);
 }
 
 }  // namespace korvo::scanner

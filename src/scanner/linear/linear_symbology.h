@@ -9,7 +9,7 @@
 //
 //   const TwoWidthSymbology& CodabarSymbology::Instance() {
 //     static const TwoWidthSymbology symbology(
-//         {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gap = 1}, start, stop,
+//         {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gapAfter = 1}, start, stop,
 //         data);
 //     return symbology;
 //   }
@@ -23,7 +23,7 @@ struct SymbologyRules {
   // How many times as wide as a narrow element a wide one may be, for the two-width engine.
   float minWidthRatio = 1.8f, maxWidthRatio = 3.5f;
   // 1 where a narrow space parts two characters and is no part of either.
-  int gap = 0;
+  int gapAfter = 0;
   // Characters between start and stop, where their number is fixed.
   int characterCount = 0;
   // Whether characters and the stop pattern begin with a space, for the multi-width engine.
@@ -33,17 +33,25 @@ struct SymbologyRules {
   float leastCertainty = 0;
 };
 
+// The parts of a symbol. Those of EAN and UPC have two halves with a guard between them.
+enum class PatternPart { Start, Data, CentreGuard, LeftData, RightData, Stop };
+
 // A symbology of start pattern, characters and stop pattern.
 class LinearSymbology {
  public:
+  virtual ~LinearSymbology() = default;
+
   BarCodeReadType ReadType() const { return rules_.readType; }
   const SymbologyRules& Rules() const { return rules_; }
-  const SymbolCharacterMatcher& Start() const { return start_; }
-  const SymbolCharacterMatcher& Stop() const { return stop_; }
-  const SymbolCharacterMatcher& Data() const { return data_; }
+  const SymbolCharacterMatcher& StartPatterns() const { return start_; }
+  const SymbolCharacterMatcher& StopPatterns() const { return stop_; }
+  const SymbolCharacterMatcher& DataPatterns() const { return data_; }
+  virtual const SymbolCharacterMatcher& PatternsOf(PatternPart part) const;
 
   // Bars and spaces of the shortest symbol.
   int MinElementCount() const { return minElementCount_; }
+  // How wide a symbol is where the number of its characters is fixed, 0 elsewhere.
+  int ModuleCount() const { return moduleCount_; }
   // The symbology whose bars these are. The engines match a line once for all its relatives.
   const LinearSymbology& Family() const { return *family_; }
 
@@ -52,8 +60,9 @@ class LinearSymbology {
                   SymbolCharacterMatcher stop, SymbolCharacterMatcher data);
   // Another name for the symbols of `family`, which must live as long.
   LinearSymbology(BarCodeReadType readType, const LinearSymbology& family);
+  LinearSymbology(const LinearSymbology&) = default;
 
-  int minElementCount_ = 0;
+  int minElementCount_ = 0, moduleCount_ = 0;
 
  private:
   SymbologyRules rules_;
@@ -93,9 +102,10 @@ class EanUpcSymbology : public LinearSymbology {
   EanUpcSymbology(BarCodeReadType readType, const EanUpcSymbology& family)
       : LinearSymbology(readType, family), centre_(family.centre_), rightHalf_(family.rightHalf_) {}
 
-  const SymbolCharacterMatcher& LeftHalf() const { return Data(); }
-  const SymbolCharacterMatcher& CentreGuard() const { return centre_; }
-  const SymbolCharacterMatcher& RightHalf() const { return rightHalf_; }
+  const SymbolCharacterMatcher& LeftHalfPatterns() const { return DataPatterns(); }
+  const SymbolCharacterMatcher& CentreGuardPatterns() const { return centre_; }
+  const SymbolCharacterMatcher& RightHalfPatterns() const { return rightHalf_; }
+  const SymbolCharacterMatcher& PatternsOf(PatternPart part) const override;
 
  private:
   SymbolCharacterMatcher centre_, rightHalf_;

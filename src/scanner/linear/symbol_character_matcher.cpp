@@ -66,13 +66,12 @@ SymbolCharacterMatcher::SymbolCharacterMatcher(BarPatternList patterns, Elements
   }
 }
 
-SymbolCharacterMatcher::Match SymbolCharacterMatcher::Find(std::span<const float> widths,
-                                                           float inkSpread) const {
+PatternMatch SymbolCharacterMatcher::Match(const WidthSequence& widths, float inkSpread) const {
   float costs[kMostPatterns];
   Costs(columns_.data(), stride_, elementCount_, widths.data(), firstSign_, inkSpread, costs);
   int best = 0;
-  Match match{.cost = std::numeric_limits<float>::max(),
-              .runnerUp = std::numeric_limits<float>::max()};
+  PatternMatch match{.cost = std::numeric_limits<float>::max(),
+                     .runnerUp = std::numeric_limits<float>::max()};
   const int count = static_cast<int>(patterns_.size());
   for (int i = 0; i < count; ++i) {
     if (costs[i] < match.cost) {

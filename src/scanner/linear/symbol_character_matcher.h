@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -8,23 +8,25 @@
 
 namespace korvo::scanner {
 
+struct PatternMatch {
+  BarPattern pattern{};
+  float cost = 0;       // sum of the squared differences, in modules
+  float runnerUp = 0;   // that of the next best pattern
+  float deviation = 0;  // sum of the differences
+  float inkSpread = 0;  // how much wider than printed the bars are, in modules
+};
+
 // Finds the pattern that is most like measured elements. Print makes all bars a little wider and
 // all spaces narrower, or the other way round, so a common difference between them costs little.
 class SymbolCharacterMatcher {
  public:
-  struct Match {
-    BarPattern pattern{};
-    float cost = 0;       // sum of the squared differences, in modules
-    float runnerUp = 0;   // that of the next best pattern
-    float deviation = 0;  // sum of the differences
-    float inkSpread = 0;  // how much wider than printed the bars are, in modules
-  };
-
   static constexpr int kMostElements = 16;
+
+  // The elements of one character, in modules; where they are only narrow or wide, these are 0 and 1.
+  using WidthSequence = std::array<float, kMostElements>;
 
   enum class Elements { Modules, NarrowAndWide };
 
-  // Narrow elements count as 0 and wide ones as 1 where there are only these two.
   SymbolCharacterMatcher(BarPatternList patterns, Elements elements, bool firstIsBar = true);
 
   const BarPatternList& Patterns() const { return patterns_; }
@@ -35,8 +37,8 @@ class SymbolCharacterMatcher {
   // The least and the greatest number of wide elements in a pattern.
   std::pair<int, int> WideElements() const { return wideElements_; }
 
-  // `widths` has an element for each of the patterns'; `inkSpread` is what is known so far.
-  Match Find(std::span<const float> widths, float inkSpread) const;
+  // `inkSpread` is what is known so far.
+  PatternMatch Match(const WidthSequence& widths, float inkSpread) const;
 
  private:
   BarPatternList patterns_;

@@ -72,9 +72,9 @@ void Add(SymbolLayout& layout, const SymbolCharacterMatcher& part, bool isData) 
 
 SymbolLayout LayOut(const MultiWidthSymbology& symbology, int characters) {
   SymbolLayout layout;
-  Add(layout, symbology.Start(), false);
-  for (int i = 0; i < characters; ++i) Add(layout, symbology.Data(), true);
-  Add(layout, symbology.Stop(), false);
+  Add(layout, symbology.StartPatterns(), false);
+  for (int i = 0; i < characters; ++i) Add(layout, symbology.DataPatterns(), true);
+  Add(layout, symbology.StopPatterns(), false);
   return layout;
 }
 
@@ -99,11 +99,11 @@ const SymbolLayout::List& SymbolLayout::AllOf(const EanUpcSymbology& symbology) 
   return KeptFor(symbology, [&] {
     const int half = symbology.Rules().characterCount / 2;
     SymbolLayout layout;
-    Add(layout, symbology.Start(), false);
-    for (int i = 0; i < half; ++i) Add(layout, symbology.LeftHalf(), true);
-    Add(layout, symbology.CentreGuard(), false);
-    for (int i = 0; i < half; ++i) Add(layout, symbology.RightHalf(), true);
-    Add(layout, symbology.Stop(), false);
+    Add(layout, symbology.StartPatterns(), false);
+    for (int i = 0; i < half; ++i) Add(layout, symbology.LeftHalfPatterns(), true);
+    Add(layout, symbology.CentreGuardPatterns(), false);
+    for (int i = 0; i < half; ++i) Add(layout, symbology.RightHalfPatterns(), true);
+    Add(layout, symbology.StopPatterns(), false);
     return List{layout};
   });
 }

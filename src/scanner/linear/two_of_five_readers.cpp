@@ -44,7 +44,7 @@ const TwoWidthSymbology& Matrix2of5Symbology::Instance() {
                                             .quietZoneRatio = 6,
                                             .minWidthRatio = 2,
                                             .maxWidthRatio = 6,
-                                            .gap = 1},
+                                            .gapAfter = 1},
                                            {{symbology::kMatrix2of5Guard, kStart}},
                                            {{symbology::kMatrix2of5Guard, kStop}},
                                            BarPatternList(symbology::kTwoOfFive, u'0'));
