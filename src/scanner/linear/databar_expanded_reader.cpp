@@ -61,7 +61,7 @@ std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int firs
 
 // The first finder has a bar of eight modules and a space of four behind it, the second one a bar
 // of four at least.
-bool CanBegin(const GreyLine& picture, double begin, double module) {
+bool CanBegin(const SampleSequence& picture, double begin, double module) {
   const auto light = [&](double from, double to) {
     return picture.Mean(begin + from * module, begin + to * module);
   };

@@ -26,7 +26,7 @@ struct DataBarSymbology {
   std::optional<DataBarSymbol> (*decodeRuns)(std::span<const int> edges, int first);
   // Whether a blurred symbol may begin at this pixel with modules of that size: a quick look that
   // spares most places a closer one. May be left out.
-  bool (*canBegin)(const GreyLine& picture, double begin, double module) = nullptr;
+  bool (*canBegin)(const SampleSequence& picture, double begin, double module) = nullptr;
 };
 
 namespace DataBarScanDriver {

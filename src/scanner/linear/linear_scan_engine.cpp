@@ -13,7 +13,7 @@ constexpr float kUncheckedLead = 80;
 
 // The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
 // tell how wide that must be; or the one behind the last place for a symbol.
-int FindStart(const ScanLine& line, int from, const LinearSymbology& symbology) {
+int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   const int last = static_cast<int>(runs.size()) - 1 - symbology.MinElementCount();
   const int elements = symbology.StartPatterns().ElementCount();
@@ -27,7 +27,7 @@ int FindStart(const ScanLine& line, int from, const LinearSymbology& symbology) 
 
 // The symbol that begins with the bar `first`.
 template <typename Engine>
-std::optional<DecodeResult> DecodeSymbol(const ScanLine& line, int first,
+std::optional<DecodeResult> DecodeSymbol(const ScanLineBase& line, int first,
                                          const LinearSymbology& symbology) {
   const SymbologyRules& rules = symbology.Rules();
   const size_t characters = rules.characterCount;
@@ -56,7 +56,7 @@ std::optional<DecodeResult> DecodeSymbol(const ScanLine& line, int first,
 }
 
 template <typename Engine>
-DecodeResultList DecodeLine(const ScanLine& line, const LinearSymbology& symbology) {
+DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& symbology) {
   DecodeResultList found;
   const int end = static_cast<int>(line.GetRuns().size()) - symbology.MinElementCount();
   for (int first = FindStart(line, 1, symbology); first < end;

@@ -45,8 +45,7 @@ LinearSymbology::LinearSymbology(const SymbologyRules& rules, SymbolCharacterMat
   minElementCount_ = start_.ElementCount() + characters * data_.ElementCount() +
                      (characters + 1) * rules.gapAfter + stop_.ElementCount();
   if (rules.characterCount == 0) return;
-  moduleCount_ =
-      start_.ModuleCount() + characters * data_.ModuleCount() + stop_.ModuleCount();
+  moduleCount_ = start_.ModuleCount() + characters * data_.ModuleCount() + stop_.ModuleCount();
 }
 
 LinearSymbology::LinearSymbology(BarCodeReadType readType, const LinearSymbology& family)
@@ -71,8 +70,8 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
     BarPatternList characters = inModules(DataPatterns(), rules.gapAfter);
     KeepEquallyWide(characters);
     if (2 * characters.size() < DataPatterns().Patterns().size()) return;
-    inModules_.emplace_back(rules, inModules(StartPatterns(), rules.gapAfter), inModules(StopPatterns(), 0),
-                            std::move(characters));
+    inModules_.emplace_back(rules, inModules(StartPatterns(), rules.gapAfter),
+                            inModules(StopPatterns(), 0), std::move(characters));
   }
 }
 

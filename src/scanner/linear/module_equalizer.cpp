@@ -80,7 +80,7 @@ KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, Sta
 // One symbol in the picture, with some white around it.
 class Equalization {
  public:
-  Equalization(const GreyLine& picture, int modules, double begin, double end)
+  Equalization(const SampleSequence& picture, int modules, double begin, double end)
       : picture_(picture),
         modules_(modules + 2 * kReach),
         place_{begin, (end - begin) / modules, 0},
@@ -116,7 +116,7 @@ class Equalization {
   void ChooseBlur();
   float SquaredError(const std::vector<float>& drawn) const;
 
-  const GreyLine& picture_;
+  const SampleSequence& picture_;
   std::vector<uint8_t> modules_;
   // Where module m lies: place_[0] + m place_[1] + m * m place_[2] pixels from the first sample.
   std::array<double, 3> place_;

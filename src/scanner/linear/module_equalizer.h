@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "scanner/linear/grey_line.h"
+#include "scanner/linear/sample_sequence.h"
 
 namespace korvo::scanner {
 
@@ -29,10 +29,10 @@ class ModuleEqualizer {
   // where it looks unlike any.
   std::optional<Reading> Read(int modules, double begin, double end) const;
 
-  const GreyLine& Line() const { return line_; }
+  const SampleSequence& Line() const { return line_; }
 
  private:
-  GreyLine line_;
+  SampleSequence line_;
 };
 
 }  // namespace korvo::scanner

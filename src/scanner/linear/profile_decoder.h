@@ -5,7 +5,7 @@
 #include <span>
 
 #include "common/text.h"
-#include "scanner/linear/grey_line.h"
+#include "scanner/linear/sample_sequence.h"
 #include "scanner/linear/symbol_layout.h"
 
 namespace korvo::scanner {
@@ -45,7 +45,7 @@ class ProfileDecoder {
   float Likeness(const SymbolSlot& guard, bool isStart, const Place& place) const;
   std::optional<Reading> Read(const SymbolLayout& layout, const Place& place) const;
 
-  GreyLine line_;
+  SampleSequence line_;
 };
 
 }  // namespace korvo::scanner

@@ -49,7 +49,7 @@ std::optional<BarPattern> ScanEngine::Accept(const PatternMatch& match, int elem
   return match.pattern;
 }
 
-MultiWidthScanEngine::MultiWidthScanEngine(const ScanLine& line, int first,
+MultiWidthScanEngine::MultiWidthScanEngine(const ScanLineBase& line, int first,
                                            const LinearSymbology& symbology)
     : ScanEngine(line, first, symbology) {
   // Where the number of characters is fixed, the whole symbol tells the size of a module.

@@ -25,7 +25,7 @@ class ScanEngine {
   float Certainty() const;
 
  protected:
-  ScanEngine(const ScanLine& line, int first, const LinearSymbology& symbology)
+  ScanEngine(const ScanLineBase& line, int first, const LinearSymbology& symbology)
       : line_(line), symbology_(symbology), position_(first) {}
 
   bool HasElements(int count) const {
@@ -42,7 +42,7 @@ class ScanEngine {
   // stands for in its widths.
   std::optional<BarPattern> Accept(const PatternMatch& match, int elements, float scale);
 
-  const ScanLine& line_;
+  const ScanLineBase& line_;
   const LinearSymbology& symbology_;
   int position_;
   float module_ = 0;  // or a narrow element; 0 where nothing matched yet
@@ -56,7 +56,7 @@ class ScanEngine {
 // Elements are whole numbers of modules.
 class MultiWidthScanEngine : public ScanEngine {
  public:
-  MultiWidthScanEngine(const ScanLine& line, int first, const LinearSymbology& symbology);
+  MultiWidthScanEngine(const ScanLineBase& line, int first, const LinearSymbology& symbology);
 
   std::optional<BarPattern> MatchCharacter(PatternPart part);
   std::optional<BarPattern> MatchData(size_t) { return MatchCharacter(PatternPart::Data); }
@@ -76,7 +76,7 @@ class EanUpcScanEngine : public MultiWidthScanEngine {
 // Elements are narrow or wide.
 class TwoWidthScanEngine : public ScanEngine {
  public:
-  TwoWidthScanEngine(const ScanLine& line, int first, const LinearSymbology& symbology)
+  TwoWidthScanEngine(const ScanLineBase& line, int first, const LinearSymbology& symbology)
       : ScanEngine(line, first, symbology) {}
 
   std::optional<BarPattern> MatchCharacter(PatternPart part);

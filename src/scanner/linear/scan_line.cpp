@@ -3,234 +3,57 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <numeric>
 
-#include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/linear_recognizer.h"
 
 namespace korvo::scanner {
-namespace {
 
-constexpr int kMostSamplesAcross = 5;
-
-PointD Between(PointD a, PointD b, double part) {
-  return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
-}
-
-double Length(PointD a, PointD b) { return std::hypot(b.x - a.x, b.y - a.y); }
-
-// The value below which this share of all counted ones lies, between two levels.
-double Quantile(std::span<const int> counts, double share) {
-  const double wanted = share * std::accumulate(counts.begin(), counts.end(), 0);
-  size_t level = 0;
-  double below = 0;
-  while (level + 1 < counts.size() && below + counts[level] < wanted) below += counts[level++];
-  return static_cast<double>(level) + (counts[level] > 0 ? (wanted - below) / counts[level] : 0);
-}
-
-// The standard deviation of the noise in a single line, by its bends where nothing else bends it.
-// Of those that noise makes, a sixth are below a fifth of their standard deviation, and that is
-// 2.45 times the noise.
-double NoiseOf(std::span<const uint8_t> samples) {
-  std::array<int, 64> counts{};
-  for (size_t i = 1; i + 1 < samples.size(); i += 3) {
-    ++counts[std::min(std::abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]), 63)];
-  }
-  return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
-}
-
-// A few lines along a strip, added up, the odd ones apart from the even ones.
-struct StripLines {
-  std::vector<int32_t> even, odd;  // 256 for each level of grey
-  int evenCount = 0, oddCount = 0;
-
-  // Their mean, which quiets the noise of the image.
-  std::vector<uint8_t> Mean() const {
-    std::vector<uint8_t> mean(even.size());
-    const int count = evenCount + oddCount;
-    for (size_t i = 0; i < mean.size(); ++i) {
-      const int32_t sum = even[i] + (oddCount > 0 ? odd[i] : 0);
-      mean[i] = static_cast<uint8_t>((sum / count + 128) >> 8);
-    }
-    return mean;
-  }
-  // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
-  // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
-  double Noise() const {
-    constexpr int kLevel = 32;
-    std::array<int, 256> counts{};
-    for (size_t i = 0; i < even.size(); ++i) {
-      const int difference = std::abs(even[i] / evenCount - odd[i] / oddCount);
-      ++counts[std::min(difference / kLevel, 255)];
-    }
-    return Quantile(counts, 0.5) * kLevel / 256 / 0.6745 / 2;
-  }
-};
-
-StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
-  const double height = std::min(Length(corners[0], corners[3]), Length(corners[1], corners[2]));
-  const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
-  const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
-  const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
-  StripLines lines{.even = std::vector<int32_t>(size),
-                   .odd = std::vector<int32_t>(count > 1 ? size : 0),
-                   .evenCount = (count + 1) / 2,
-                   .oddCount = count / 2};
-  for (int i = 0; i < count; ++i) {
-    const double across = (i + 0.5) / count;
-    AddSamples(image, Between(corners[0], corners[3], across),
-               Between(corners[1], corners[2], across), i % 2 == 0 ? lines.even : lines.odd);
-  }
-  return lines;
-}
-
-// Whether the line that runs midway between two corners comes to the image's border there.
-bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
-  const PointD middle = Between(a, b, 0.5);
-  return middle.x < 1 || middle.y < 1 || middle.x > image.Width() - 2 ||
-         middle.y > image.Height() - 2;
-}
-
-// What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,
-// which may lie in a shadow.
-bool BeginsDark(std::span<const uint8_t> samples, int contrast) {
-  int least = 255, greatest = 0;
-  for (const int sample : samples) {
-    least = std::min(least, sample);
-    greatest = std::max(greatest, sample);
-    if (greatest - least >= contrast) return sample == greatest;
-  }
-  return false;
-}
-
-// Where the paper beside a bar begins, coming from the bar's darkest sample. That is the crest at
-// `light`, but for a glare further away: the paper before it is darker, and evenly so for a while.
-int LightBeside(std::span<const uint8_t> samples, int dark, int light) {
-  const int step = light > dark ? 1 : -1, way = std::abs(light - dark);
-  const auto rise = [&](int i) { return samples[dark + i * step] - samples[dark]; };
-  for (int i = 1; 6 * i < way && 3 * rise(i) < 2 * rise(way); ++i) {
-    const auto isEven = [&](int times) {
-      return 4 * std::abs(rise(times * i) - rise(i)) < rise(i);
-    };
-    if (8 * rise(i) > rise(way) && isEven(2) && isEven(4) && isEven(6)) return dark + 2 * i * step;
-  }
-  return light;
-}
-
-// Where the samples pass halfway from the crest at `from` to the trough at `to`, or back.
-int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
-  const bool falling = samples[from] > samples[to];
-  if (falling) {
-    from = LightBeside(samples, to, from);
-  } else {
-    to = LightBeside(samples, from, to);
-  }
-  const int level = samples[from] + samples[to];  // doubled
-  int i = from;
-  while (falling ? 2 * samples[i + 1] > level : 2 * samples[i + 1] < level) ++i;
-  constexpr int kUnit = ScanLine::kPartsOfPixel;
-  return i * kUnit + kUnit / 2 +
-         (level - 2 * samples[i]) * kUnit / (2 * (samples[i + 1] - samples[i]));
-}
-
-}  // namespace
-
-RunLengthList FindRuns(std::span<const uint8_t> samples, double noise, double leastContrast) {
-  // How many times as fast as on a shade the grey changes at the edge of a bar.
-  constexpr int kSteepness = 6;
-  if (samples.empty()) return {0};
-  const auto [least, greatest] = std::ranges::minmax(samples);
-  const int floor =
-      std::clamp(ToInt(30 * leastContrast * noise), 8, std::max((greatest - least) / 4, 8));
-  int amplitude = greatest - least;
-  RunLengthList runs;
-  bool dark = BeginsDark(samples, std::max(floor, ToInt(amplitude * leastContrast)));
-  if (dark) runs.push_back(0);
-
-  // The grey leaves a run at `departure`, passes an edge, and comes into the next at `arrival`.
-  // `turn` is where it would leave that one, too; that counts once it has come back far enough.
-  int departure = -1, arrival = 0, turn = 0;
-  int edge = 0, edgeWidth = static_cast<int>(samples.size());
-  const auto endRun = [&] {
-    if (departure < 0) return;
-    const int next = EdgeBetween(samples, departure, arrival);
-    runs.push_back(next - edge);
-    edge = next;
-    amplitude = std::abs(samples[arrival] - samples[departure]);
-    edgeWidth = arrival - departure;
-  };
-  const auto isSteep = [&](int change, int distance) {
-    return kSteepness * change * edgeWidth > amplitude * distance;
-  };
-  const int count = static_cast<int>(samples.size());
-  for (int i = 1; i < count; ++i) {
-    const int sign = dark ? -1 : 1;
-    if (isSteep(sign * (samples[i] - samples[arrival]), i - arrival)) arrival = i;
-    const int back = sign * (samples[turn] - samples[i]);
-    if (!isSteep(back, i - turn)) {
-      turn = i;
-      continue;
-    }
-    const int far = ToInt(amplitude * leastContrast) - (i - turn) / 2;
-    if (back < std::max({floor, amplitude / 12, far})) continue;
-    endRun();
-    departure = turn;
-    arrival = turn = i;
-    dark = !dark;
-  }
-  endRun();
-  runs.push_back(count * ScanLine::kPartsOfPixel - edge);
-  if (dark) runs.push_back(0);
-  return runs;
-}
-
-ScanLine::ScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                   const std::array<PointD, 4>& corners, double leastContrast)
-    : context_(&context),
-      groups_(&groups),
-      corners_(corners),
-      beginsAtBorder_(IsAtBorder(context.Gray(), corners[0], corners[3])),
-      endsAtBorder_(IsAtBorder(context.Gray(), corners[1], corners[2])) {
-  const StripLines lines = SampleStrip(context.Gray(), corners);
-  samples_ = lines.Mean();
-  SetRuns(
-      FindRuns(samples_, lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_), leastContrast));
-}
-
-void ScanLine::SetRuns(RunLengthList runs) {
+void ScanLineBase::SetRuns(RunLengthList runs) {
   runs_ = std::move(runs);
   offsets_.assign(1, 0);
   for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
 }
 
+void ScanLineBase::Turn() {
+  std::ranges::reverse(samples_);
+  std::swap(beginsAtBorder_, endsAtBorder_);
+  SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
+}
+
 ScanLine ScanLine::Turned() const {
   ScanLine turned = *this;
+  turned.Turn();
   turned.corners_ = {corners_[2], corners_[3], corners_[0], corners_[1]};
   turned.turned_ = !turned_;
-  std::swap(turned.beginsAtBorder_, turned.endsAtBorder_);
   turned.matched_.clear();
-  std::ranges::reverse(turned.samples_);
-  turned.SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
   return turned;
 }
 
-Point ScanLine::PointAt(int offset, bool secondEdge) const {
-  const double part = static_cast<double>(offset) / std::max(offsets_.back(), 1);
-  const PointD point = secondEdge ? Between(corners_[3], corners_[2], part)
-                                  : Between(corners_[0], corners_[1], part);
-  return {ToInt(std::round(point.x)), ToInt(std::round(point.y))};
-}
-
 void ScanLine::Report(DecodeResult result) {
-  const int from = offsets_.at(result.startRun), to = offsets_.at(result.endRun + 1);
-  result.points = {PointAt(from, false), PointAt(to, false), PointAt(to, true),
-                   PointAt(from, true)};
-  const PointD along = {corners_[1].x - corners_[0].x, corners_[1].y - corners_[0].y};
-  const double degrees = std::atan2(along.y, along.x) * 180 / std::numbers::pi;
-  result.angle = static_cast<float>(degrees < 0 ? degrees + 360 : degrees);
+  SetResultCorners(result);
+  result.angle = ComputeAngle();
   result.lineNumber = lineNumber;
   result.fromLocatedLine = lineNumber >= 0;
   groups_->Add(std::move(result));
+}
+
+void ScanLine::SetResultCorners(DecodeResult& result) const {
+  const auto between = [](PointD from, PointD to, double part) {
+    return Point{ToInt(std::round(from.x + (to.x - from.x) * part)),
+                 ToInt(std::round(from.y + (to.y - from.y) * part))};
+  };
+  const double length = std::max(Offsets().back(), 1);
+  const double first = Offsets().at(result.startRun) / length;
+  const double last = Offsets().at(result.endRun + 1) / length;
+  const auto& [a, b, c, d] = corners_;
+  result.points = {between(a, b, first), between(a, b, last), between(d, c, last),
+                   between(d, c, first)};
+}
+
+float ScanLine::ComputeAngle() const {
+  const double degrees = std::atan2(corners_[1].y - corners_[0].y, corners_[1].x - corners_[0].x) *
+                         180 / std::numbers::pi;
+  return static_cast<float>(degrees < 0 ? degrees + 360 : degrees);
 }
 
 }  // namespace korvo::scanner

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <vector>
 
 #include "scanner/context/scan_context.h"
@@ -13,23 +12,11 @@ namespace korvo::scanner {
 
 class ReadTypeResultGroups;
 
-// A line across the bars of a symbol, as its dark and light runs. Readers walk the runs and report
-// what they found.
-class ScanLine {
+// What was measured on a line across the bars of a symbol.
+class ScanLineBase {
  public:
   // Runs are measured between the pixels, too: their widths count in these parts of a pixel.
   static constexpr int kPartsOfPixel = 64;
-
-  // Reads the strip of the context's image between `corners`, which go round from where the line
-  // begins: first and second along the line, third and fourth back along the strip's other edge.
-  // A strip without height is a single line. What is reported goes to `groups`. Narrow elements
-  // have less contrast than wide ones where the image is blurred; so have the seams that sharpening
-  // leaves beside an edge. Elements with less than `leastContrast` of the one before are no runs.
-  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners,
-           double leastContrast = kClear);
-  static constexpr double kClear = 0.2, kFaint = 0.1;
-
-  ScanContext& Context() const { return *context_; }
 
   // Light and dark in turn. The first run and the last are light, so that bars stand at the odd
   // places; either may be 0 where a bar touches the line's end.
@@ -43,9 +30,26 @@ class ScanLine {
     return (run <= 0 && beginsAtBorder_) ||
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
-
-  // The grey values of the line; none where only its runs are known.
+  // The grey values, a pixel apart.
   const std::vector<uint8_t>& Samples() const { return samples_; }
+
+ protected:
+  void SetRuns(RunLengthList runs);
+  // To the same line from its other end.
+  void Turn();
+
+  std::vector<uint8_t> samples_;
+  bool beginsAtBorder_ = false, endsAtBorder_ = false;
+
+ private:
+  RunLengthList runs_;
+  std::vector<int> offsets_;
+};
+
+// A line in an image. Readers walk its runs and report what they found.
+class ScanLine : public ScanLineBase {
+ public:
+  ScanContext& Context() const { return *context_; }
 
   // The same line from its other end. Every reader sees each line from both.
   ScanLine Turned() const;
@@ -67,24 +71,23 @@ class ScanLine {
   // image.
   int lineNumber = -1;
 
+ protected:
+  // The line is a strip between `corners`, which go round from where it begins: first and second
+  // along the line, third and fourth back along the strip's other edge. What is reported goes to
+  // `groups`.
+  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners)
+      : context_(&context), groups_(&groups), corners_(corners) {}
+
  private:
-  void SetRuns(RunLengthList runs);
-  // On one of the strip's two edges.
-  Point PointAt(int offset, bool secondEdge) const;
+  void SetResultCorners(DecodeResult& result) const;
+  // In degrees.
+  float ComputeAngle() const;
 
   ScanContext* context_;
   ReadTypeResultGroups* groups_;
   std::array<PointD, 4> corners_;
-  std::vector<uint8_t> samples_;
-  RunLengthList runs_;
-  std::vector<int> offsets_;
   bool turned_ = false;
-  bool beginsAtBorder_ = false, endsAtBorder_ = false;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
-
-// The dark and light runs of a line of grey values, as ScanLine::GetRuns() gives them. `noise` is
-// the standard deviation of theirs.
-RunLengthList FindRuns(std::span<const uint8_t> samples, double noise, double leastContrast);
 
 }  // namespace korvo::scanner

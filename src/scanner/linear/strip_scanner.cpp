@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/limits.h"
+#include "scanner/linear/region_scan_line.h"
 
 namespace korvo::scanner {
 namespace {
@@ -84,7 +85,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   const double third = place.Length() / 3;
   for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
     found |= groups_.IsProved(
-        ScanStrip(place, place.alongMin + i * third, third, number, ScanLine::kClear));
+        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear));
   }
   // Much of it may lie in a place beside this one, that was read.
   if (found || groups_.IsProvedAt(place.Middle())) return found;
@@ -101,7 +102,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
 
 bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
   const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
-  double contrast = ScanLine::kFaint;
+  double contrast = RegionScanLine::kFaint;
   bool found = false;
   for (const int i : kBlurredStrips) {
     if (context_.IsTimedOut()) break;
@@ -111,7 +112,7 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
     if (!symbols.empty()) continue;
     // It takes long to try all symbols of narrow and wide elements.
     if (current_ == &narrowAndWideReaders_) break;
-    contrast = ScanLine::kClear;
+    contrast = RegionScanLine::kClear;
   }
   return found;
 }
@@ -122,7 +123,7 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
                           place.acrossMin, place.acrossMax},
                          place.share,
                          place.slant};
-    return ScanLine(context_, groups_, CornersOf(strip)).Samples();
+    return RegionScanLine(context_, groups_, CornersOf(strip)).Samples();
   };
   for (const int i : kBlurredStrips) {
     const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
@@ -153,7 +154,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
       // Each place is read both ways.
-      const double contrast = i / step % 4 == 1 ? ScanLine::kClear : ScanLine::kFaint;
+      const double contrast = i / step % 4 == 1 ? RegionScanLine::kClear : RegionScanLine::kFaint;
       strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number, contrast);
       found |= groups_.IsProved(*strips[i]);
     }
@@ -172,7 +173,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
-  ScanLine line(context_, groups_, CornersOf(strip), leastContrast);
+  RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   line.lineNumber = number;
   ScanLine turned = line.Turned();
   current_->DecodeLine(line);

@@ -22,7 +22,8 @@ class SymbolCharacterMatcher {
  public:
   static constexpr int kMostElements = 16;
 
-  // The elements of one character, in modules; where they are only narrow or wide, these are 0 and 1.
+  // The elements of one character, in modules; where they are only narrow or wide, these are 0
+  // and 1.
   using WidthSequence = std::array<float, kMostElements>;
 
   enum class Elements { Modules, NarrowAndWide };

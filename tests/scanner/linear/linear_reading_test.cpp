@@ -5,6 +5,7 @@
 #include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_scan_engine.h"
+#include "scanner/linear/region_scan_line.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
 
@@ -62,7 +63,7 @@ std::string ReadLine(const GrayPicture& picture, Reader read) {
   context.secondPass = true;
   ReadTypeResultGroups groups(context.Gray());
   const double right = picture.width - 1, top = picture.height * 0.3, bottom = picture.height * 0.7;
-  ScanLine line(context, groups, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}});
+  RegionScanLine line(context, groups, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}});
   read(line);
   std::string found;
   for (const DecodeResult& result : groups.Take()) found += ToUtf8(result.Text()) + "\n";

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "scanner/linear/region_scan_line.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
@@ -19,7 +20,7 @@ std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
   ReadTypeResultGroups groups(context.Gray());
   const double y = picture.height / 2, right = picture.width - 1;
-  ScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
+  RegionScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
   line.lineNumber = 1;
   ScanLine other = line.Turned();
   PharmacodeReader::Read(turned ? other : line);

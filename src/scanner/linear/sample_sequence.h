@@ -9,9 +9,9 @@ namespace korvo::scanner {
 
 // Grey values across the bars, to be measured between pixels. Beyond its ends the line goes on as
 // it ends.
-class GreyLine {
+class SampleSequence {
  public:
-  explicit GreyLine(std::span<const uint8_t> samples) : sums_{0} {
+  explicit SampleSequence(std::span<const uint8_t> samples) : sums_{0} {
     if (samples.empty()) return;
     padded_.assign(kPadding, samples.front());
     padded_.insert(padded_.end(), samples.begin(), samples.end());
