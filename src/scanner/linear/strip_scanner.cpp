@@ -148,7 +148,8 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   for (int step = (count + 1) / 2; step > 0; step /= 2) {
     for (int i = step; i <= count; i += 2 * step) {
       const Symbols &before = *strips[i - step], &after = *strips[i + step];
-      if (!before.empty() && before == after) {
+      // An add-on alone does not tell that nothing else is there.
+      if (before == after && groups_.IsProved(before)) {
         strips[i] = before;
         continue;
       }

@@ -30,11 +30,10 @@ class StripScanner {
   // few bars and without a check: blur makes them of anything.
   static constexpr BarCodeReadType kEanTypes =
       ReadTypeMask::EAN13 | ReadTypeMask::EAN8 | ReadTypeMask::UPCA | ReadTypeMask::UPCE |
-      ReadTypeMask::ISBN | ReadTypeMask::ISSN | ReadTypeMask::ISMN;
+      ReadTypeMask::ISBN | ReadTypeMask::ISSN | ReadTypeMask::ISMN | ReadTypeMask::Supplement;
   static constexpr BarCodeReadType kModuleTypes = ReadTypeMask::Without(
       ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
-                                 ReadTypeMask::PatchCode | ReadTypeMask::Supplement |
-                                 ReadTypeMask::Code16K);
+                                 ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
 
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;

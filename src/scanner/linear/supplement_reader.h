@@ -13,8 +13,8 @@ struct SupplementSymbology {
   static const MultiWidthSymbology& FiveDigits();
 };
 
-// Reads add-ons as results of their own, whatever stands beside them. Their number sets are
-// verified like check digits.
+// Reads add-ons as results of their own. Those that do not stand behind a symbol of the same size
+// must look more like one. Their number sets are verified like check digits.
 struct SupplementReader {
   static void Read(ScanLine& line);
 };
