@@ -187,6 +187,14 @@ TEST(DecodeImage, RefusesPicturesThatAreTooLarge) {
   EXPECT_THROW(DecodeImage(file), ArgumentException);
 }
 
+TEST(DecodeImage, RefusesAJpegThatIsTooShortForItsSize) {
+  std::vector<uint8_t> file = ReadFile("photo-progressive.jpg");
+  constexpr uint8_t kFrame[] = {0xFF, 0xC2};
+  const auto frame = std::search(file.begin(), file.end(), kFrame, kFrame + 2);
+  frame[5] = frame[7] = 0x2F;  // height and width: 12,000 pixels
+  EXPECT_THROW(DecodeImage(file), ArgumentException);
+}
+
 TEST(DecodeImage, RefusesAJpegOfEndlessScans) {
   const std::vector<uint8_t> file = ReadFile("photo-progressive.jpg");
   constexpr uint8_t kScan[] = {0xFF, 0xDA};
