@@ -144,8 +144,8 @@ class JpegWriter {
   unsigned long size_ = 0;
 };
 
-// A file of a few bytes may claim a size that keeps the decoder busy for seconds. Each block of 8 by
-// 8 pixels takes a bit at least; with less, next to nothing of the picture is there.
+// A file of a few bytes may claim a size that keeps the decoder busy for seconds. Each block of 8
+// by 8 pixels takes a bit at least; with less, next to nothing of the picture is there.
 void CheckFileSize(size_t bytes, int64_t width, int64_t height) {
   const int64_t blocks = (width + 7) / 8 * ((height + 7) / 8);
   if (static_cast<int64_t>(8 * bytes) >= blocks) return;

@@ -1,0 +1,129 @@
+// worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for.
+// None should need more than half a second for a megapixel, however large.
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <string>
+
+#include "bench/reader_race.h"
+#include "tests/peers/pages.h"
+#include "tests/peers/wear.h"
+#include "tests/peers/zint_peer.h"
+
+namespace korvo::bench {
+namespace {
+
+using peers::GrayPicture;
+
+// Random, but always the same at one place.
+unsigned At(unsigned x, unsigned y) {
+  unsigned value = x * 2654435761u ^ y * 2246822519u;
+  value = (value ^ value >> 15) * 2246822519u;
+  value = (value ^ value >> 13) * 3266489917u;
+  return value ^ value >> 16;
+}
+
+template <typename IsDark>
+GrayPicture Fill(int side, IsDark isDark) {
+  GrayPicture page(side, side);
+  for (int y = 0; y < side; ++y) {
+    for (int x = 0; x < side; ++x) page.At(x, y) = isDark(x, y) ? 0 : 255;
+  }
+  return page;
+}
+
+GrayPicture Tile(int side, const GrayPicture& tile) {
+  GrayPicture page(side, side);
+  for (int y = 0; y < side; y += tile.height) {
+    for (int x = 0; x < side; x += tile.width) peers::Paste(page, tile, x, y);
+  }
+  return page;
+}
+
+GrayPicture Slanted(int side, int patch) {
+  return Fill(side, [=](int x, int y) {
+    const double angle = At(x / patch, y / patch) % 180 / 57.3;
+    return At(static_cast<int>(x * std::cos(angle) + y * std::sin(angle) + side) / 3, 1) % 2;
+  });
+}
+
+// Finder patterns of QR Codes, with nothing between them.
+GrayPicture Finders(int side, int module) {
+  return Fill(side, [=](int x, int y) {
+    const int column = x / module % 9 - 3, row = y / module % 9 - 3;
+    const int ring = std::max(std::abs(column), std::abs(row));
+    return ring <= 3 && ring != 2;
+  });
+}
+
+GrayPicture PostalRows(int side) {
+  return Fill(side, [](int x, int y) {
+    const int row = y % 40, bar = At(x / 6, y / 40) % 4;
+    return x % 6 < 3 && row >= (bar & 1 ? 0 : 10) && row < (bar & 2 ? 30 : 20);
+  });
+}
+
+constexpr struct {
+  const char* name;
+  GrayPicture (*draw)(int side);
+} kPictures[] = {
+    {"white", [](int side) { return GrayPicture(side, side); }},
+    {"noise", [](int side) { return Fill(side, [](int x, int y) { return At(x, y) % 2; }); }},
+    {"blocks",
+     [](int side) { return Fill(side, [](int x, int y) { return At(x / 3, y / 3) % 2; }); }},
+    {"checkerboard",
+     [](int side) { return Fill(side, [](int x, int y) { return (x / 5 + y / 5) % 2; }); }},
+    {"stripes", [](int side) { return Fill(side, [](int x, int) { return x / 2 % 2; }); }},
+    {"bars", [](int side) { return Fill(side, [](int x, int) { return At(x / 3, 1) % 2; }); }},
+    {"slanted bars", [](int side) { return Slanted(side, side); }},
+    {"patches of bars", [](int side) { return Slanted(side, 200); }},
+    {"blurred bars", [](int side) { return peers::Blur(Slanted(side, 300), 2); }},
+    {"rings",
+     [](int side) {
+       return Fill(side, [=](int x, int y) {
+         return static_cast<int>(std::hypot(x - side / 2, y - side / 2)) / 3 % 2;
+       });
+     }},
+    {"small finders", [](int side) { return Finders(side, 2); }},
+    {"finders", [](int side) { return Finders(side, 4); }},
+    {"postal rows", PostalRows},
+    {"text", [](int side) { return peers::TextPage(side, side); }},
+    {"halftone", [](int side) { return peers::HalftonePage(side, side); }},
+    {"QR Codes",
+     [](int side) { return Tile(side, peers::DrawZint({.symbology = 58}, "Korvo", 3, 4)); }},
+    {"labels", [](int side) { return Tile(side, peers::DrawZint({.height = 30}, "Korvo", 2)); }},
+    {"Data Matrix",
+     [](int side) {
+       return Tile(side, peers::DrawZint({.symbology = 71}, std::string(1500, 'x'), 4));
+     }},
+    {"PDF417",
+     [](int side) {
+       return Tile(side, peers::DrawZint({.symbology = 55}, std::string(500, 'x'), 3));
+     }},
+};
+
+void Run(double megapixels, const std::string& name) {
+  const int side = static_cast<int>(std::sqrt(1e6 * megapixels));
+  for (const auto& picture : kPictures) {
+    if (std::string(picture.name).find(name) == std::string::npos) continue;
+    const GrayPicture page = picture.draw(side);
+    const std::clock_t start = std::clock();
+    const size_t texts = ReadKorvo(page, kEveryType).size();
+    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    std::printf("%-18s %7.2f s %7zu texts\n", picture.name, seconds, texts);
+    std::fflush(stdout);
+  }
+}
+
+}  // namespace
+}  // namespace korvo::bench
+
+int main(int argc, char** argv) {
+  if (argc < 2) {
+    std::fprintf(stderr, "usage: worst_pictures MEGAPIXELS [NAME]\n");
+    return 2;
+  }
+  korvo::bench::Run(std::atof(argv[1]), argc > 2 ? argv[2] : "");
+}
