@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/limits.h"
+#include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/region_scan_line.h"
 
 namespace korvo::scanner {
@@ -16,8 +17,9 @@ constexpr double kLeastHeight = 4;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
 constexpr double kBlurredHeight = 8;
-// Lines so many pixels apart are alike where bars go on; how much, 1 being the same.
-constexpr double kLongBar = 12, kLeastLikeness = 0.75;
+// The bars of linear symbols are so long at least, in pixels and as a part of the symbol's width;
+// how much lines at both ends are alike, 1 being the same.
+constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.7;
 
@@ -51,24 +53,38 @@ BarPlace CutToImage(BarPlace strip, Size image) {
   return strip;
 }
 
-// Of samples of two lines, the second one moved by up to two pixels.
-double Likeness(std::span<const uint8_t> a, std::span<const uint8_t> b) {
-  constexpr int kMostShift = 2;
-  const int count = ToInt(std::min(a.size(), b.size())) - 2 * kMostShift;
+// The sum of a few lines along a strip.
+std::vector<int32_t> SampleLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
+  constexpr int kLines = 4;
+  const auto between = [&](int a, int b, int line) {
+    const double part = (line + 0.5) / kLines;
+    return PointD{corners[a].x + (corners[b].x - corners[a].x) * part,
+                  corners[a].y + (corners[b].y - corners[a].y) * part};
+  };
+  const PointD from = between(0, 3, 0), to = between(1, 2, 0);
+  std::vector<int32_t> sums(ToInt(std::hypot(to.x - from.x, to.y - from.y)) + 1);
+  for (int i = 0; i < kLines; ++i) {
+    AddSamples(image, between(0, 3, i), between(1, 2, i), sums);
+  }
+  return sums;
+}
+
+// Of samples of two lines, the second one moved by up to so many pixels. 1 is the same.
+double Likeness(std::span<const int32_t> a, std::span<const int32_t> b, int mostShift) {
+  const int count = ToInt(std::min(a.size(), b.size())) - 2 * mostShift;
   if (count < 1) return 0;
   double most = 0;
-  for (int shift = 0; shift <= 2 * kMostShift; ++shift) {
-    int64_t sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
+  for (int shift = 0; shift <= 2 * mostShift; ++shift) {
+    double sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
     for (int i = 0; i < count; ++i) {
-      const int x = a[i + kMostShift], y = b[i + shift];
+      const double x = a[i + mostShift], y = b[i + shift];
       sumA += x;
       sumB += y;
       squaresA += x * x;
       squaresB += y * y;
       products += x * y;
     }
-    const double spread = static_cast<double>(squaresA * count - sumA * sumA) *
-                          static_cast<double>(squaresB * count - sumB * sumB);
+    const double spread = (squaresA * count - sumA * sumA) * (squaresB * count - sumB * sumB);
     if (spread > 0) most = std::max(most, (products * count - sumA * sumB) / std::sqrt(spread));
   }
   return most;
@@ -118,19 +134,21 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {
-  const auto samples = [&](double middle) {
-    const BarPlace strip{{place.angle, middle - kBlurredHeight / 2, middle + kBlurredHeight / 2,
+  const auto samples = [&](double along) {
+    const BarPlace strip{{place.angle, along - kBlurredHeight / 2, along + kBlurredHeight / 2,
                           place.acrossMin, place.acrossMax},
                          place.share,
                          place.slant};
-    return RegionScanLine(context_, groups_, CornersOf(strip)).Samples();
+    return SampleLines(context_.Gray(), CornersOf(strip));
   };
-  for (const int i : kBlurredStrips) {
-    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
-    const auto bars = samples(middle);
-    for (const double away : {-kLongBar, kLongBar}) {
-      if (Likeness(bars, samples(middle + away)) >= kLeastLikeness) return true;
-    }
+  const double length =
+      std::min(std::max(kLeastBar, kLeastBarOfWidth * place.Width()), place.Length() / 3);
+  // Noise and letters beside the bars make the place lean.
+  const int mostShift = 2 + ToInt(length / 5);
+  constexpr int kTries = 7;
+  for (int i = 0; i < kTries; ++i) {
+    const double first = place.alongMin + (i + 0.5) / kTries * place.Length() - length / 2;
+    if (Likeness(samples(first), samples(first + length), mostShift) >= kLeastLikeness) return true;
   }
   return false;
 }
@@ -145,7 +163,10 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   std::vector<std::optional<Symbols>> strips(count + 2);
   strips.front() = strips.back() = Symbols();
   bool found = false;
+  bool isEmpty = true;
   for (int step = (count + 1) / 2; step > 0; step /= 2) {
+    // Three strips are enough for what is no linear symbol.
+    if (isEmpty && step == (count + 1) / 8 && !HasLongBars(place)) return false;
     for (int i = step; i <= count; i += 2 * step) {
       const Symbols &before = *strips[i - step], &after = *strips[i + step];
       // An add-on alone does not tell that nothing else is there.
@@ -158,6 +179,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
       const double contrast = i / step % 4 == 1 ? RegionScanLine::kClear : RegionScanLine::kFaint;
       strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number, contrast);
       found |= groups_.IsProved(*strips[i]);
+      isEmpty &= strips[i]->empty();
     }
   }
   return found;
