@@ -42,8 +42,9 @@ class Dice {
 };
 
 struct Found {
-  std::string text, type;
-  bool operator<(const Found& other) const { return text < other.text; }
+  std::string text;
+  BarCodeReadType type;
+  auto operator<=>(const Found&) const = default;
 };
 
 void Save(const GrayPicture& picture, const std::string& name) {
@@ -65,7 +66,7 @@ std::set<Found> Scan(const GrayPicture& picture, const char* what,
                                  {.readTypes = types});
     scanner::ScanPipeline(context.Settings()).Process(context);
     for (const auto& result : context.Results()) {
-      found.insert({ToUtf8(result.Text()), std::string(NameOf(result.readType))});
+      found.insert({ToUtf8(result.Text()), result.readType});
     }
   } catch (const Exception& e) {
     std::printf("%s: %s\n", what, e.what());
@@ -204,7 +205,7 @@ constexpr Symbol kSymbols[] = {
     {"PZN", 52, -6},
     {"QR Code", 58, 0},
     {"RM4SCC", 70, 0},
-    {"ITF-14", 72, 13},
+    {"EAN-14", 72, 13},
     {"DataBar Limited", 30, 12},
     {"Planet", 82, 11},
     {"One Code", 85, 20},
@@ -214,6 +215,7 @@ constexpr Symbol kSymbols[] = {
     {"PDF417", 55, 0},
     {"Data Matrix", 71, 0},
     {"Aztec", 92, 0},
+    {"ITF-14", 89, 13},
 };
 
 GrayPicture Draw(Dice& dice, const Symbol& symbol, std::string& text) {
@@ -286,8 +288,8 @@ GrayPicture Damage(Dice& dice, GrayPicture picture) {
 
 void Tell(const char* what, uint32_t seed, const Found& found, const std::string& truth,
           const GrayPicture& picture) {
-  std::printf("%s %u: %s '%s'%s%s\n", what, seed, found.type.c_str(), found.text.c_str(),
-              truth.empty() ? "" : " for ", truth.c_str());
+  std::printf("%s %u: %s '%s'%s%s\n", what, seed, std::string(NameOf(found.type)).c_str(),
+              found.text.c_str(), truth.empty() ? "" : " for ", truth.c_str());
   std::fflush(stdout);
   Save(picture, std::to_string(seed));
 }
@@ -303,14 +305,36 @@ BarCodeReadType OneType(Dice& dice) {
   }
 }
 
+// All of them, one, or a few.
+BarCodeReadType SomeTypes(Dice& dice) {
+  if (dice.Once(3)) return kAllTypes;
+  BarCodeReadType types = OneType(dice);
+  if (dice.Once(2)) {
+    for (int i = dice.Next(1, 4); i > 0; --i) types = types | OneType(dice);
+  }
+  return types;
+}
+
 int HuntNothing(uint32_t seed) {
   Dice dice(seed);
   const GrayPicture picture = Nothing(dice);
-  const auto found = Scan(picture, ("nothing " + std::to_string(seed)).c_str(),
-                          dice.Once(2) ? kAllTypes : OneType(dice));
+  const auto found = Scan(picture, ("nothing " + std::to_string(seed)).c_str(), SomeTypes(dice));
   for (const Found& one : found) Tell("nothing", seed, one, "", picture);
   return static_cast<int>(found.size());
 }
+
+// Whether a reader may say so where `text` was drawn: with or without check characters, zeros and
+// application identifiers at either end.
+bool Tells(std::string found, std::string text) {
+  constexpr size_t kMostAround = 5;
+  const auto isMark = [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); };
+  std::erase_if(found, isMark);
+  std::erase_if(text, isMark);
+  if (found.size() < text.size()) return text.starts_with(found) && text.size() - found.size() < 2;
+  return found.find(text) != std::string::npos && found.size() - text.size() <= kMostAround;
+}
+
+int rightTexts = 0;
 
 int HuntDamaged(uint32_t seed) {
   Dice dice(seed);
@@ -319,10 +343,16 @@ int HuntDamaged(uint32_t seed) {
   const GrayPicture picture = Draw(dice, symbol, text);
   const std::string what = std::string(symbol.name) + " " + std::to_string(seed);
   const auto whole = Scan(picture, what.c_str());
+  BarCodeReadType types = SomeTypes(dice);
+  if (dice.Once(2) && !whole.empty()) types = whole.begin()->type;
   const GrayPicture damaged = Damage(dice, picture);
   int wrong = 0;
-  for (const Found& one : Scan(damaged, what.c_str())) {
-    if (whole.contains(one) || one.text == text || one.type == "Pharmacode") continue;
+  for (const Found& one : Scan(damaged, what.c_str(), types)) {
+    if (whole.contains(one) || Tells(one.text, text)) {
+      ++rightTexts;
+      continue;
+    }
+    if (one.type == BarCodeReadType::Pharmacode) continue;
     ++wrong;
     Tell(symbol.name, seed, one, "'" + text + "'", damaged);
   }
@@ -348,8 +378,12 @@ int HuntPhotograph(uint32_t seed, const std::string& folder) {
   const auto whole = Scan(picture, name.c_str());
   const GrayPicture damaged = Damage(dice, dice.Once(2) ? Cut(dice, picture) : picture);
   int wrong = 0;
-  for (const Found& one : Scan(damaged, name.c_str())) {
-    if (whole.contains(one)) continue;
+  for (const Found& one : Scan(damaged, name.c_str(), SomeTypes(dice))) {
+    const auto tells = [&](const Found& right) { return Tells(one.text, right.text); };
+    if (std::ranges::any_of(whole, tells)) {
+      ++rightTexts;
+      continue;
+    }
     ++wrong;
     Tell(name.c_str(), seed, one, whole.empty() ? "nothing" : "'" + whole.begin()->text + "'",
          damaged);
@@ -378,6 +412,6 @@ int main(int argc, char** argv) {
       std::printf("%u: %s\n", seed, e.what());
     }
   }
-  std::printf("%u pictures, %d wrong texts\n", count, wrong);
+  std::printf("%u pictures, %d texts right, %d wrong\n", count, korvo::rightTexts, wrong);
   return wrong != 0;
 }

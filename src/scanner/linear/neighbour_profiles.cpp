@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/oriented_box.h"
 #include "scanner/linear/result_places.h"
@@ -14,45 +15,67 @@ namespace {
 
 using enum BarCodeReadType;
 
-// What stands around the bars of a result.
-class Surroundings {
+// The grey values of a line.
+using Profile = std::vector<int32_t>;
+
+// Lines across the bars of a result and past them. Places are told as parts of the bars: `down`
+// their height, `from` and `to` across them, all 0 and 1 at the outermost ones.
+class NeighbourProfiles {
  public:
-  Surroundings(const GrayImage& image, const DecodeResult& result)
+  NeighbourProfiles(const GrayImage& image, const DecodeResult& result)
       : image_(image),
         result_(result),
-        greys_(std::clamp(ToInt(WidthOf(result)), 2, 1000)),
-        edge_(3 / std::max(WidthOf(result), 1.0)) {
-    const auto [dark, light] = Greys(0.5, 0, 1);
+        width_(std::max(WidthOf(result), 1.0)),
+        edge_(kEdge / width_),
+        height_(std::max(HeightOf(result), 1.0)) {
+    const auto [dark, light] = std::ranges::minmax(Mean({0.5}, 0, 1));
     middle_ = (dark + light) / 2;
-    hasContrast_ = light - dark >= kLeastContrast * 256;
+    contrast_ = light - dark;
   }
 
-  // Whether nothing dark stands beside the bars, for so many times their width.
-  bool IsLightBeside(double width, double down = 0.5) {
-    return hasContrast_ && Greys(down, -width, -edge_).min > LeastLight(0) &&
-           Greys(down, 1 + edge_, 1 + width).min > LeastLight(1);
+  // Whether nothing dark stands beside the bars, for so many times their width. Light may change
+  // along them: what is dark, the bars next to it tell.
+  bool IsLightBeside(double width, double down = 0.5) const {
+    return contrast_ >= kLeastContrast * 256 &&
+           std::ranges::min(Mean({down}, -width, -edge_)) > LeastLight(0) &&
+           std::ranges::min(Mean({down}, 1 + edge_, 1 + width)) > LeastLight(1);
+  }
+  // Whether what stands there is as light as the spaces between the bars. A label or a shadow that
+  // hides the rest of a symbol has another shade.
+  bool IsPaperBeside(double width) const {
+    const auto heights = {0.3, 0.4, 0.5, 0.6, 0.7};
+    constexpr double kLightest = 0.7;
+    const auto isPaper = [&](double from, double to, double next, double last) {
+      const auto [dark, light] = std::ranges::minmax(Mean(heights, last, next));
+      const int32_t before = std::ranges::max(Mean(heights, 2 * last - next, last));
+      Profile beside = Mean(heights, from, to);
+      const auto median = beside.begin() + beside.size() / 2;
+      std::ranges::nth_element(beside, median);
+      // Where the light fades it goes on fading.
+      const double paper = light * std::min(1.0, static_cast<double>(light) / before);
+      return *median + kLeastContrast * 256 / 8 > dark + kLightest * (paper - dark);
+    };
+    return isPaper(-width, -edge_, 0, kNext) && isPaper(1 + edge_, 1 + width, 1, 1 - kNext);
   }
   // Whether the image shows so much on both sides.
   bool Shows(double width) const {
-    const auto shows = [&](PointD p) { return image_.Contains({ToInt(p.x), ToInt(p.y)}); };
-    return shows(At(0.5, -width)) && shows(At(0.5, 1 + width));
+    return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
   }
   // Whether other bars stand in line with these, not farther away than some times their width, and
   // belong to none of the results. One on each side may be a frame; not always are both clear.
-  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) {
-    const int before = CountUnreadBars(-width, -edge_, LeastLight(0), results);
-    const int behind = CountUnreadBars(1 + edge_, 1 + width, LeastLight(1), results);
+  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
+    const int before = CountUnreadBars(InImage(-width), -edge_, LeastLight(0), results);
+    const int behind = CountUnreadBars(1 + edge_, InImage(1 + width), LeastLight(1), results);
     return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
   }
   // Whether so many bars run all the way down: those of a grid do not.
-  bool HasBarsEverywhere(size_t bars) {
+  bool HasBarsEverywhere(size_t bars) const {
     constexpr int kHeights = 30, kMostOthers = 1;
     int others = 0;
     for (int i = 0; i < kHeights; ++i) {
-      Greys((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_);
       size_t count = 0;
       bool wasDark = false;
-      for (const int32_t grey : greys_) {
+      for (const int32_t grey : Mean({(i + 1.0) / (kHeights + 1)}, -edge_, 1 + edge_)) {
         const bool isDark = grey < middle_;
         count += isDark && !wasDark;
         wasDark = isDark;
@@ -62,38 +85,86 @@ class Surroundings {
     return others <= kMostOthers;
   }
   // Whether nothing dark stands where the bars end.
-  bool IsLightBeyond() {
-    constexpr double kParts[] = {0.08, 0.16, 0.24};  // of the bars' height
-    return std::ranges::all_of(kParts, [&](double part) {
-      return Greys(-part, 0, 1).min > middle_ && Greys(1 + part, 0, 1).min > middle_;
+  bool IsLightBeyond() const {
+    return std::ranges::all_of(std::array{-0.24, -0.16, -0.08, 1.08, 1.16, 1.24}, [&](double down) {
+      return std::ranges::min(Mean({down}, 0, 1)) > middle_;
     });
+  }
+  // Whether strokes run along the bars and past both of their ends. Nobody knows what they hide.
+  bool HasStrokes() const {
+    constexpr double kLeastWay = 0.2;
+    constexpr int kLines = 6;
+    const double gap = kEdge / height_, step = std::max(kLeastWay, 2 * gap) / kLines;
+    std::vector<bool> isStroke;
+    for (int i = 1; i <= kLines; ++i) {
+      for (const double down : {-gap - i * step, 1 + gap + i * step}) {
+        const std::vector<bool> line = DarkPlaces(down, 0, 1, kAnyGrey);
+        isStroke.resize(line.size(), true);
+        for (size_t x = 0; x < line.size(); ++x) isStroke[x] = isStroke[x] && line[x];
+      }
+    }
+    return std::ranges::count(isStroke, true) > 0;
   }
 
  private:
-  static constexpr int kLeastContrast = 40;
+  static constexpr int kLeastContrast = 40, kAnyGrey = 256 * 256;
+  static constexpr double kNext = 0.12;  // the bars that tell about what stands next to them
+  static constexpr double kEdge = 3;     // pixels that the corners may be off
 
-  // A place so far down the bars and across them, as parts of the whole.
   PointD At(double down, double across) const {
     const auto& corners = result_.points;
+    // Outside the bars, small errors of the corners must not grow.
+    const double inside = std::clamp(across, 0.0, 1.0), outside = across - inside;
     const auto between = [&](int a, int b, int c, int d) {
-      const double first = a + across * (b - a), last = d + across * (c - d);
-      return first + down * (last - first);
+      const double first = a + inside * (b - a), last = d + inside * (c - d);
+      return first + down * (last - first) + outside * (b - a + c - d) / 2;
     };
     return {between(corners[0].x, corners[1].x, corners[2].x, corners[3].x),
             between(corners[0].y, corners[1].y, corners[2].y, corners[3].y)};
   }
-  // The darkest and the lightest on the way.
-  std::ranges::min_max_result<int32_t> Greys(double down, double from, double to) {
-    std::ranges::fill(greys_, 0);
-    AddSamples(image_, At(down, from), At(down, to), greys_);
-    return std::ranges::minmax(greys_);
+  // The same place across the bars, or the last one before it that the image shows.
+  double InImage(double across) const {
+    constexpr int kSteps = 50;
+    const double end = across < 0 ? 0 : 1, step = (across - end) / kSteps;
+    double last = end;
+    for (int i = 1; i <= kSteps && IsInImage(At(0.5, last + step)); ++i) last += step;
+    return last;
+  }
+  bool IsInImage(PointD p) const { return image_.Contains({ToInt(p.x), ToInt(p.y)}); }
+
+  // Of one line, or of several, which quiets noise.
+  Profile Mean(std::initializer_list<double> heights, double from, double to) const {
+    Profile mean(std::clamp(ToInt((to - from) * width_) + 1, 2, 4000));
+    for (const double down : heights) AddSamples(image_, At(down, from), At(down, to), mean);
+    for (int32_t& grey : mean) grey /= static_cast<int32_t>(heights.size());
+    return mean;
+  }
+
+  // What is much darker than the lightest place near it, as bars, letters and strokes are. Light
+  // may change along the line.
+  std::vector<bool> DarkPlaces(double down, double from, double to, int32_t limit) const {
+    constexpr double kNear = 0.07;  // of the width
+    const Profile line = Mean({down}, from, to);
+    const size_t near = std::max(ToInt(kNear * width_), 1);
+    Profile lightest(line.size() / near + 3);
+    for (size_t i = 0; i < line.size(); ++i) {
+      int32_t& here = lightest[i / near + 1];
+      here = std::max(here, line[i]);
+    }
+    std::vector<bool> dark(line.size());
+    for (size_t i = 0; i < line.size(); ++i) {
+      const int32_t* around = &lightest[i / near];
+      const int32_t paper = std::max({around[0], around[1], around[2]});
+      dark[i] = line[i] < limit && paper - line[i] > contrast_ / 3;
+    }
+    return dark;
   }
 
   // What counts as light beside the first bars, at 0, or the last, at 1. The light may change along
   // a symbol; the bars next to a place tell.
-  int32_t LeastLight(double end) {
-    constexpr double kNext = 0.12;
-    const auto [dark, light] = Greys(0.5, end * (1 - kNext), kNext + end * (1 - kNext));
+  int32_t LeastLight(double end) const {
+    const auto [dark, light] =
+        std::ranges::minmax(Mean({0.5}, end * (1 - kNext), kNext + end * (1 - kNext)));
     return dark + 2 * (light - dark) / 5;
   }
 
@@ -108,50 +179,43 @@ class Surroundings {
     });
   }
   // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
-  // all these heights, frames and columns of a table also beyond them.
+  // all heights, frames and columns of a table also beyond them.
   int CountUnreadBars(double from, double to, int32_t leastLight,
                       const DecodeResultList& results) const {
-    constexpr double kHeights[] = {0.25, 0.5, 0.75, -0.3, 1.3};
     constexpr int kWidestPart = 8;  // of the whole width
-    const int width = std::clamp(ToInt(WidthOf(result_)), 2, 1000);
-    std::array<std::vector<int32_t>, 5> lines;
-    for (size_t i = 0; i < lines.size(); ++i) {
-      lines[i].assign(ToInt((to - from) * width) + 1, 0);
-      AddSamples(image_, At(kHeights[i], from), At(kHeights[i], to), lines[i]);
-    }
+    const auto darkAt = [&](double down) { return DarkPlaces(down, from, to, leastLight); };
+    const auto high = darkAt(0.25), middle = darkAt(0.5), low = darkAt(0.75);
+    const Profile above = Mean({-0.3}, from, to), below = Mean({1.3}, from, to);
     int length = 0, bars = 0;
-    for (size_t i = 0; i < lines[0].size(); ++i) {
-      const auto isDark = [&](const auto& line) { return line[i] < leastLight; };
-      if (std::all_of(lines.begin(), lines.begin() + 3, isDark) &&
-          std::none_of(lines.begin() + 3, lines.end(), isDark)) {
+    for (size_t i = 0; i < middle.size(); ++i) {
+      const bool isClear = std::min(above[i], below[i]) >= leastLight;
+      if (isClear && high[i] && middle[i] && low[i]) {
         ++length;
         continue;
       }
-      const double middle = from + (i - (length + 1) / 2.0) / width;
-      const bool isBar = length > 0 && length * kWidestPart <= width &&
-                         std::none_of(lines.begin(), lines.end(), isDark);
+      const bool isBar = length > 0 && length * kWidestPart <= width_ && isClear && !high[i] &&
+                         !middle[i] && !low[i];
+      bars += isBar && !IsInside(results, from + (i - (length + 1) / 2.0) / width_);
       length = 0;
-      bars += isBar && !IsInside(results, middle);
     }
     return bars;
   }
 
   const GrayImage& image_;
   const DecodeResult& result_;
-  std::vector<int32_t> greys_;
-  double edge_;
-  int32_t middle_ = 0;
-  bool hasContrast_ = false;
+  double width_, edge_, height_;
+  int32_t middle_ = 0, contrast_ = 0;
 };
 
 // A few bars anywhere make a Pharmacode: true ones are seen by all lines across them, and nothing
 // stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
 bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
   constexpr int kFewestVotes = 3;
-  constexpr double kLeastHeight = 0.15, kBeside = 0.3;  // as parts of the width
+  constexpr double kLeastHeight = 0.15, kMostHeight = 5, kBeside = 0.3;  // as parts of the width
   const double width = WidthOf(result), height = HeightOf(result);
-  if (result.VoteCount() < kFewestVotes || height < kLeastHeight * width) return false;
-  Surroundings around(image, result);
+  if (result.VoteCount() < kFewestVotes) return false;
+  if (height < kLeastHeight * width || height > kMostHeight * width) return false;
+  const NeighbourProfiles around(image, result);
   const size_t bars = (result.endRun - result.startRun) / 2 + 1;
   return (asked == Pharmacode || around.Shows(kBeside)) && around.HasBarsEverywhere(bars) &&
          around.IsLightBeside(std::max(kBeside, 0.8 * height / width)) && around.IsLightBeyond();
@@ -173,11 +237,12 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
   // About the width of a narrow element, by the characters between them and the guards.
   const double modules = Contains(result.readType, Code39Standard | Code39Extended) ? 13 : 8;
   const double narrow = 1 / (modules * static_cast<double>(result.Text().size() + 1.5));
-  Surroundings around(image, result);
-  if (!around.IsLightBeside(5 * narrow)) return true;
+  const NeighbourProfiles around(image, result);
+  if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
+  if (around.HasStrokes()) return true;
+  if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
   constexpr double kWidestGap = 2.5;
-  if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
   const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
                           result.Text().size() + result.checkText.size() == 14;
   if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
@@ -190,8 +255,12 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
 
 void CheckNeighbourProfiles(const GrayImage& image, BarCodeReadType asked,
                             DecodeResultList& results) {
-  const DecodeResultList all = results;
-  std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(image, r, all, asked); });
+  // Whose bars one result reads no longer belong to any when it goes.
+  DecodeResultList all;
+  do {
+    all = results;
+    std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(image, r, all, asked); });
+  } while (results.size() < all.size());
 }
 
 }  // namespace korvo::scanner

@@ -178,6 +178,25 @@ TEST(Locating, ReadsNoHalvesOfSymbols) {
   }
 }
 
+// Dirt may make another bar of two. No check character tells.
+TEST(Locating, ReadsNothingElseBelowStrokesAndLabels) {
+  for (const int symbology : {2, 3, 8, 18, 47}) {
+    const std::string text = symbology == 18 ? "A34127734B" : "34127734";
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, text, 2);
+    for (const auto& [width, shade] : {std::pair{2, 0}, {4, 0}, {60, 170}}) {
+      for (int x = 20; x + width < symbol.width; x += 17) {
+        GrayPicture covered = symbol;
+        peers::Paste(covered, GrayPicture(width, symbol.height, shade), x, 0);
+        for (const DecodeResult& result : Read(covered)) {
+          if (result.readType == BarCodeReadType::Pharmacode) continue;
+          EXPECT_EQ((result.Text() + result.checkText).substr(0, 8), u"34127734")
+              << symbology << " " << shade << " " << x;
+        }
+      }
+    }
+  }
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
