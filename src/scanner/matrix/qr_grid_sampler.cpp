@@ -1,10 +1,14 @@
 #include "scanner/matrix/qr_grid_sampler.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
+#include "scanner/imaging/least_squares.h"
 #include "scanner/imaging/window_sums.h"
+#include "symbology/qr_tables.h"
 
 namespace korvo::scanner::QrGridSampler {
 namespace {
@@ -26,36 +30,75 @@ void DoubtPlainAreas(GrayImage& modules) {
   }
 }
 
-// The grey values as they would be without blur.
-GrayImage Sharpen(const GrayImage& centres, float shared) {
-  constexpr int kRounds = 12;
-  const int width = centres.Width(), height = centres.Height();
-  const float paper = *std::ranges::max_element(centres.Data());
-  // With a frame of paper around. Blurring it should give the centres; what it lacks is added.
-  FloatImage sharp(width + 2, height + 2, paper), across = sharp;
-  for (int y = 0; y < height; ++y) std::copy_n(centres.Row(y), width, sharp.Row(y + 1) + 1);
-  for (int round = 0; round < kRounds; ++round) {
-    for (int y = 0; y < height + 2; ++y) {
-      const float* row = sharp.Row(y);
-      for (int x = 1; x <= width; ++x) {
-        across.Row(y)[x] = row[x] + shared * (row[x - 1] + row[x + 1] - 2 * row[x]);
+// How a module looks in a blurred picture: black, and so much more for each light one among itself
+// and its neighbours, which go row by row.
+struct Blur {
+  std::array<float, 9> shares;
+  float black;
+};
+
+// What finder patterns should look like is known.
+Blur MeasureBlur(const GrayImage& centres) {
+  const auto isLight = [](int x, int y) {
+    const int ring = std::max(std::abs(x - 3), std::abs(y - 3));
+    return ring == 2 || ring == 4;
+  };
+  LeastSquares<10> equations;
+  const auto look = [&](int left, int top) {
+    for (int y = 0; y < 7; ++y) {
+      for (int x = 0; x < 7; ++x) {
+        std::array<double, 10> bases;
+        for (int i = 0; i < 9; ++i) bases[i] = isLight(x + i % 3 - 1, y + i / 3 - 1);
+        bases[9] = 1;
+        equations.Add(bases, centres.Row(top + y)[left + x]);
       }
     }
+  };
+  look(0, 0);
+  if (centres.Width() >= symbology::QrVersionTable::Size(1)) {
+    look(centres.Width() - 7, 0);
+    look(0, centres.Height() - 7);
+  }
+  const auto solution = equations.Solve(0.01);
+  Blur blur;
+  std::copy_n(solution.begin(), 9, blur.shares.begin());
+  blur.black = static_cast<float>(solution[9]);
+  return blur;
+}
+
+// The grey values as they would be without blur: blurring them should give those that are seen, and
+// what is missing is added.
+GrayImage Sharpen(const GrayImage& centres) {
+  constexpr int kRounds = 12;
+  const int width = centres.Width(), height = centres.Height();
+  const auto [k, black] = MeasureBlur(centres);
+  const float whole = std::max(std::accumulate(k.begin(), k.end(), 0.0f), 1.0f);
+  // 0 for black, 1 for white, with a frame of paper around.
+  FloatImage sharp(width + 2, height + 2, 1);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      sharp.Row(y + 1)[x + 1] = std::clamp((centres.Row(y)[x] - black) / whole, 0.0f, 1.0f);
+    }
+  }
+  std::vector<float> missing(width + 1);
+  for (int round = 0; round < kRounds; ++round) {
     for (int y = 1; y <= height; ++y) {
-      const float *above = across.Row(y - 1), *row = across.Row(y), *below = across.Row(y + 1);
-      const uint8_t* sample = centres.Row(y - 1);
+      const float *a = sharp.Row(y - 1), *c = sharp.Row(y + 1);
+      const uint8_t* seen = centres.Row(y - 1);
+      float* b = sharp.Row(y);
       for (int x = 1; x <= width; ++x) {
-        const float blurred = row[x] + shared * (above[x] + below[x] - 2 * row[x]);
-        float& value = sharp.Row(y)[x];
-        value = std::clamp(value + sample[x - 1] - blurred, 0.0f, 255.0f);
+        const float blurred = k[0] * a[x - 1] + k[1] * a[x] + k[2] * a[x + 1] +  //
+                              k[3] * b[x - 1] + k[4] * b[x] + k[5] * b[x + 1] +  //
+                              k[6] * c[x - 1] + k[7] * c[x] + k[8] * c[x + 1];
+        missing[x] = (seen[x - 1] - black - blurred) / whole;
       }
+      for (int x = 1; x <= width; ++x) b[x] = std::min(std::max(b[x] + missing[x], 0.0f), 1.0f);
     }
   }
   GrayImage result(width, height);
   for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      result.Row(y)[x] = static_cast<uint8_t>(sharp.Row(y + 1)[x + 1]);
-    }
+    const float* row = sharp.Row(y + 1) + 1;
+    for (int x = 0; x < width; ++x) result.Row(y)[x] = static_cast<uint8_t>(255 * row[x]);
   }
   return result;
 }
@@ -144,8 +187,8 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
   return centres;
 }
 
-GrayImage SampleThresholded(const GrayImage& centres, float shared) {
-  return Threshold(shared > 0 ? Sharpen(centres, shared) : centres);
+GrayImage SampleThresholded(const GrayImage& centres, bool isBlurred) {
+  return Threshold(isBlurred ? Sharpen(centres) : centres);
 }
 
 }  // namespace korvo::scanner::QrGridSampler

@@ -10,8 +10,8 @@ namespace korvo::scanner::QrGridSampler {
 GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image);
 
 // What the modules are by their grey values, each judged by those around it: dark below 128, light
-// from there on, and the further from it the plainer. In a blurred picture each module shares some
-// of its grey with each neighbour: about so much.
-GrayImage SampleThresholded(const GrayImage& centres, float shared = 0);
+// from there on, and the further from it the plainer. In a blurred picture each shares some of its
+// grey with its neighbours; the finder patterns tell how much.
+GrayImage SampleThresholded(const GrayImage& centres, bool isBlurred = false);
 
 }  // namespace korvo::scanner::QrGridSampler

@@ -64,9 +64,8 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   for (int round = 1;; ++round) {
     const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
     GrayImage modules;
-    // Blur gives each module some of its neighbours' grey.
-    for (const float shared : {0.0f, 0.2f, 0.12f}) {
-      modules = QrGridSampler::SampleThresholded(centres, shared);
+    for (const bool isBlurred : {false, true}) {
+      modules = QrGridSampler::SampleThresholded(centres, isBlurred);
       auto symbol = QrDecoder::Decode(modules);
       if (!symbol) continue;
       symbol->corners = grid.Corners();
