@@ -175,6 +175,23 @@ BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   }
 }
 
+bool BlockContrast::IsEven() const {
+  const int width = range_.lightest.Width(), height = range_.lightest.Height();
+  const auto differ = [&](int x, int y, int nextX, int nextY) {
+    const int light = range_.lightest.Row(y)[x], nextLight = range_.lightest.Row(nextY)[nextX];
+    const int dark = range_.darkest.Row(y)[x], nextDark = range_.darkest.Row(nextY)[nextX];
+    const int most = std::max(light - dark, nextLight - nextDark) / 4;
+    return std::abs(light - nextLight) > most || std::abs(dark - nextDark) > most;
+  };
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      if (x + 1 < width && differ(x, y, x + 1, y)) return false;
+      if (y + 1 < height && differ(x, y, x, y + 1)) return false;
+    }
+  }
+  return true;
+}
+
 GrayImage BlockContrast::Threshold(float level) const {
   if (image_.IsEmpty()) return {};
   GrayImage middles(range_.darkest.Width(), range_.darkest.Height());

@@ -16,6 +16,9 @@ class BlockContrast {
   // a shadow counts as light beside bright paper.
   GrayImage Threshold(float level = 0.5f) const;
 
+  // Whether paper and ink are about as light everywhere as nearby: all levels show the same then.
+  bool IsEven() const;
+
   struct Range {
     GrayImage darkest, lightest;  // one pixel for each block
   };

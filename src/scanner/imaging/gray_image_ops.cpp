@@ -102,6 +102,13 @@ GrayImage Halve(const GrayImage& image) {
   return result;
 }
 
+// No pixel stays lighter than both of its neighbours.
+KORVO_VECTORIZED void FillBetween(const uint8_t* __restrict before, const uint8_t* __restrict row,
+                                  const uint8_t* __restrict after, uint8_t* __restrict result,
+                                  int count) {
+  for (int x = 0; x < count; ++x) result[x] = std::min(row[x], std::max(before[x], after[x]));
+}
+
 }  // namespace
 
 GrayImage FloatToGray(const FloatImage& image) {
@@ -272,6 +279,18 @@ GrayImage Subsample(const GrayImage& image, int n) {
     const uint8_t* source = image.Row(y * n);
     uint8_t* target = result.Row(y);
     for (int x = 0; x < result.Width(); ++x) target[x] = source[x * n];
+  }
+  return result;
+}
+
+GrayImage FillGaps(const GrayImage& image) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage result = image;
+  if (width < 3 || height < 3) return result;
+  std::vector<uint8_t> filled(width);
+  for (int y = 1; y < height - 1; ++y) {
+    FillBetween(image.Row(y - 1), image.Row(y), image.Row(y + 1), filled.data(), width);
+    FillBetween(&filled[0], &filled[1], &filled[2], result.Row(y) + 1, width - 2);
   }
   return result;
 }

@@ -38,6 +38,8 @@ int CeilDiv(int a, int b);
 // One pixel for each block of n by n, cut off at the edges: its mean, or its top left pixel.
 GrayImage BlockMean(const GrayImage& image, int n);
 GrayImage Subsample(const GrayImage& image, int n);
+// Without light rows, columns and specks of a single pixel: what a print head left out, and noise.
+GrayImage FillGaps(const GrayImage& image);
 // The mean of the window of 2r + 1 pixels.
 GrayImage BoxMean(const GrayImage& image, int radius);
 // The image turned by `angle`, clockwise where the flag is set, so that its pixel at `offset` comes

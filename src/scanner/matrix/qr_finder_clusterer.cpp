@@ -1,11 +1,12 @@
 #include "scanner/matrix/qr_finder_clusterer.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <cmath>
 #include <complex>
-#include <cstring>
 #include <numbers>
 #include <optional>
 
@@ -40,15 +41,12 @@ float Score(const Runs& r, float tolerance) {
 int* FindEdges(const uint8_t* row, int width, int* edge) {
   *edge++ = 0;
   int x = 1;
-  for (; x + 8 <= width; x += 8) {
-    uint64_t here, before;
-    std::memcpy(&here, row + x, 8);
-    std::memcpy(&before, row + x - 1, 8);
-    // Every byte that differs from the one before does so in all its bits.
-    for (uint64_t changes = (here ^ before) & 0x0101010101010101; changes != 0;
-         changes &= changes - 1) {
-      *edge++ = x + std::countr_zero(changes) / 8;
-    }
+  for (; x + 16 <= width; x += 16) {
+    const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x));
+    const __m128i before = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x - 1));
+    // One bit for each pixel that differs from the one before.
+    unsigned changes = _mm_movemask_epi8(_mm_xor_si128(here, before));
+    for (; changes != 0; changes &= changes - 1) *edge++ = x + std::countr_zero(changes);
   }
   for (; x < width; ++x) {
     if (row[x] != row[x - 1]) *edge++ = x;
@@ -57,15 +55,18 @@ int* FindEdges(const uint8_t* row, int width, int* edge) {
   return edge;
 }
 
-// Walks from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
+// Goes from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
 // next, and the one after it. None when one of them goes on for more than `limit` steps.
-std::optional<std::array<float, 3>> Walk(const GrayImage& binary, PointF from, float dx, float dy,
-                                         float limit) {
+std::optional<std::array<float, 3>> ScanLineRuns(const GrayImage& binary, PointF from, float dx,
+                                                 float dy, float limit) {
   const int width = binary.Width(), height = binary.Height(), most = static_cast<int>(limit);
   const uint8_t* pixels = binary.Row(0);
   // Fixed point with 16 bits behind the point: no conversions in the loop.
   constexpr float kOne = 65536;
-  int64_t x = static_cast<int64_t>(from.x * kOne), y = static_cast<int64_t>(from.y * kOne);
+  // A quarter of a step ahead, as places between two pixels would belong to the left one.
+  constexpr float kStart = 0.25f;
+  int64_t x = static_cast<int64_t>((from.x + kStart * dx) * kOne);
+  int64_t y = static_cast<int64_t>((from.y + kStart * dy) * kOne);
   const int64_t stepX = static_cast<int64_t>(dx * kOne), stepY = static_cast<int64_t>(dy * kOne);
   const auto at = [&] {
     const int64_t column = x >> 16, row = y >> 16;
@@ -89,31 +90,53 @@ std::optional<std::array<float, 3>> Walk(const GrayImage& binary, PointF from, f
     // The picture's edge ends the ring, but nothing before it.
     if (next < 0 && &end != &ends.back()) return std::nullopt;
     last = steps;
-    end = steps - 0.5f;
+    end = steps + kStart - 0.5f;
     colour = next;
   }
   return ends;
 }
 
-struct Crossing {
-  float before, after;  // from the starting point to the pattern's outer edges, in steps
-  float score;
-  float Length() const { return before + after; }
+// A row or column of an image.
+struct PixelLine {
+  const uint8_t* first;
+  ptrdiff_t stride;
+  int length;
 };
 
-// The way across a pattern in both directions from `from`; none where the runs are no pattern's.
-std::optional<Crossing> CrossingAt(const GrayImage& binary, PointF from, float dx, float dy,
-                                   float limit, float tolerance) {
-  const auto back = Walk(binary, from, -dx, -dy, limit);
-  if (!back) return std::nullopt;
-  const auto ahead = Walk(binary, from, dx, dy, limit);
-  if (!ahead) return std::nullopt;
-  const auto& a = *back;
-  const auto& b = *ahead;
-  const float score =
-      Score({a[2] - a[1], a[1] - a[0], a[0] + b[0], b[1] - b[0], b[2] - b[1]}, tolerance);
+// Where a run, the next one and the one after it end, going from a pixel in steps of 1 or -1. False
+// when one of them is longer than `most`, or the image ends before the third.
+bool FindRunEnds(const PixelLine& line, int from, int step, int most, int* ends) {
+  int i = from;
+  for (int run = 0; run < 3; ++run) {
+    if (i < 0 || i >= line.length) return false;
+    const uint8_t colour = line.first[i * line.stride];
+    const int last = i + step * most;
+    while (i >= 0 && i < line.length && line.first[i * line.stride] == colour) {
+      if (i == last) return false;
+      i += step;
+    }
+    ends[run] = step > 0 ? i : i + 1;
+  }
+  return true;
+}
+
+struct Crossing {
+  float middle, length, score;
+};
+
+// The way across a pattern through one of its middle pixels; none where the runs are no pattern's.
+std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
+  const int from = ToInt(place), most = ToInt(mostRun);
+  int back[3], ahead[3];
+  if (!FindRunEnds(line, from, -1, most, back) || !FindRunEnds(line, from, 1, most, ahead)) {
+    return std::nullopt;
+  }
+  const int edges[] = {back[2], back[1], back[0], ahead[0], ahead[1], ahead[2]};
+  Runs runs;
+  for (int i = 0; i < 5; ++i) runs[i] = static_cast<float>(edges[i + 1] - edges[i]);
+  const float score = Score(runs, 0.7f);
   if (score == 0) return std::nullopt;
-  return Crossing{a[2], b[2], score};
+  return Crossing{(edges[0] + edges[5]) / 2.0f, static_cast<float>(edges[5] - edges[0]), score};
 }
 
 // What rays from the centre of the pattern to all sides meet.
@@ -144,7 +167,7 @@ Outline Trace(const GrayImage& binary, PointF centre, float limit) {
   Outline outline;
   for (int i = 0; i < kRays; ++i) {
     if (i - outline.seen > kRays - kLeastRays) break;
-    const auto ends = Walk(binary, centre, Directions()[i].x, Directions()[i].y, limit);
+    const auto ends = ScanLineRuns(binary, centre, Directions()[i].x, Directions()[i].y, limit);
     if (!ends) continue;
     const auto& [stone, light, dark] = *ends;
     // The middles between two edges lie 2 and 3 modules out, however wide the print is.
@@ -240,7 +263,7 @@ bool AcceptCross(float across, float down) { return down <= 3 * across && across
 // Moves to where the rings are as far away on one side as on the other.
 Outline RefineCentre(const GrayImage& binary, PointF& centre, float limit) {
   Outline outline = Trace(binary, centre, limit);
-  for (int round = 0; round < 2 && outline.seen >= kLeastRays; ++round) {
+  for (int round = 0; round < 3 && outline.seen >= kLeastRays; ++round) {
     const PointF offset = CentreOffset(outline);
     if (std::hypot(offset.x, offset.y) < 0.1f) break;
     centre = {centre.x + offset.x, centre.y + offset.y};
@@ -263,15 +286,17 @@ struct FinderMatch {
 
 // Looks at the place from all sides.
 std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatch& match) {
-  PointF at = match.centre;
-  const auto down = CrossingAt(binary, at, 0, 1, 0.7f * match.length, 0.7f);
-  if (!down || !AcceptCross(match.length, down->Length())) return std::nullopt;
-  at.y += (down->after - down->before) / 2;
-  const auto across = CrossingAt(binary, at, 1, 0, 0.7f * match.length, 0.7f);
+  const int width = binary.Width();
+  const float mostRun = 0.7f * match.length;
+  const PixelLine column{binary.Row(0) + ToInt(match.centre.x), width, binary.Height()};
+  const auto down = CrossingAt(column, match.centre.y, mostRun);
+  if (!down || !AcceptCross(match.length, down->length)) return std::nullopt;
+  const PixelLine row{binary.Row(ToInt(down->middle)), 1, width};
+  const auto across = CrossingAt(row, match.centre.x, mostRun);
   if (!across) return std::nullopt;
-  at.x += (across->after - across->before) / 2;
 
-  const float limit = 0.6f * std::max(match.length, down->Length());
+  PointF at{across->middle, down->middle};
+  const float limit = 0.6f * std::max(match.length, down->length);
   const Outline outline = RefineCentre(binary, at, limit);
   if (outline.seen < kLeastRays) return std::nullopt;
   const auto sides = Sides(outline);
@@ -283,9 +308,9 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   candidate.centre = at;
   candidate.lightOnDark = match.lightOnDark;
   candidate.round = stray.round < 0.5f * stray.square;
-  const float width = candidate.round ? kRoundWidth : 1;
-  candidate.crossingAlong = RunAlong(at, (*sides)[0], width, across->score);
-  candidate.crossingAcross = RunAlong(at, (*sides)[1], width, down->score);
+  const float widening = candidate.round ? kRoundWidth : 1;
+  candidate.crossingAlong = RunAlong(at, (*sides)[0], widening, across->score);
+  candidate.crossingAcross = RunAlong(at, (*sides)[1], widening, down->score);
   candidate.score = match.score * outline.seen / kRays;
   return candidate;
 }

@@ -91,6 +91,7 @@ class Pass {
   Pass(const GrayImage& image, const std::function<bool()>& stop)
       : image_(image), contrast_(image), stop_(stop) {}
 
+  bool IsEven() const { return contrast_.IsEven(); }
   bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
   Findings TakeFindings() { return std::move(findings_); }
 
@@ -207,7 +208,7 @@ Findings ReadPass(const GrayImage& picture, float scale, std::span<const float> 
   for (const float level : levels) {
     pass.FindFinders(level);
     if (wanted.qr) pass.ReadQr();
-    if (pass.HasFindings()) break;
+    if (pass.HasFindings() || pass.IsEven()) break;
   }
   if (wanted.qr) pass.ReadDamagedQr();
   if (wanted.micro) pass.ReadMicroQr();
@@ -236,11 +237,13 @@ std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
     sawPlain |= findings.sawPlain;
     return std::move(findings.symbols);
   };
-  const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
-  auto symbols = read(image, 1, isLarge ? kMiddle : kAllLevels);
-  if (isLarge && symbols.empty() && !sawPlain) {
+  auto symbols = read(image, 1, kMiddle);
+  if (symbols.empty() && !sawPlain) {
+    const GrayImage filled = GrayImageOps::FillGaps(image);
+    const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
     // Half as large, noise is half as strong, and fine texture gone.
-    symbols = read(GrayImageOps::BlockMean(image, 2), 0.5f, kAllLevels);
+    symbols = isLarge ? read(GrayImageOps::BlockMean(filled, 2), 0.5f, kAllLevels)
+                      : read(filled, 1, kAllLevels);
   }
   if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
   return DecodeEnlarged(image, wanted);

@@ -54,6 +54,8 @@ TEST(GrayImageOps, ChangesTheSize) {
   EXPECT_EQ(GrayImageOps::ResizeBilinear(GrayImage(7, 9, 200), 31, 20), GrayImage(31, 20, 200));
   EXPECT_EQ(GrayImageOps::Enlarge(GrayImage({0, 100, 40, 200}, 2)),
             GrayImage({0, 25, 75, 100, 10, 39, 96, 125, 30, 66, 139, 175, 40, 80, 160, 200}, 4));
+  EXPECT_EQ(GrayImageOps::FillGaps(GrayImage({5, 5, 5, 5, 9, 9, 9, 9, 5, 5, 9, 5}, 4)),
+            GrayImage({5, 5, 5, 5, 9, 5, 5, 9, 5, 5, 9, 5}, 4));
   EXPECT_EQ(GrayImageOps::BoxMean(GrayImage({0, 10, 40}, 3), 1), GrayImage({5, 17, 25}, 3));
 }
 
