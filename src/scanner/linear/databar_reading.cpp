@@ -12,9 +12,8 @@ using symbology::DataBarGroup;
 using symbology::DataBarHalf;
 using symbology::DataBarWidths;
 
-// How much the size of a module may change within a symbol, from one part to the next, and how far
-// a part may be from what its neighbours tell.
-constexpr float kMostChange = 1, kMostDrift = 0.25f, kMostUneven = 0.08f;
+// How much the size of a module may change from one part to the next.
+constexpr float kMostDrift = 0.25f, kMostUneven = 0.25f;
 // How far a part may be from its pattern, in squared modules an element, and how much nearer it
 // must be than to any other pattern.
 constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;
@@ -102,23 +101,23 @@ bool DataBarReading::BeginsWith(std::initializer_list<Part> parts) {
   int end = position_;
   for (const Part& part : parts) end += part.elements;
   if (end + 1 >= std::ssize(edges_)) return false;
-  const Part& last = *std::prev(parts.end());
-  first_ = SizeAt(position_, *parts.begin());
-  const float change = SizeAt(end - last.elements, last) / first_ - 1;
-  if (!(std::abs(change) <= kMostChange)) return false;
-
-  // Between the middles of the first part and the last, sizes change evenly.
-  const int from = (edges_[position_] + edges_[position_ + parts.begin()->elements]) / 2;
-  const int to = (edges_[end - last.elements] + edges_[end]) / 2;
   int position = position_;
   for (const Part& part : parts) {
-    const int middle = (edges_[position] + edges_[position + part.elements]) / 2;
-    const float expected = first_ * (1 + change * (middle - from) / (to - from));
-    if (std::abs(SizeAt(position, part) - expected) > kMostUneven * expected) return false;
+    const float size = SizeAt(position, part);
+    const float before = known_ == 0 ? size : sizes_[known_ - 1].module;
+    if (!(std::abs(size - before) <= kMostUneven * before)) return false;
+    sizes_[known_++] = {(edges_[position] + edges_[position + part.elements]) / 2, size};
     position += part.elements;
   }
-  growth_ = change * first_ / (to - from);
   return true;
+}
+
+// From the part before to the one behind, where they are known.
+float DataBarReading::Growth() const {
+  const int first = std::max(taken_ - 1, 0), last = std::min(taken_ + 1, known_ - 1);
+  if (first >= last) return 0;
+  return (sizes_[last].module - sizes_[first].module) /
+         (sizes_[last].middle - sizes_[first].middle);
 }
 
 bool DataBarReading::CanBe(const Part& part) const {
@@ -128,13 +127,13 @@ bool DataBarReading::CanBe(const Part& part) const {
 }
 
 DataBarReading::Measured DataBarReading::Measure(const Part& part, Direction direction) const {
-  const float size = SizeAt(position_, part);
+  const float size = SizeAt(position_, part), growth = Growth();
   Measured measured{};
   float sum = 0;
   for (int i = 0; i < part.elements; ++i) {
     const float width = Width(position_ + i) / size;
     const float centre = sum + width / 2 - part.modules / 2.f;
-    measured[i] = width * (1 - growth_ * centre);
+    measured[i] = width * (1 - growth * centre);
     sum += width;
   }
   if (direction == Direction::Backward) {
@@ -150,6 +149,7 @@ float DataBarReading::Sign(const Part& part, Direction direction) const {
 
 void DataBarReading::Take(const Part& part, float inkSpread) {
   module_ = SizeAt(position_, part);
+  ++taken_;
   inkSpread_ = (inkSpread_ + inkSpread) / 2;
   position_ += part.elements;
 }
@@ -233,7 +233,7 @@ bool DataBarReading::TakeGuards(int elements) {
   for (int i = 0; i < elements; ++i) {
     if (!IsNarrow(position_++, module_)) return false;
   }
-  return IsNarrow(guard_, first_);
+  return IsNarrow(guard_, sizes_[0].module);
 }
 
 }  // namespace korvo::scanner

@@ -56,6 +56,8 @@ class DataBarReading {
   // The next runs, in modules.
   Measured Measure(const Part& part, Direction direction) const;
   void Take(const Part& part, float inkSpread);
+  // Of a module from one to the next, as a part of its size.
+  float Growth() const;
   float Sign(const Part& part, Direction direction) const;
 
   // Whether there are so many more runs, and white behind them.
@@ -65,10 +67,15 @@ class DataBarReading {
 
   std::span<const int> edges_;
   int guard_, position_;
-  float module_ = 0;     // where the last part was, in units of the edges; 0 while unknown
-  float first_ = 0;      // where the first one was
-  float growth_ = 0;     // of a module from one to the next, as a part of its size
-  float inkSpread_ = 0;  // how much wider than printed the bars are, in modules
+  float module_ = 0;  // where the last part was, in units of the edges; 0 while unknown
+  // The sizes of modules in the first parts, and where those have their middles.
+  struct Size {
+    int middle;
+    float module;
+  };
+  std::array<Size, 6> sizes_{};
+  int known_ = 0, taken_ = 0;  // of the parts
+  float inkSpread_ = 0;        // how much wider than printed the bars are, in modules
 };
 
 }  // namespace korvo::scanner
