@@ -10,11 +10,25 @@ namespace {
 using symbology::DataBarValue;
 using enum DataBarReading::Direction;
 
+using Part = DataBarReading::Part;
+constexpr Part kFirstParts[] = {{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}};
+
 constexpr int kFewestCharacters = 4, kMostCharacters = 22;
 constexpr int kCheckModulus = 211;
 constexpr int kBits = 12;
 
 const symbology::DataBarCharacterSet& kSet = symbology::kDataBarExpanded;
+
+// Characters stand in pairs with a finder between them. Every second finder is the mirror image of
+// a pattern.
+std::vector<Part> PartsOf(int characters) {
+  std::vector<Part> parts;
+  for (int i = 0; i < characters; ++i) {
+    parts.push_back({8, 17});
+    if (i % 2 == 0) parts.push_back({5, 15, i % 4 == 0 ? Part::Last : Part::First});
+  }
+  return parts;
+}
 
 void AppendBits(int value, Text& bits) {
   for (int bit = kBits; bit-- > 0;) bits += value >> bit & 1 ? u'1' : u'0';
@@ -30,7 +44,7 @@ bool TakeFinder(DataBarReading& reading, int finder) {
 // tells how many there are, and their number tells the finders.
 std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int first) {
   DataBarReading reading(edges, first);
-  if (!reading.BeginsWith({{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}})) return std::nullopt;
+  if (!reading.BeginsWith(kFirstParts)) return std::nullopt;
   const auto checkWidths = reading.CharacterWidths(kSet, Forward);
   const int check = checkWidths ? DataBarValue(kSet, *checkWidths) : -1;
   const int characters = check / kCheckModulus + kFewestCharacters;
@@ -59,31 +73,17 @@ std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int firs
   return symbol;
 }
 
-// The first finder has a bar of eight modules and a space of four behind it, the second one a bar
-// of four at least.
-bool CanBegin(const SampleSequence& picture, double begin, double module) {
-  const auto light = [&](double from, double to) {
-    return picture.Mean(begin + from * module, begin + to * module);
-  };
-  const float white = light(-3, -1), black = light(20, 26);
-  const float middle = (white + black) / 2;
-  return white - black > 10 && light(28, 30) > middle && light(69.5, 72.5) < middle;
-}
-
 }  // namespace
 
 const DataBarSymbology& DataBarExpandedSymbology::Instance() {
-  // Characters and finders with their guards; a space at either end is white among white.
-  static constexpr auto kModules = [] {
-    std::array<int, kMostCharacters - kFewestCharacters + 1> modules{};
-    for (int i = 0; i < std::ssize(modules); ++i) {
-      const int characters = i + kFewestCharacters, finders = (characters + 1) / 2;
-      modules[i] = 17 * characters + 15 * finders + 3 - finders % 2;
+  static const DataBarSymbology symbology = [] {
+    std::vector<DataBarShape> shapes;
+    for (int characters = kFewestCharacters; characters <= kMostCharacters; ++characters) {
+      shapes.push_back(ShapeOf(PartsOf(characters)));
     }
-    return modules;
+    return DataBarSymbology{BarCodeReadType::DatabarExpanded, 45, std::move(shapes),
+                            DecodeExpanded};
   }();
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarExpanded, 45, kModules,
-                                              DecodeExpanded, CanBegin};
   return symbology;
 }
 

@@ -13,6 +13,11 @@ using symbology::DataBarValue;
 using symbology::DataBarWeightedSum;
 using enum DataBarReading::Direction;
 
+using Part = DataBarReading::Part;
+constexpr Part kOmniParts[] = {{8, 16}, {5, 15, Part::Last},  {8, 15},
+                               {8, 15}, {5, 15, Part::First}, {8, 16}};
+constexpr Part kLimitedParts[] = {{14, 26}, {14, 18, Part::Last}, {14, 26}};
+
 constexpr size_t kDigits = 13;
 constexpr int64_t kNumbers = 10'000'000'000'000;
 
@@ -33,8 +38,7 @@ std::optional<Text> ToDigits(int64_t number, int64_t linked) {
 
 std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
   DataBarReading reading(edges, first);
-  if (!reading.BeginsWith({{8, 16}, {5, 15}, {8, 15}, {8, 15}, {5, 15}, {8, 16}}))
-    return std::nullopt;
+  if (!reading.BeginsWith(kOmniParts)) return std::nullopt;
   const auto leftOutside = reading.CharacterWidths(symbology::kDataBarOutside, Forward);
   if (!leftOutside) return std::nullopt;
   const auto leftFinder = reading.PatternIndex(symbology::kDataBarFinders, Forward);
@@ -69,7 +73,7 @@ std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
 std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first) {
   constexpr DataBarCharacterSet kSet = symbology::kDataBarLimited;
   DataBarReading reading(edges, first);
-  if (!reading.BeginsWith({{14, 26}, {14, 18}, {14, 26}})) return std::nullopt;
+  if (!reading.BeginsWith(kLimitedParts)) return std::nullopt;
   const auto left = reading.CharacterWidths(kSet, Forward);
   if (!left) return std::nullopt;
   const auto check = reading.PatternIndex(symbology::kDataBarLimitedChecks, Forward);
@@ -100,16 +104,14 @@ void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
 }  // namespace
 
 const DataBarSymbology& DataBarOmniSymbology::Instance() {
-  static constexpr int kModules[] = {95};
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarOmniDirectional, 45, kModules,
-                                              DecodeOmni};
+  static const DataBarSymbology symbology{
+      BarCodeReadType::DatabarOmniDirectional, 45, {ShapeOf(kOmniParts)}, DecodeOmni};
   return symbology;
 }
 
 const DataBarSymbology& DataBarLimitedSymbology::Instance() {
-  static constexpr int kModules[] = {73};
-  static constexpr DataBarSymbology symbology{BarCodeReadType::DatabarLimited, 45, kModules,
-                                              DecodeLimited};
+  static const DataBarSymbology symbology{
+      BarCodeReadType::DatabarLimited, 45, {ShapeOf(kLimitedParts)}, DecodeLimited};
   return symbology;
 }
 

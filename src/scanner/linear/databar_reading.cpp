@@ -97,7 +97,7 @@ float DataBarReading::SizeAt(int position, const Part& part) const {
   return static_cast<float>(edges_[position + part.elements] - edges_[position]) / part.modules;
 }
 
-bool DataBarReading::BeginsWith(std::initializer_list<Part> parts) {
+bool DataBarReading::BeginsWith(std::span<const Part> parts) {
   int end = position_;
   for (const Part& part : parts) end += part.elements;
   if (end + 1 >= std::ssize(edges_)) return false;

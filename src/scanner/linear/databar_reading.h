@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <initializer_list>
 #include <optional>
 #include <span>
 
@@ -19,8 +18,11 @@ class DataBarReading {
   // The parts right of a finder are read towards it.
   enum class Direction { Forward, Backward };
 
+  // Characters have eight or fourteen elements. Of a finder or check pattern the two elements that
+  // come last in its own order are always narrow.
   struct Part {
     int elements, modules;
+    enum Narrow { Anywhere, First, Last } narrow = Anywhere;
   };
 
   // `edges` tells where each run begins, the first one light, and where the last one ends. Run
@@ -30,7 +32,7 @@ class DataBarReading {
 
   // Whether the symbol can begin with these parts. They tell how its modules shrink or grow on
   // the way, as they do on paper seen at an angle.
-  bool BeginsWith(std::initializer_list<Part> parts);
+  bool BeginsWith(std::span<const Part> parts);
 
   // Nothing where the runs are too far from any character, or as near to another.
   std::optional<Widths> CharacterWidths(const symbology::DataBarCharacterSet& set,

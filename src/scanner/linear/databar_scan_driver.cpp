@@ -13,6 +13,7 @@ constexpr float kLeastModule = 0.9f;  // in pixels
 constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;
 constexpr float kLeastCertainty = 2;
 constexpr size_t kMostPlaces = 6;
+constexpr float kUnlikely = -1e6;
 
 bool IsQuiet(const ScanLine& line, int run, float module) {
   return line.IsEnd(run) || line.GetRuns()[run] >= kQuietZone * module;
@@ -32,10 +33,10 @@ class BlurredScan {
 
   DecodeResultList Scan() {
     FindPlaces();
-    // Those that stand out from what surrounds them come first, and only some get a closer look.
+    // The likeliest come first, and only some get a closer look.
     const auto end = places_.begin() + std::min<size_t>(places_.size(), kMostPlaces);
     std::partial_sort(places_.begin(), end, places_.end(),
-                      [](const Place& a, const Place& b) { return a.quiet > b.quiet; });
+                      [](const Place& a, const Place& b) { return a.likeness > b.likeness; });
     DecodeResultList results;
     for (auto place = places_.begin(); place != end; ++place) {
       const auto overlaps = [&](const DecodeResult& known) {
@@ -52,19 +53,21 @@ class BlurredScan {
  private:
   // A symbol may begin and end with these runs.
   struct Place {
-    int first, last, modules;
-    double module;  // in pixels
-    float quiet;    // the smaller of the quiet zones, in modules
+    int first, last;
+    const DataBarShape* shape;
+    double begin, end;  // in pixels
+    float likeness;
   };
 
   void FindPlaces() {
     const RunLengthList& runs = line_.GetRuns();
+    const auto fewestModules = static_cast<int>(symbology_.shapes.front().size());
     for (int first = 1; first + 1 < std::ssize(runs); first += 2) {
       if (!line_.IsEnd(first - 1) && runs[first - 1] < kQuietZone * kLeastModule * kUnit) continue;
       int widestSpace = 0;
       for (int last = first; last + 1 < std::ssize(runs); last += 2) {
         const int width = line_.Offset(last + 1) - line_.Offset(first);
-        const bool isWhole = widestSpace * symbology_.moduleCounts.front() <= kWidestSpace * width;
+        const bool isWhole = widestSpace * fewestModules <= kWidestSpace * width;
         if (isWhole) AddPlaces(first, last);
         widestSpace = std::max(widestSpace, runs[last + 1]);
       }
@@ -73,35 +76,45 @@ class BlurredScan {
 
   void AddPlaces(int first, int last) {
     const int runs = last - first + 1;
-    for (const int modules : symbology_.moduleCounts) {
+    for (const DataBarShape& shape : symbology_.shapes) {
+      const auto modules = static_cast<int>(shape.size());
       if (runs < kFewestRuns * modules) break;
       if (runs > kMostRuns * modules) continue;
-      // The last bar may be lost in the shade of the one before.
-      for (const int lost : {0, 2}) {
-        const double begin = line_.Offset(first) / kUnit, end = line_.Offset(last + 1) / kUnit;
-        const double module = (end - begin) / (modules - lost);
-        const float quiet = std::min(QuietZone(first - 1, module), QuietZone(last + 1, module));
-        if (module < kLeastModule || quiet < kQuietZone) break;
-        if (symbology_.canBegin && !symbology_.canBegin(picture_.Line(), begin, module)) continue;
-        places_.push_back({first, last, modules, module, quiet});
+      const double module = (line_.Offset(last + 1) - line_.Offset(first)) / (modules * kUnit);
+      if (module < kLeastModule || !IsQuiet(line_, first - 1, module * kUnit) ||
+          !IsQuiet(line_, last + 1, module * kUnit)) {
+        continue;
       }
+      places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
+                             line_.Offset(last + 1) / kUnit, kUnlikely},
+                            module));
     }
   }
 
-  float QuietZone(int run, double module) const {
-    constexpr float kEndless = 1e6;
-    return line_.IsEnd(run) ? kEndless : line_.GetRuns()[run] / (module * kUnit);
+  // Blur moves the ends, and the last bars may be lost in the shade of those before.
+  Place Aim(const Place& place, double module) const {
+    constexpr double kStep = 0.7, kMostInside = 0.7, kMostOutside = 2.1;  // in modules
+    Place best = place;
+    for (double left = -kMostInside; left <= kMostOutside; left += kStep) {
+      for (double right = -kMostInside; right <= kMostOutside; right += kStep) {
+        const double begin = place.begin - left * module, end = place.end + right * module;
+        const float likeness = picture_.Likeness(*place.shape, begin, end);
+        if (likeness > best.likeness)
+          best = {place.first, place.last, place.shape, begin, end, likeness};
+      }
+    }
+    return best;
   }
 
   std::optional<DataBarSymbol> Read(const Place& place) const {
-    const double begin = line_.Offset(place.first) / kUnit;
-    const auto reading = picture_.Read(place.modules, begin, begin + place.modules * place.module);
+    const auto modules = static_cast<int>(place.shape->size());
+    const auto reading = picture_.Read(*place.shape, place.begin, place.end);
     if (!reading || reading->certainty < kLeastCertainty) return std::nullopt;
     std::vector<int> edges = {0, 0};
-    for (int i = 1; i < place.modules; ++i) {
+    for (int i = 1; i < modules; ++i) {
       if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);
     }
-    edges.insert(edges.end(), 2, place.modules);
+    edges.insert(edges.end(), 2, modules);
     auto symbol = symbology_.decodeRuns(edges, 1);
     return symbol && symbol->isRight ? symbol : std::nullopt;
   }
@@ -115,6 +128,29 @@ class BlurredScan {
 };
 
 }  // namespace
+
+DataBarShape ShapeOf(std::span<const DataBarReading::Part> parts) {
+  using enum ModuleEqualizer::Module;
+  const auto other = [](ModuleEqualizer::Module colour) { return colour == Dark ? Light : Dark; };
+  DataBarShape shape = {Dark};  // the left guard's bar
+  for (const auto& [elements, modules, narrow] : parts) {
+    const auto first = other(shape.back()), last = elements % 2 == 1 ? first : other(first);
+    const size_t begin = shape.size();
+    shape.resize(begin + modules, Unknown);
+    shape[begin] = first;
+    shape.back() = last;
+    if (narrow == DataBarReading::Part::First) {
+      shape[begin + 1] = other(first);
+      shape[begin + 2] = first;
+    } else if (narrow == DataBarReading::Part::Last) {
+      shape.end()[-2] = other(last);
+      shape.end()[-3] = last;
+    }
+  }
+  if (shape.back() == Dark) shape.push_back(Light);
+  shape.push_back(Dark);
+  return shape;
+}
 
 DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;

@@ -2,7 +2,9 @@
 
 #include <optional>
 #include <span>
+#include <vector>
 
+#include "scanner/linear/databar_reading.h"
 #include "scanner/linear/module_equalizer.h"
 #include "scanner/linear/scan_line.h"
 
@@ -16,17 +18,20 @@ struct DataBarSymbol {
   bool isRight = false;  // by its check
 };
 
+using DataBarShape = std::vector<ModuleEqualizer::Module>;
+
+// Of the parts between the guards.
+DataBarShape ShapeOf(std::span<const DataBarReading::Part> parts);
+
 struct DataBarSymbology {
   BarCodeReadType readType;
   // Runs of the shortest symbol, from the left guard's bar to the last bar.
   int runCount;
-  // How wide symbols can be from the one to the other, in modules.
-  std::span<const int> moduleCounts;
+  // Symbols of each length, the shortest first: what is known of their modules, from the one to the
+  // other.
+  std::vector<DataBarShape> shapes;
   // The symbol whose left guard's bar is run `first`, between edges as DataBarReading takes them.
   std::optional<DataBarSymbol> (*decodeRuns)(std::span<const int> edges, int first);
-  // Whether a blurred symbol may begin at this pixel with modules of that size: a quick look that
-  // spares most places a closer one. May be left out.
-  bool (*canBegin)(const SampleSequence& picture, double begin, double module) = nullptr;
 };
 
 namespace DataBarScanDriver {

@@ -80,10 +80,14 @@ KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, Sta
 // One symbol in the picture, with some white around it.
 class Equalization {
  public:
-  Equalization(const SampleSequence& picture, int modules, double begin, double end)
+  using Module = ModuleEqualizer::Module;
+
+  Equalization(const SampleSequence& picture, std::span<const Module> symbol, double begin,
+               double end)
       : picture_(picture),
-        modules_(modules + 2 * kReach),
-        place_{begin, (end - begin) / modules, 0},
+        symbol_(symbol),
+        modules_(symbol.size() + 2 * kReach),
+        place_{begin, (end - begin) / symbol.size(), 0},
         grey_(modules_.size() * kSteps),
         ink_(grey_.size()),
         drawn_(grey_.size()) {
@@ -117,6 +121,7 @@ class Equalization {
   float SquaredError(const std::vector<float>& drawn) const;
 
   const SampleSequence& picture_;
+  const std::span<const Module> symbol_;  // white surrounds it
   std::vector<uint8_t> modules_;
   // Where module m lies: place_[0] + m place_[1] + m * m place_[2] pixels from the first sample.
   std::array<double, 3> place_;
@@ -156,10 +161,11 @@ bool Equalization::ChooseModules() {
   std::vector<std::array<uint8_t, kStates>> left(count + kReach);
   for (int next = kReach; next < count + kReach; ++next) {
     AddModule(InkOf(blur_), &ink_[(next - kReach) * kSteps], costs, left[next]);
-    // Bars begin and end the symbol, white surrounds it.
-    const bool isBar = next == kReach || next == count - kReach - 1;
-    if (!isBar && next < count - kReach) continue;
-    for (int state = isBar ? 0 : 1; state < kStates; state += 2) costs[state] = kNever;
+    const Module known = next < count - kReach ? symbol_[next - kReach] : Module::Light;
+    if (known == Module::Unknown) continue;
+    for (int state = known == Module::Dark ? 0 : 1; state < kStates; state += 2) {
+      costs[state] = kNever;
+    }
   }
   bool changed = false;
   int state = 0;
@@ -249,13 +255,27 @@ float Equalization::Certainty() const {
 
 }  // namespace
 
-std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(int modules, double begin,
-                                                              double end) const {
-  if (line_.Size() < 2 || modules < 1 || !(end - begin > modules / 2.0)) return std::nullopt;
-  Equalization symbol(line_, modules, begin, end);
-  for (int i = 0; i < kMostRounds && symbol.ChooseModules(); ++i) symbol.FitToPicture();
-  if (symbol.Error() > kMostError) return std::nullopt;
-  return Reading{symbol.Modules(), symbol.Certainty()};
+float ModuleEqualizer::Likeness(std::span<const Module> symbol, double begin, double end) const {
+  const double size = (end - begin) / static_cast<double>(symbol.size());
+  std::array<float, 3> light{}, count{};
+  for (size_t i = 0; i < symbol.size(); ++i) {
+    if (symbol[i] == Module::Unknown) continue;
+    const auto colour = static_cast<size_t>(symbol[i]);
+    light[colour] += line_.Interpolate(begin + (static_cast<double>(i) + 0.5) * size - 0.5);
+    ++count[colour];
+  }
+  return light[0] / std::max(count[0], 1.f) - light[1] / std::max(count[1], 1.f);
+}
+
+std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(std::span<const Module> symbol,
+                                                              double begin, double end) const {
+  if (line_.Size() < 2 || symbol.empty() || !(end - begin > symbol.size() / 2.0)) {
+    return std::nullopt;
+  }
+  Equalization drawing(line_, symbol, begin, end);
+  for (int i = 0; i < kMostRounds && drawing.ChooseModules(); ++i) drawing.FitToPicture();
+  if (drawing.Error() > kMostError) return std::nullopt;
+  return Reading{drawing.Modules(), drawing.Certainty()};
 }
 
 }  // namespace korvo::scanner

@@ -25,11 +25,15 @@ class ModuleEqualizer {
   // Grey values across the bars.
   explicit ModuleEqualizer(std::span<const uint8_t> samples) : line_(samples) {}
 
-  // The symbol of so many modules, dark ones first and last, between about these pixels. None
-  // where it looks unlike any.
-  std::optional<Reading> Read(int modules, double begin, double end) const;
+  enum class Module : uint8_t { Light, Dark, Unknown };
 
-  const SampleSequence& Line() const { return line_; }
+  // How much lighter the known light modules are than the dark ones, in levels of grey, where the
+  // symbol lies between these pixels. It takes next to no time.
+  float Likeness(std::span<const Module> symbol, double begin, double end) const;
+
+  // The symbol between about these pixels, where some modules are known and the others are not.
+  // None where it looks unlike any.
+  std::optional<Reading> Read(std::span<const Module> symbol, double begin, double end) const;
 
  private:
   SampleSequence line_;

@@ -27,7 +27,9 @@ TEST(ModuleEqualizer, TellsModulesThatHaveNoRuns) {
       const int count = static_cast<int>(modules.size());
       // The ends are known to a third of a module.
       const double begin = (10 + random() % 7 / 10.0 - 0.3) * module;
-      const auto reading = equalizer.Read(count, begin, begin + count * module);
+      std::vector<ModuleEqualizer::Module> symbol(count, ModuleEqualizer::Module::Unknown);
+      symbol.front() = symbol.back() = ModuleEqualizer::Module::Dark;
+      const auto reading = equalizer.Read(symbol, begin, begin + count * module);
       ASSERT_TRUE(reading);
       EXPECT_TRUE(std::ranges::equal(reading->modules, modules)) << module << " " << blur;
     }
@@ -37,10 +39,11 @@ TEST(ModuleEqualizer, TellsModulesThatHaveNoRuns) {
 TEST(ModuleEqualizer, RefusesPlacesWithoutRoom) {
   const std::vector<uint8_t> samples(40, 200);
   const ModuleEqualizer equalizer(samples);
-  EXPECT_FALSE(equalizer.Read(95, 10, 30));
-  EXPECT_FALSE(equalizer.Read(0, 10, 30));
-  EXPECT_FALSE(equalizer.Read(10, 30, 10));
-  EXPECT_FALSE(ModuleEqualizer({}).Read(10, 0, 40));
+  const std::vector<ModuleEqualizer::Module> symbol(95, ModuleEqualizer::Module::Unknown);
+  EXPECT_FALSE(equalizer.Read(symbol, 10, 30));
+  EXPECT_FALSE(equalizer.Read({}, 10, 30));
+  EXPECT_FALSE(equalizer.Read({symbol.data(), 10}, 30, 10));
+  EXPECT_FALSE(ModuleEqualizer({}).Read({symbol.data(), 10}, 0, 40));
 }
 
 }  // namespace
