@@ -1,5 +1,7 @@
 #include "scanner/linear/symbol_layout.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -12,11 +14,19 @@ namespace {
 constexpr int kSteps = BlurredPart::kStepsOfModule;
 constexpr int kMostCharacters = 48;
 
-// Of a dark element from `edge` to `next`, at `place`.
-float BlurredInk(float place, float edge, float next, float blur) {
-  const float scale = 1 / (blur * std::sqrt(2.f));
-  return (std::erf((place - edge) * scale) - std::erf((place - next) * scale)) / 2;
-}
+// The ink at a step where all is dark from an edge on, for each distance from the edge in steps.
+class BlurredEdge {
+ public:
+  explicit BlurredEdge(float blur) {
+    const float scale = 1 / (blur * std::sqrt(2.f) * kSteps);
+    for (int i = 0; i < 2 * kReach; ++i) ink_[i] = (1 + std::erf((i - kReach + 0.5f) * scale)) / 2;
+  }
+  float operator[](int steps) const { return ink_[std::clamp(steps + kReach, 0, 2 * kReach - 1)]; }
+
+ private:
+  static constexpr int kReach = 16;  // farther away all is dark or white
+  std::array<float, 2 * kReach> ink_;
+};
 
 BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
   BlurredPart blurred;
@@ -28,14 +38,16 @@ BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
   blurred.rows.assign((count + 1) * length, 0);
   blurred.columns.assign(length * stride, 0);
   blurred.squares.assign(count, 0);
+  const BlurredEdge edge(blur);
   for (int p = 0; p < count; ++p) {
     for (int i = 0; i < length; ++i) {
-      float ink = 0, edge = static_cast<float>(BlurredPart::kMargin) / kSteps;
+      float ink = 0;
+      int place = i - BlurredPart::kMargin;  // from the next edge
       bool bar = part.FirstIsBar();
       for (int e = 0; e < part.ElementCount(); ++e, bar = !bar) {
-        const float next = edge + symbology::ElementWidth(patterns[p].widths, e);
-        if (bar) ink += BlurredInk((i + 0.5f) / kSteps, edge, next, blur);
-        edge = next;
+        const int next = place - kSteps * symbology::ElementWidth(patterns[p].widths, e);
+        if (bar) ink += edge[place] - edge[next];
+        place = next;
       }
       blurred.rows[p * length + i] = blurred.columns[i * stride + p] = ink;
       blurred.rows[count * length + i] += ink / count;
