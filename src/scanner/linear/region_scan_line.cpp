@@ -183,6 +183,31 @@ RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double
   return runs;
 }
 
+bool RegionScanLine::MendBars() {
+  // A narrow space is one of the narrowest third, but for the slits.
+  constexpr double kShare = 0.35, kWidestSlit = 0.7;
+  const RunLengthList& runs = GetRuns();
+  std::vector<int> spaces;
+  for (size_t i = 2; i + 1 < runs.size(); i += 2) spaces.push_back(runs[i]);
+  if (spaces.empty()) return false;
+  const auto narrow = spaces.begin() + ToInt(kShare * static_cast<double>(spaces.size()));
+  std::ranges::nth_element(spaces, narrow);
+  const double widest = kWidestSlit * *narrow;
+  RunLengthList mended{runs[0]};
+  for (size_t i = 1; i < runs.size(); ++i) {
+    const bool isSlit = i % 2 == 0 && i + 1 < runs.size() && runs[i] < widest;
+    if (!isSlit) {
+      mended.push_back(runs[i]);
+      continue;
+    }
+    mended.back() += runs[i] + runs[i + 1];
+    ++i;
+  }
+  if (mended.size() == runs.size()) return false;
+  SetRuns(std::move(mended));
+  return true;
+}
+
 RegionScanLine::RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
                                const std::array<PointD, 4>& corners, double leastContrast)
     : ScanLine(context, groups, corners) {

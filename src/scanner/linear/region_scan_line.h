@@ -17,6 +17,10 @@ class RegionScanLine : public ScanLine {
                  const std::array<PointD, 4>& corners, double leastContrast = kClear);
   static constexpr double kClear = 0.2, kFaint = 0.1;
 
+  // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there
+  // are none.
+  bool MendBars();
+
   // The runs of these grey values, as GetRuns() gives them. `noise` is the standard deviation of
   // theirs.
   static RunLengthList BuildRuns(std::span<const uint8_t> samples, double noise,

@@ -96,13 +96,9 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   current_ = &readers_;
   if (ScanClosely(place, number)) return true;
   if (place.share < kClearShare) return false;
-  bool found = false;
   // On a high strip a scratch across the bars is hardly a shadow.
-  const double third = place.Length() / 3;
-  for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
-    found |= groups_.IsProved(
-        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear));
-  }
+  bool found =
+      ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended);
   // Much of it may lie in a place beside this one, that was read.
   if (found || groups_.IsProvedAt(place.Middle())) return found;
   context_.secondPass = true;
@@ -113,6 +109,16 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     found = ScanBlurred(place, number);
   }
   context_.secondPass = false;
+  return found;
+}
+
+bool StripScanner::ScanThirds(const BarPlace& place, int number, Bars bars) {
+  const double third = place.Length() / 3;
+  bool found = false;
+  for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
+    found |= groups_.IsProved(
+        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear, bars));
+  }
   return found;
 }
 
@@ -186,7 +192,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,
-                                              int number, double leastContrast) {
+                                              int number, double leastContrast, Bars bars) {
   const double margin = 10 + place.Width() / 5;
   // Upright lines keep to the pixels.
   const BarPlace strip =
@@ -197,6 +203,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
   RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
+  if (bars == Bars::Mended && !line.MendBars()) return {};
   line.lineNumber = number;
   ScanLine turned = line.Turned();
   current_->DecodeLine(line);

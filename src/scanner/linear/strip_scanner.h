@@ -35,17 +35,20 @@ class StripScanner {
       ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
                                  ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
 
+  // See RegionScanLine::MendBars().
+  enum class Bars { AsTheyAre, Mended };
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
+  bool ScanThirds(const BarPlace& place, int number, Bars bars);
   bool ScanBlurred(const BarPlace& place, int number);
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
   // The strip begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
-                    double leastContrast);
+                    double leastContrast, Bars bars = Bars::AsTheyAre);
 
   ScanContext& context_;
   const ReaderSet& readers_;

@@ -56,6 +56,18 @@ TEST(LinearReading, ReadsWhereTheLightFades) {
   }
 }
 
+// They leave light slits down the bars.
+TEST(LinearReading, ReadsWhatPrintersWithDeadDotsPrint) {
+  for (uint32_t seed = 1; seed <= 20; ++seed) {
+    const auto label = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);
+    const auto tag = peers::DrawZint({.symbology = 13, .height = 40}, "4006381333931", 2.5);
+    EXPECT_EQ(Read(peers::DropColumns(label, 0.02, seed), BarCodeReadType::Code128),
+              "Code128 Korvo-4711\n");
+    EXPECT_EQ(Read(peers::DropColumns(tag, 0.02, seed), BarCodeReadType::EAN13),
+              "EAN13 400638133393\n");
+  }
+}
+
 // What one line through the middle of the symbol tells in the second pass.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
