@@ -18,9 +18,10 @@ std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
   } catch (const IndexOutOfRangeException&) {
     return std::nullopt;
   }
-  if (isDoubtful && !machine.EndsWithPadding()) return std::nullopt;
   QrSymbol symbol;
   symbol.text = machine.State().GetText();
+  // Codewords of zeros are correct, too, and say nothing: but so do many damaged symbols.
+  if ((isDoubtful || symbol.text.empty()) && !machine.EndsWithPadding()) return std::nullopt;
   symbol.bytes = machine.State().GetBytes();
   symbol.appendFields = machine.State().appendFields;
   return symbol;

@@ -315,13 +315,36 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   return candidate;
 }
 
-bool IsKnown(const std::vector<FinderCandidate>& candidates, PointF at, float module) {
-  return std::ranges::any_of(candidates, [&](const FinderCandidate& known) {
-    return std::abs(known.centre.x - at.x) < 2 * module &&
-           std::abs(known.centre.y - at.y) <
-               2 * std::max(module, QrModuleEstimate::OfFinder(known));
-  });
-}
+// The places that known patterns take, in cells of some pixels: each is crossed by many rows.
+class TakenPlaces {
+ public:
+  TakenPlaces(const GrayImage& image, const std::vector<FinderCandidate>& candidates)
+      : cells_(image.Width() / kCell + 1, image.Height() / kCell + 1) {
+    for (const FinderCandidate& candidate : candidates) Add(candidate);
+  }
+
+  // Two modules to each side of the centre.
+  void Add(const FinderCandidate& candidate) {
+    const float reach = 2 * QrModuleEstimate::OfFinder(candidate);
+    const auto cell = [](float place, int count) {
+      return std::clamp(ToInt(place / kCell), 0, count - 1);
+    };
+    const auto [x, y] = candidate.centre;
+    const int left = cell(x - reach, cells_.Width()), right = cell(x + reach, cells_.Width());
+    const int bottom = cell(y + reach, cells_.Height());
+    for (int row = cell(y - reach, cells_.Height()); row <= bottom; ++row) {
+      std::fill(cells_.Row(row) + left, cells_.Row(row) + right + 1, uint8_t{1});
+    }
+  }
+
+  bool Contains(PointF place) const {
+    return cells_.GetPixel(ToInt(place.x) / kCell, ToInt(place.y) / kCell) == 1;
+  }
+
+ private:
+  static constexpr int kCell = 4;
+  GrayImage cells_;
+};
 
 // `edges` has room for those of a row, `matches` is filled anew.
 void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
@@ -347,16 +370,16 @@ void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
 void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates) {
   std::vector<int> edges(binary.Width() + 1);
   std::vector<FinderMatch> matches;
+  TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high.
   for (int y = 0; y < binary.Height(); y += 2) {
     FindFinderMatches(binary, y, edges, matches);
     for (const FinderMatch& match : matches) {
-      const float module = match.length / 7;
-      if (IsKnown(candidates, match.centre, module)) continue;
+      if (taken.Contains(match.centre)) continue;
       const auto candidate = Measure(binary, match);
-      if (candidate && !IsKnown(candidates, candidate->centre, module)) {
-        candidates.push_back(*candidate);
-      }
+      if (!candidate || taken.Contains(candidate->centre)) continue;
+      candidates.push_back(*candidate);
+      taken.Add(*candidate);
     }
   }
   if (candidates.size() > kMostCandidates) {

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "scanner/matrix/qr_version_estimator.h"
 #include "symbology/micro_qr_tables.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
@@ -204,6 +205,15 @@ TEST(QrDecoder, ReadsMirroredSymbols) {
     EXPECT_EQ(symbol->text, u"0815");
     EXPECT_TRUE(symbol->mirrored);
   }
+}
+
+TEST(QrDecoder, TakesZerosForNoText) {
+  GrayImage modules = Modules({.symbology = kQrCode, .option2 = 1}, "text");
+  const int mask = QrVersionEstimator::Estimate(modules).front().mask;
+  for (const auto& [row, column] : symbology::QrLayout::Of(1).dataOrder) {
+    modules.Row(row)[column] = symbology::QrMaskInverts(mask, row, column) ? 0 : 255;
+  }
+  EXPECT_EQ(Read(modules), "(unreadable)");
 }
 
 TEST(QrDecoder, ReadsNothingIntoNoise) {
