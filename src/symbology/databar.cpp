@@ -44,7 +44,7 @@ struct Half {
   }
 };
 
-Half HalfOf(const DataBarCharacterSet& set, const DataBarGroup& group, DataBarHalf half) {
+Half HalfOf(const DataBarCharacterSet& set, const DataBarCharacterGroup& group, DataBarHalf half) {
   const bool odd = half == DataBarHalf::Odd;
   return {set.elements / 2, odd ? group.oddModules : set.EvenModules(group),
           odd ? group.widestOdd : group.WidestEven(), odd ? group.oddCount : group.evenCount,
@@ -96,8 +96,8 @@ bool Fits(const Half& half, std::span<const int> widths, int first) {
 
 }  // namespace
 
-int DataBarValue(const DataBarCharacterSet& set, std::span<const int> widths) {
-  for (const DataBarGroup& group : set.groups) {
+int CharacterValue(const DataBarCharacterSet& set, std::span<const int> widths) {
+  for (const DataBarCharacterGroup& group : set.groups) {
     const Half odd = HalfOf(set, group, DataBarHalf::Odd);
     const Half even = HalfOf(set, group, DataBarHalf::Even);
     if (!Fits(odd, widths, 0) || !Fits(even, widths, 1)) continue;
@@ -111,7 +111,7 @@ int DataBarValue(const DataBarCharacterSet& set, std::span<const int> widths) {
 
 DataBarWidths DataBarElements(const DataBarCharacterSet& set, int value) {
   DataBarWidths widths{};
-  for (const DataBarGroup& group : set.groups) {
+  for (const DataBarCharacterGroup& group : set.groups) {
     const Half odd = HalfOf(set, group, DataBarHalf::Odd);
     const Half even = HalfOf(set, group, DataBarHalf::Even);
     const int rest = value - group.firstValue;

@@ -11,7 +11,7 @@ namespace korvo::symbology {
 
 // The odd elements of a character, counted from 1 in its own reading order, share `oddModules`,
 // the even ones the rest.
-struct DataBarGroup {
+struct DataBarCharacterGroup {
   int firstValue;
   int oddModules;
   int widestOdd;            // the widest even element has 9 modules less this
@@ -25,32 +25,32 @@ enum class DataBarHalf { Odd, Even };
 // All characters of one kind.
 struct DataBarCharacterSet {
   int elements, modules;
-  std::span<const DataBarGroup> groups;
+  std::span<const DataBarCharacterGroup> groups;
   DataBarHalf narrow;   // these elements include one of a single module
   DataBarHalf leading;  // these count higher in the value
 
-  int EvenModules(const DataBarGroup& group) const { return modules - group.oddModules; }
+  int EvenModules(const DataBarCharacterGroup& group) const { return modules - group.oddModules; }
 };
 
 inline constexpr int kMostDataBarElements = 14;
 using DataBarWidths = std::array<int, kMostDataBarElements>;
 
-inline constexpr DataBarGroup kDataBarOutsideGroups[] = {{0, 12, 8, 161, 1},
-                                                         {161, 10, 6, 80, 10},
-                                                         {961, 8, 4, 31, 34},
-                                                         {2015, 6, 3, 10, 70},
-                                                         {2715, 4, 1, 1, 126}};
-inline constexpr DataBarGroup kDataBarInsideGroups[] = {
+inline constexpr DataBarCharacterGroup kDataBarOutsideGroups[] = {{0, 12, 8, 161, 1},
+                                                                  {161, 10, 6, 80, 10},
+                                                                  {961, 8, 4, 31, 34},
+                                                                  {2015, 6, 3, 10, 70},
+                                                                  {2715, 4, 1, 1, 126}};
+inline constexpr DataBarCharacterGroup kDataBarInsideGroups[] = {
     {0, 5, 2, 4, 84}, {336, 7, 4, 20, 35}, {1036, 9, 6, 48, 10}, {1516, 11, 8, 81, 1}};
-inline constexpr DataBarGroup kDataBarLimitedGroups[] = {
+inline constexpr DataBarCharacterGroup kDataBarLimitedGroups[] = {
     {0, 17, 6, 6538, 28},        {183064, 13, 5, 875, 728},   {820064, 9, 3, 28, 6454},
     {1000776, 15, 5, 2415, 203}, {1491021, 11, 4, 203, 2408}, {1979845, 19, 8, 17094, 1},
     {1996939, 7, 1, 1, 16632}};
-inline constexpr DataBarGroup kDataBarExpandedGroups[] = {{0, 12, 7, 87, 4},
-                                                          {348, 10, 5, 52, 20},
-                                                          {1388, 8, 4, 30, 52},
-                                                          {2948, 6, 3, 10, 104},
-                                                          {3988, 4, 1, 1, 204}};
+inline constexpr DataBarCharacterGroup kDataBarExpandedGroups[] = {{0, 12, 7, 87, 4},
+                                                                   {348, 10, 5, 52, 20},
+                                                                   {1388, 8, 4, 30, 52},
+                                                                   {2948, 6, 3, 10, 104},
+                                                                   {3988, 4, 1, 1, 204}};
 
 inline constexpr DataBarCharacterSet kDataBarOutside{8, 16, kDataBarOutsideGroups,
                                                      DataBarHalf::Even, DataBarHalf::Odd};
@@ -62,7 +62,7 @@ inline constexpr DataBarCharacterSet kDataBarExpanded{8, 17, kDataBarExpandedGro
                                                       DataBarHalf::Odd, DataBarHalf::Odd};
 
 // The value of a character by its widths in modules; -1 for what is none.
-int DataBarValue(const DataBarCharacterSet& set, std::span<const int> widths);
+int CharacterValue(const DataBarCharacterSet& set, std::span<const int> widths);
 // The opposite. Throws ArgumentOutOfRangeException for a value that the set does not have.
 DataBarWidths DataBarElements(const DataBarCharacterSet& set, int value);
 

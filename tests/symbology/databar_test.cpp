@@ -18,18 +18,18 @@ TEST(DataBar, CharactersCountOnFromGroupToGroup) {
   for (const auto& [set, count, step] : sets) {
     for (int value = 0; value < count; value += step) {
       const DataBarWidths widths = DataBarElements(set, value);
-      ASSERT_EQ(DataBarValue(set, widths), value);
+      ASSERT_EQ(CharacterValue(set, widths), value);
     }
     // The last value of the last group.
-    EXPECT_EQ(DataBarValue(set, DataBarElements(set, count - 1)), count - 1);
+    EXPECT_EQ(CharacterValue(set, DataBarElements(set, count - 1)), count - 1);
     EXPECT_THROW(DataBarElements(set, count), ArgumentOutOfRangeException);
   }
 }
 
 TEST(DataBar, RefusesWhatIsNoCharacter) {
-  EXPECT_EQ(DataBarValue(kDataBarOutside, DataBarWidths{1, 1, 1, 1, 2, 1, 8, 1}), 0);
-  EXPECT_EQ(DataBarValue(kDataBarOutside, DataBarWidths{9, 1, 1, 1, 1, 1, 1, 1}), -1);
-  EXPECT_EQ(DataBarValue(kDataBarOutside, DataBarWidths{2, 2, 2, 2, 2, 2, 2, 2}), -1);
+  EXPECT_EQ(CharacterValue(kDataBarOutside, DataBarWidths{1, 1, 1, 1, 2, 1, 8, 1}), 0);
+  EXPECT_EQ(CharacterValue(kDataBarOutside, DataBarWidths{9, 1, 1, 1, 1, 1, 1, 1}), -1);
+  EXPECT_EQ(CharacterValue(kDataBarOutside, DataBarWidths{2, 2, 2, 2, 2, 2, 2, 2}), -1);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <optional>
 #include <string>
 
 #include "scanner/linear/databar_expanded_reader.h"
@@ -45,89 +46,82 @@ Text Digits(int value, int width) {
   return Text(width - digits.size(), u'0') + digits;
 }
 
-// ISO/IEC 24724, 7.2.5.5: digits in pairs, capital letters, or all characters of ISO/IEC 646.
-class GeneralPurposeField {
- public:
-  explicit GeneralPurposeField(Bits& bits) : bits_(bits) {}
+// Ten stands for a separator.
+void AppendDigit(int value, Text& text) {
+  text += value == 10 ? symbology::kGroupSeparator : static_cast<char16_t>(u'0' + value);
+}
 
-  Text Decode() {
-    while (mode_ == Mode::Numeric ? TakeNumeric() : TakeCharacter()) {
-    }
-    // An odd digit at the end has it for a partner.
-    if (text_.ends_with(symbology::kGroupSeparator)) text_.pop_back();
-    return std::move(text_);
-  }
+// The general-purpose field (ISO/IEC 24724, 7.2.5.5) has digits in pairs, capital letters, or all
+// characters of ISO/IEC 646. Each run tells what follows.
+enum class Mode { Numeric, Alphanumeric, Iso646, End };
 
- private:
-  enum class Mode { Numeric, Alphanumeric, Iso646 };
-
-  void AppendDigit(int value) {
-    text_ += value == 10 ? symbology::kGroupSeparator : static_cast<char16_t>(u'0' + value);
-  }
-
-  bool TakeNumeric() {
-    if (bits_.TakeIf(u"0000")) {
-      mode_ = Mode::Alphanumeric;
-      return true;
-    }
-    if (bits_.Remaining() >= 7) {
-      const int pair = bits_.Take(7, 127) - 8;
-      AppendDigit(pair / 11);
-      AppendDigit(pair % 11);
-      return true;
+Mode DecodeNumericRun(Bits& bits, Text& text) {
+  while (!bits.TakeIf(u"0000")) {
+    if (bits.Remaining() >= 7) {
+      const int pair = bits.Take(7, 127) - 8;
+      AppendDigit(pair / 11, text);
+      AppendDigit(pair % 11, text);
+      continue;
     }
     // A last single digit; less than four bits, or zeros, fill the symbol up.
-    if (bits_.Remaining() >= 4) AppendDigit(bits_.Take(4, 10) - 1);
-    return false;
+    if (bits.Remaining() >= 4) AppendDigit(bits.Take(4, 10) - 1, text);
+    return Mode::End;
   }
+  return Mode::Alphanumeric;
+}
 
-  bool TakeCharacter() {
-    if (bits_.TakeIf(u"000")) {
-      mode_ = Mode::Numeric;
-      return true;
+// Both other modes have the same digits and latches; `takeOther` knows their other characters.
+Mode DecodeCharacterRun(Bits& bits, Text& text, Mode other,
+                        std::optional<char16_t> (*takeOther)(Bits&)) {
+  while (!bits.TakeIf(u"000")) {
+    if (bits.Remaining() < 5) return Mode::End;
+    if (bits.TakeIf(u"00100")) return other;
+    if (bits.TakeIf(u"01111")) {
+      text += symbology::kGroupSeparator;
+      return Mode::Numeric;
     }
-    if (bits_.Remaining() < 5) return false;
-    if (bits_.TakeIf(u"00100")) {
-      mode_ = mode_ == Mode::Iso646 ? Mode::Alphanumeric : Mode::Iso646;
-      return true;
+    if (bits.Peek(5) < 15) {
+      AppendDigit(bits.Take(5, 14) - 5, text);
+      continue;
     }
-    if (bits_.TakeIf(u"01111")) {
-      text_ += symbology::kGroupSeparator;
-      mode_ = Mode::Numeric;
-      return true;
-    }
-    if (bits_.Peek(5) < 15) {
-      AppendDigit(bits_.Take(5, 14) - 5);
-      return true;
-    }
-    return mode_ == Mode::Iso646 ? TakeIso646() : TakeAlphanumeric();
+    const auto character = takeOther(bits);
+    if (!character) return Mode::End;
+    text += *character;
   }
+  return Mode::Numeric;
+}
 
-  bool TakeAlphanumeric() {
+Mode DecodeAlphanumericRun(Bits& bits, Text& text) {
+  return DecodeCharacterRun(bits, text, Mode::Iso646, [](Bits& rest) -> std::optional<char16_t> {
     constexpr TextView kCharacters = u"ABCDEFGHIJKLMNOPQRSTUVWXYZ*,-./";
-    if (bits_.Remaining() < 6) return false;
-    text_ += kCharacters[bits_.Take(6, 62) - 32];
-    return true;
-  }
+    if (rest.Remaining() < 6) return std::nullopt;
+    return kCharacters[rest.Take(6, 62) - 32];
+  });
+}
 
-  bool TakeIso646() {
-    constexpr TextView kCharacters = u"!\"%&'()*+,-./:;<=>?_ ";
-    if (bits_.Remaining() < 7) return false;
-    const int value = bits_.Peek(7);
-    if (value < 116) {
-      text_ += static_cast<char16_t>(value < 90 ? value + 1 : value + 7);
-      bits_.Take(7, 115);
-      return true;
-    }
-    if (bits_.Remaining() < 8) return false;
-    text_ += kCharacters[bits_.Take(8, 252) - 232];
-    return true;
-  }
+Mode DecodeIso646Run(Bits& bits, Text& text) {
+  return DecodeCharacterRun(
+      bits, text, Mode::Alphanumeric, [](Bits& rest) -> std::optional<char16_t> {
+        constexpr TextView kCharacters = u"!\"%&'()*+,-./:;<=>?_ ";
+        if (rest.Remaining() < 7) return std::nullopt;
+        const int value = rest.Peek(7);
+        if (value < 116) return static_cast<char16_t>(rest.Take(7, 115) + (value < 90 ? 1 : 7));
+        if (rest.Remaining() < 8) return std::nullopt;
+        return kCharacters[rest.Take(8, 252) - 232];
+      });
+}
 
-  Bits& bits_;
-  Mode mode_ = Mode::Numeric;
-  Text text_;
-};
+Text DecodeGeneralPurpose(Bits& bits) {
+  Text text;
+  for (Mode mode = Mode::Numeric; mode != Mode::End;) {
+    mode = mode == Mode::Numeric        ? DecodeNumericRun(bits, text)
+           : mode == Mode::Alphanumeric ? DecodeAlphanumericRun(bits, text)
+                                        : DecodeIso646Run(bits, text);
+  }
+  // An odd digit at the end has it for a partner.
+  if (text.ends_with(symbology::kGroupSeparator)) text.pop_back();
+  return text;
+}
 
 // Four numbers of three digits behind the first one.
 Text TakeGtin(Bits& bits, int first) {
@@ -136,30 +130,46 @@ Text TakeGtin(Bits& bits, int first) {
   return u"(01)" + digits + *symbology::GtinCheck(digits);
 }
 
-// The other methods are for goods whose measure varies.
+// The methods for goods whose measure varies leave that digit out.
 Text TakeVariableGtin(Bits& bits) { return TakeGtin(bits, 9); }
 
-Text TakeWeighedGoods(Bits& bits, bool inPounds) {
+Text DecodeGtinAlone(Bits& bits) {
+  const int first = bits.Take(4, 9);
+  const Text gtin = TakeGtin(bits, first);
+  return gtin + DecodeGeneralPurpose(bits);
+}
+
+// Kilograms.
+Text DecodeGtinWeight(Bits& bits) {
+  const Text gtin = TakeVariableGtin(bits);
+  return gtin + u"(3103)" + Digits(bits.Take(15, 32767), 6);
+}
+
+// Pounds, with two or three decimals.
+Text DecodeGtinSplitWeight(Bits& bits) {
   const Text gtin = TakeVariableGtin(bits);
   const int weight = bits.Take(15, 32767);
-  if (!inPounds) return gtin + u"(3103)" + Digits(weight, 6);
   if (weight < 10000) return gtin + u"(3202)" + Digits(weight, 6);
   return gtin + u"(3203)" + Digits(weight - 10000, 6);
 }
 
-Text TakePricedGoods(Bits& bits, bool hasCurrency) {
-  bits.Take(2, 3);
-  Text text = TakeVariableGtin(bits);
-  text += hasCurrency ? u"(393" : u"(392";
-  text += Digits(bits.Take(2, 3), 1) + u")";
-  if (hasCurrency) text += Digits(bits.Take(10, 999), 3);
-  return text + GeneralPurposeField(bits).Decode();
+// A price.
+Text DecodeGtinDecimal(Bits& bits) {
+  const Text gtin = TakeVariableGtin(bits);
+  const Text decimals = Digits(bits.Take(2, 3), 1);
+  return gtin + u"(392" + decimals + u")" + DecodeGeneralPurpose(bits);
 }
 
-Text TakeDatedGoods(Bits& bits) {
+Text DecodeGtinDecimalCurrency(Bits& bits) {
+  const Text gtin = TakeVariableGtin(bits);
+  const Text decimals = Digits(bits.Take(2, 3), 1), currency = Digits(bits.Take(10, 999), 3);
+  return gtin + u"(393" + decimals + u")" + currency + DecodeGeneralPurpose(bits);
+}
+
+// Eight methods: four kinds of dates, each with kilograms and with pounds.
+Text DecodeGtinWeightDate(Bits& bits, int method) {
   constexpr int kNoDate = 38400;
   constexpr TextView kDates[] = {u"(11)", u"(13)", u"(15)", u"(17)"};
-  const int method = bits.Take(3, 7);
   Text text = TakeVariableGtin(bits);
   const int weight = bits.Take(20, 999999);
   text += method % 2 == 0 ? u"(310" : u"(320";
@@ -176,22 +186,16 @@ Text DataBarExpandedSymbology::DecodeElementString(TextView data) {
   Bits bits(data);
   bits.Take(1, 1);  // whether a two-dimensional component belongs to the symbol
   // Two bits behind some methods repeat what the number of characters tells.
-  if (bits.TakeIf(u"1")) {
-    bits.Take(2, 3);
-    const int first = bits.Take(4, 9);
-    const Text gtin = TakeGtin(bits, first);
-    return gtin + GeneralPurposeField(bits).Decode();
-  }
-  if (bits.TakeIf(u"00")) {
-    bits.Take(2, 3);
-    return GeneralPurposeField(bits).Decode();
-  }
-  if (bits.TakeIf(u"0100")) return TakeWeighedGoods(bits, false);
-  if (bits.TakeIf(u"0101")) return TakeWeighedGoods(bits, true);
-  if (bits.TakeIf(u"01100")) return TakePricedGoods(bits, false);
-  if (bits.TakeIf(u"01101")) return TakePricedGoods(bits, true);
+  const auto skipLength = [&] { bits.Take(2, 3); };
+  if (bits.TakeIf(u"1")) return skipLength(), DecodeGtinAlone(bits);
+  if (bits.TakeIf(u"00")) return skipLength(), DecodeGeneralPurpose(bits);
+  if (bits.TakeIf(u"0100")) return DecodeGtinWeight(bits);
+  if (bits.TakeIf(u"0101")) return DecodeGtinSplitWeight(bits);
+  if (bits.TakeIf(u"01100")) return skipLength(), DecodeGtinDecimal(bits);
+  if (bits.TakeIf(u"01101")) return skipLength(), DecodeGtinDecimalCurrency(bits);
   bits.Take(4, 7);  // 0111
-  return TakeDatedGoods(bits);
+  const int method = bits.Take(3, 7);
+  return DecodeGtinWeightDate(bits, method);
 }
 
 }  // namespace korvo::scanner

@@ -2,12 +2,12 @@
 
 #include <array>
 
-#include "scanner/linear/databar_reading.h"
+#include "scanner/linear/databar_scan_driver.h"
 
 namespace korvo::scanner {
 namespace {
 
-using symbology::DataBarValue;
+using symbology::CharacterValue;
 using enum DataBarReading::Direction;
 
 using Part = DataBarReading::Part;
@@ -40,13 +40,32 @@ bool TakeFinder(DataBarReading& reading, int finder) {
                               finder % 2 == 0 ? Forward : Backward) == finder / 2;
 }
 
+std::vector<DataBarSymbology::Shape> AllShapes(
+    DataBarSymbology::Shape (*shapeOf)(std::span<const Part> parts)) {
+  std::vector<DataBarSymbology::Shape> shapes;
+  for (int characters = kFewestCharacters; characters <= kMostCharacters; ++characters) {
+    shapes.push_back(shapeOf(PartsOf(characters)));
+  }
+  return shapes;
+}
+
+}  // namespace
+
+DataBarExpandedSymbology::DataBarExpandedSymbology() : DataBarSymbology(AllShapes(ShapeOf)) {}
+
+const DataBarExpandedSymbology& DataBarExpandedSymbology::Instance() {
+  static const DataBarExpandedSymbology symbology;
+  return symbology;
+}
+
 // Characters stand in pairs with a finder between them. The first one is the check character; it
 // tells how many there are, and their number tells the finders.
-std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int first) {
+std::optional<DataBarSymbol> DataBarExpandedSymbology::DecodeRuns(std::span<const int> edges,
+                                                                  int first) const {
   DataBarReading reading(edges, first);
   if (!reading.BeginsWith(kFirstParts)) return std::nullopt;
   const auto checkWidths = reading.CharacterWidths(kSet, Forward);
-  const int check = checkWidths ? DataBarValue(kSet, *checkWidths) : -1;
+  const int check = checkWidths ? CharacterValue(kSet, *checkWidths) : -1;
   const int characters = check / kCheckModulus + kFewestCharacters;
   if (check < 0 || characters > kMostCharacters) return std::nullopt;
   const auto& finders = symbology::kDataBarExpandedSequences[(characters + 1) / 2 - 2];
@@ -59,7 +78,7 @@ std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int firs
     if (isRight && !TakeFinder(reading, finder)) return std::nullopt;
     if (i == characters) break;
     const auto widths = reading.CharacterWidths(kSet, isRight ? Backward : Forward);
-    const int value = widths ? DataBarValue(kSet, *widths) : -1;
+    const int value = widths ? CharacterValue(kSet, *widths) : -1;
     if (value < 0 || value >= 1 << kBits) return std::nullopt;
     // Weights go round the finders, from A1's right on.
     sum += symbology::DataBarWeightedSum(kSet, *widths, 2 * finder + isRight - 1, kCheckModulus);
@@ -69,28 +88,16 @@ std::optional<DataBarSymbol> DecodeExpanded(std::span<const int> edges, int firs
   if (!reading.TakeGuards(reading.Position() % 2 == 1 ? 1 : 2)) return std::nullopt;
   symbol.lastRun = reading.Position() - 1;
   symbol.module = reading.Module();
-  symbol.isRight = sum % kCheckModulus == check % kCheckModulus;
+  symbol.check = check % kCheckModulus;
+  symbol.sum = sum % kCheckModulus;
   return symbol;
 }
 
-}  // namespace
-
-const DataBarSymbology& DataBarExpandedSymbology::Instance() {
-  static const DataBarSymbology symbology = [] {
-    std::vector<DataBarShape> shapes;
-    for (int characters = kFewestCharacters; characters <= kMostCharacters; ++characters) {
-      shapes.push_back(ShapeOf(PartsOf(characters)));
-    }
-    return DataBarSymbology{BarCodeReadType::DatabarExpanded, 45, std::move(shapes),
-                            DecodeExpanded};
-  }();
-  return symbology;
-}
-
 void DataBarExpandedReader::Read(ScanLine& line) {
-  for (DecodeResult& result : DataBarScanDriver::Scan(line, DataBarExpandedSymbology::Instance())) {
+  const DataBarSymbology& symbology = DataBarExpandedSymbology::Instance();
+  for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
     try {
-      result.storedText = DataBarExpandedSymbology::DecodeElementString(result.storedText);
+      result.storedText = symbology.PostProcessText(result.storedText);
     } catch (const ScanException&) {
       continue;
     }

@@ -2,14 +2,14 @@
 
 #include <string>
 
-#include "scanner/linear/databar_reading.h"
+#include "scanner/linear/databar_scan_driver.h"
 #include "symbology/check_characters.h"
 
 namespace korvo::scanner {
 namespace {
 
+using symbology::CharacterValue;
 using symbology::DataBarCharacterSet;
-using symbology::DataBarValue;
 using symbology::DataBarWeightedSum;
 using enum DataBarReading::Direction;
 
@@ -21,11 +21,11 @@ constexpr Part kLimitedParts[] = {{14, 26}, {14, 18, Part::Last}, {14, 26}};
 constexpr size_t kDigits = 13;
 constexpr int64_t kNumbers = 10'000'000'000'000;
 
-// Two finder patterns tell the check value: 79 of the 81 pairs are used.
-bool FindersTell(int left, int right, int check) {
+// The check value as two finder patterns tell it: 79 of their 81 pairs are used.
+int PairOfFinders(int check) {
   if (check >= 8) ++check;
   if (check >= 72) ++check;
-  return left * 9 + right == check;
+  return check;
 }
 
 // The number without what marks a linked symbol; nothing where it has more than thirteen digits.
@@ -36,7 +36,19 @@ std::optional<Text> ToDigits(int64_t number, int64_t linked) {
   return Text(kDigits - digits.size(), u'0') + FromUtf8(digits);
 }
 
-std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
+void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
+    if (verify) result.checkText = *symbology::GtinCheck(result.storedText);
+    result.storedText = symbology.PostProcessText(result.storedText);
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace
+
+std::optional<DataBarSymbol> DataBarOmniSymbology::DecodeRuns(std::span<const int> edges,
+                                                              int first) const {
   DataBarReading reading(edges, first);
   if (!reading.BeginsWith(kOmniParts)) return std::nullopt;
   const auto leftOutside = reading.CharacterWidths(symbology::kDataBarOutside, Forward);
@@ -52,10 +64,10 @@ std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
   const auto rightOutside = reading.CharacterWidths(symbology::kDataBarOutside, Backward);
   if (!rightOutside || !reading.TakeGuards(2)) return std::nullopt;
 
-  const int64_t a = DataBarValue(symbology::kDataBarOutside, *leftOutside);
-  const int64_t b = DataBarValue(symbology::kDataBarInside, *leftInside);
-  const int64_t c = DataBarValue(symbology::kDataBarOutside, *rightOutside);
-  const int64_t d = DataBarValue(symbology::kDataBarInside, *rightInside);
+  const int64_t a = CharacterValue(symbology::kDataBarOutside, *leftOutside);
+  const int64_t b = CharacterValue(symbology::kDataBarInside, *leftInside);
+  const int64_t c = CharacterValue(symbology::kDataBarOutside, *rightOutside);
+  const int64_t d = CharacterValue(symbology::kDataBarInside, *rightInside);
   if (a < 0 || b < 0 || c < 0 || d < 0) return std::nullopt;
   const auto digits =
       ToDigits((a * 1597 + b) * 4'537'077 + c * 1597 + d, symbology::kLinkedDataBar);
@@ -67,10 +79,11 @@ std::optional<DataBarSymbol> DecodeOmni(std::span<const int> edges, int first) {
                   DataBarWeightedSum(symbology::kDataBarOutside, *rightOutside, 2, kModulus) +
                   DataBarWeightedSum(symbology::kDataBarInside, *rightInside, 3, kModulus);
   return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(),
-                       FindersTell(*leftFinder, *rightFinder, sum % kModulus)};
+                       *leftFinder * 9 + *rightFinder, PairOfFinders(sum % kModulus)};
 }
 
-std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first) {
+std::optional<DataBarSymbol> DataBarLimitedSymbology::DecodeRuns(std::span<const int> edges,
+                                                                 int first) const {
   constexpr DataBarCharacterSet kSet = symbology::kDataBarLimited;
   DataBarReading reading(edges, first);
   if (!reading.BeginsWith(kLimitedParts)) return std::nullopt;
@@ -81,7 +94,7 @@ std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first
   const auto right = reading.CharacterWidths(kSet, Forward);
   if (!right || !reading.TakeGuards(2)) return std::nullopt;
 
-  const int64_t a = DataBarValue(kSet, *left), b = DataBarValue(kSet, *right);
+  const int64_t a = CharacterValue(kSet, *left), b = CharacterValue(kSet, *right);
   if (a < 0 || b < 0) return std::nullopt;
   const auto digits = ToDigits(a * 2'013'571 + b, symbology::kLinkedDataBarLimited);
   if (!digits) return std::nullopt;
@@ -89,33 +102,25 @@ std::optional<DataBarSymbol> DecodeLimited(std::span<const int> edges, int first
   constexpr int kModulus = 89;
   const int sum =
       DataBarWeightedSum(kSet, *left, 0, kModulus) + DataBarWeightedSum(kSet, *right, 1, kModulus);
-  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), sum % kModulus == *check};
+  return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), *check, sum % kModulus};
 }
 
-void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
-    if (verify) result.checkText = *symbology::GtinCheck(result.storedText);
-    result.storedText = u"(01)" + result.storedText;
-    line.Report(std::move(result));
-  }
-}
+DataBarOmniSymbology::DataBarOmniSymbology() : DataBarGtinSymbology({ShapeOf(kOmniParts)}) {}
 
-}  // namespace
-
-const DataBarSymbology& DataBarOmniSymbology::Instance() {
-  static const DataBarSymbology symbology{
-      BarCodeReadType::DatabarOmniDirectional, 45, {ShapeOf(kOmniParts)}, DecodeOmni};
-  return symbology;
-}
-
-const DataBarSymbology& DataBarLimitedSymbology::Instance() {
-  static const DataBarSymbology symbology{
-      BarCodeReadType::DatabarLimited, 45, {ShapeOf(kLimitedParts)}, DecodeLimited};
+const DataBarOmniSymbology& DataBarOmniSymbology::Instance() {
+  static const DataBarOmniSymbology symbology;
   return symbology;
 }
 
 void DataBarOmniReader::Read(ScanLine& line) { ReadGtins(line, DataBarOmniSymbology::Instance()); }
+
+DataBarLimitedSymbology::DataBarLimitedSymbology()
+    : DataBarGtinSymbology({ShapeOf(kLimitedParts)}) {}
+
+const DataBarLimitedSymbology& DataBarLimitedSymbology::Instance() {
+  static const DataBarLimitedSymbology symbology;
+  return symbology;
+}
 
 void DataBarLimitedReader::Read(ScanLine& line) {
   ReadGtins(line, DataBarLimitedSymbology::Instance());

@@ -7,8 +7,8 @@
 namespace korvo::scanner {
 namespace {
 
+using symbology::DataBarCharacterGroup;
 using symbology::DataBarCharacterSet;
-using symbology::DataBarGroup;
 using symbology::DataBarHalf;
 using symbology::DataBarWidths;
 
@@ -43,13 +43,12 @@ float Unexplained(float squares, float spread, float known, int elements) {
 // The odd or the even elements of a character.
 struct Half {
   int first, elements, modules, widest;
-  bool needsNarrow;
 };
 
-Half HalfOf(const DataBarCharacterSet& set, const DataBarGroup& group, DataBarHalf half) {
+Half HalfOf(const DataBarCharacterSet& set, const DataBarCharacterGroup& group, DataBarHalf half) {
   const bool odd = half == DataBarHalf::Odd;
   return {odd ? 0 : 1, set.elements, odd ? group.oddModules : set.EvenModules(group),
-          odd ? group.widestOdd : group.WidestEven(), set.narrow == half};
+          odd ? group.widestOdd : group.WidestEven()};
 }
 
 // Module by module to the element that lacks most of its measured width. `narrow` gets only one.
@@ -70,15 +69,31 @@ void ShareOut(const Half& half, std::span<const float> measured, DataBarWidths& 
   }
 }
 
+// The same for elements of which one must be narrow.
 void ShareOutWithNarrow(const Half& half, std::span<const float> measured, DataBarWidths& widths) {
   ShareOut(half, measured, widths);
-  if (!half.needsNarrow) return;
   int narrowest = half.first;
   for (int i = half.first; i < half.elements; i += 2) {
     if (widths[i] == 1) return;
     if (measured[i] < measured[narrowest]) narrowest = i;
   }
   ShareOut(half, measured, widths, narrowest);
+}
+
+// Where the even elements have the narrow one, and where the odd ones have it.
+DataBarWidths RebuildWidthsNarrowFirst(const Half& odd, const Half& even,
+                                       std::span<const float> measured) {
+  DataBarWidths widths{};
+  ShareOut(odd, measured, widths);
+  ShareOutWithNarrow(even, measured, widths);
+  return widths;
+}
+DataBarWidths RebuildWidthsWideFirst(const Half& odd, const Half& even,
+                                     std::span<const float> measured) {
+  DataBarWidths widths{};
+  ShareOutWithNarrow(odd, measured, widths);
+  ShareOut(even, measured, widths);
+  return widths;
 }
 
 // What it costs at least to move a module from one element to another.
@@ -126,7 +141,7 @@ bool DataBarReading::CanBe(const Part& part) const {
   return size > 0 && (module_ == 0 || std::abs(size - module_) <= kMostDrift * module_);
 }
 
-DataBarReading::Measured DataBarReading::Measure(const Part& part, Direction direction) const {
+DataBarReading::Measured DataBarReading::ToModules(const Part& part, Direction direction) const {
   const float size = SizeAt(position_, part), growth = Growth();
   Measured measured{};
   float sum = 0;
@@ -158,7 +173,7 @@ std::optional<DataBarReading::Widths> DataBarReading::CharacterWidths(
     const DataBarCharacterSet& set, Direction direction) {
   const Part part{set.elements, set.modules};
   if (!CanBe(part)) return std::nullopt;
-  const Measured measured = Measure(part, direction);
+  const Measured measured = ToModules(part, direction);
   const float sign = Sign(part, direction);
   float oddWidth = 0;
   for (int i = 0; i < set.elements; i += 2) oddWidth += measured[i];
@@ -166,15 +181,15 @@ std::optional<DataBarReading::Widths> DataBarReading::CharacterWidths(
   Cost cost;
   Widths best{};
   float inkSpread = 0;
-  for (const DataBarGroup& group : set.groups) {
+  for (const DataBarCharacterGroup& group : set.groups) {
     // Odd elements are too wide by as much as even ones are too narrow.
     const float spread = 2 * sign * (oddWidth - group.oddModules);
     if (std::abs(spread) > set.elements) continue;
     const Half odd = HalfOf(set, group, DataBarHalf::Odd);
     const Half even = HalfOf(set, group, DataBarHalf::Even);
-    Widths widths{};
-    ShareOutWithNarrow(odd, measured, widths);
-    ShareOutWithNarrow(even, measured, widths);
+    const Widths widths = set.narrow == DataBarHalf::Even
+                              ? RebuildWidthsNarrowFirst(odd, even, measured)
+                              : RebuildWidthsWideFirst(odd, even, measured);
     float squares = 0;
     for (int i = 0; i < set.elements; ++i) {
       squares += (measured[i] - widths[i]) * (measured[i] - widths[i]);
@@ -198,7 +213,7 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
   Part part{symbology::ElementCount(patterns[0]), 0};
   for (int i = 0; i < part.elements; ++i) part.modules += symbology::ElementWidth(patterns[0], i);
   if (!CanBe(part)) return std::nullopt;
-  const Measured measured = Measure(part, direction);
+  const Measured measured = ToModules(part, direction);
   Cost cost;
   int best = 0;
   float inkSpread = 0;

@@ -56,7 +56,7 @@ class DataBarReading {
   // Of its modules, in units of the edges.
   float SizeAt(int position, const Part& part) const;
   // The next runs, in modules.
-  Measured Measure(const Part& part, Direction direction) const;
+  Measured ToModules(const Part& part, Direction direction) const;
   void Take(const Part& part, float inkSpread);
   // Of a module from one to the next, as a part of its size.
   float Growth() const;

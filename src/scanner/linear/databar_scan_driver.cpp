@@ -5,7 +5,6 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr float kQuietZone = 5;  // in modules
 // Light within a symbol is never wider, in modules.
 constexpr float kWidestSpace = 10;
 constexpr float kLeastModule = 0.9f;  // in pixels
@@ -14,10 +13,6 @@ constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;
 constexpr float kLeastCertainty = 2;
 constexpr size_t kMostPlaces = 6;
 constexpr float kUnlikely = -1e6;
-
-bool IsQuiet(const ScanLine& line, int run, float module) {
-  return line.IsEnd(run) || line.GetRuns()[run] >= kQuietZone * module;
-}
 
 void Add(DataBarSymbol symbol, int first, int last, BarCodeReadType type,
          DecodeResultList& results) {
@@ -44,7 +39,7 @@ class BlurredScan {
       };
       if (std::ranges::any_of(results, overlaps)) continue;
       if (auto symbol = Read(*place)) {
-        Add(std::move(*symbol), place->first, place->last, symbology_.readType, results);
+        Add(std::move(*symbol), place->first, place->last, symbology_.ReadType(), results);
       }
     }
     return results;
@@ -54,16 +49,18 @@ class BlurredScan {
   // A symbol may begin and end with these runs.
   struct Place {
     int first, last;
-    const DataBarShape* shape;
+    const DataBarSymbology::Shape* shape;
     double begin, end;  // in pixels
     float likeness;
   };
 
   void FindPlaces() {
     const RunLengthList& runs = line_.GetRuns();
-    const auto fewestModules = static_cast<int>(symbology_.shapes.front().size());
+    const auto fewestModules = static_cast<int>(symbology_.Shapes().front().size());
     for (int first = 1; first + 1 < std::ssize(runs); first += 2) {
-      if (!line_.IsEnd(first - 1) && runs[first - 1] < kQuietZone * kLeastModule * kUnit) continue;
+      if (!line_.IsEnd(first - 1) &&
+          runs[first - 1] < DataBarSymbology::QuietZoneModules() * kLeastModule * kUnit)
+        continue;
       int widestSpace = 0;
       for (int last = first; last + 1 < std::ssize(runs); last += 2) {
         const int width = line_.Offset(last + 1) - line_.Offset(first);
@@ -76,15 +73,13 @@ class BlurredScan {
 
   void AddPlaces(int first, int last) {
     const int runs = last - first + 1;
-    for (const DataBarShape& shape : symbology_.shapes) {
+    for (const DataBarSymbology::Shape& shape : symbology_.Shapes()) {
       const auto modules = static_cast<int>(shape.size());
       if (runs < kFewestRuns * modules) break;
       if (runs > kMostRuns * modules) continue;
       const double module = (line_.Offset(last + 1) - line_.Offset(first)) / (modules * kUnit);
-      if (module < kLeastModule || !IsQuiet(line_, first - 1, module * kUnit) ||
-          !IsQuiet(line_, last + 1, module * kUnit)) {
-        continue;
-      }
+      if (module < kLeastModule) continue;
+      if (!DataBarSymbology::HasQuietZones(line_, first, last, module * kUnit)) continue;
       places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
                              line_.Offset(last + 1) / kUnit, kUnlikely},
                             module));
@@ -115,8 +110,8 @@ class BlurredScan {
       if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);
     }
     edges.insert(edges.end(), 2, modules);
-    auto symbol = symbology_.decodeRuns(edges, 1);
-    return symbol && symbol->isRight ? symbol : std::nullopt;
+    auto symbol = symbology_.DecodeRuns(edges, 1);
+    return symbol && symbol->VerifyCheck() ? symbol : std::nullopt;
   }
 
   static constexpr double kUnit = ScanLine::kPartsOfPixel;
@@ -129,41 +124,16 @@ class BlurredScan {
 
 }  // namespace
 
-DataBarShape ShapeOf(std::span<const DataBarReading::Part> parts) {
-  using enum ModuleEqualizer::Module;
-  const auto other = [](ModuleEqualizer::Module colour) { return colour == Dark ? Light : Dark; };
-  DataBarShape shape = {Dark};  // the left guard's bar
-  for (const auto& [elements, modules, narrow] : parts) {
-    const auto first = other(shape.back()), last = elements % 2 == 1 ? first : other(first);
-    const size_t begin = shape.size();
-    shape.resize(begin + modules, Unknown);
-    shape[begin] = first;
-    shape.back() = last;
-    if (narrow == DataBarReading::Part::First) {
-      shape[begin + 1] = other(first);
-      shape[begin + 2] = first;
-    } else if (narrow == DataBarReading::Part::Last) {
-      shape.end()[-2] = other(last);
-      shape.end()[-3] = last;
-    }
-  }
-  if (shape.back() == Dark) shape.push_back(Light);
-  shape.push_back(Dark);
-  return shape;
-}
-
 DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  const int last = static_cast<int>(line.GetRuns().size()) - 1 - symbology.runCount;
+  const int last = static_cast<int>(line.GetRuns().size()) - DataBarSymbology::RunCount() + 1;
   DecodeResultList results;
   for (int first = 1; first <= last; first += 2) {
-    auto symbol = symbology.decodeRuns(line.Offsets(), first);
-    if (!symbol || (verify && !symbol->isRight) || !IsQuiet(line, first - 1, symbol->module) ||
-        !IsQuiet(line, symbol->lastRun + 1, symbol->module)) {
-      continue;
-    }
+    auto symbol = symbology.DecodeRuns(line.Offsets(), first);
+    if (!symbol || (verify && !symbol->VerifyCheck())) continue;
     const int lastRun = symbol->lastRun;
-    Add(std::move(*symbol), first, lastRun, symbology.readType, results);
+    if (!DataBarSymbology::HasQuietZones(line, first, lastRun, symbol->module)) continue;
+    Add(std::move(*symbol), first, lastRun, symbology.ReadType(), results);
     first = lastRun;
   }
   if (results.empty() && line.Context().secondPass) return BlurredScan(line, symbology).Scan();
