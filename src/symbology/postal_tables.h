@@ -16,18 +16,18 @@ inline constexpr uint8_t kPostnetDigits[] = {
 
 // Royal Mail 4-state: the alphabet fills six rows of six. In each character's four bars, the bits
 // of its row rise and those of its column descend. An ascender starts the code, a full bar ends it.
-inline constexpr TextView kRm4sccAlphabet = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
-inline constexpr uint8_t kRm4sccHalves[] = {0b0011, 0b0101, 0b0110, 0b1001, 0b1010, 0b1100};
+inline constexpr TextView kRm4sccGroupCharacters = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
+inline constexpr uint8_t kRm4sccGroupPatterns[] = {0b0011, 0b0101, 0b0110, 0b1001, 0b1010, 0b1100};
 
 // Australia Post: bars by number, 0 full, 1 ascender, 2 descender, 3 tracker.
 inline constexpr std::string_view kAustraliaPostGuard = "13";  // at both ends
 inline constexpr char kAustraliaPostFiller = '3';
-inline constexpr std::string_view kAustraliaPostDigits[] = {
+inline constexpr std::string_view kAustraliaPostNumericPatterns[] = {
     "00", "01", "02", "10", "11", "12", "20", "21", "22", "30",
 };
 inline constexpr TextView kAustraliaPostAlphabet =
     u"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 #abcdefghijklmnopqrstuvwxyz";
-inline constexpr std::string_view kAustraliaPostCharacters[] = {
+inline constexpr std::string_view kAustraliaPostCharacterPatterns[] = {
     "000", "001", "002", "010", "011", "012", "020", "021", "022", "100", "101", "102", "110",
     "111", "112", "120", "121", "122", "200", "201", "202", "210", "211", "212", "220", "221",
     "222", "300", "301", "302", "310", "311", "312", "320", "321", "322", "003", "013", "023",

@@ -36,10 +36,10 @@ void AppendBar(std::string& pattern, bool rises, bool descends) {
 std::string EncodeRm4scc(TextView text) {
   std::string pattern = "A0";
   for (const char16_t c : text) {
-    const size_t index = symbology::kRm4sccAlphabet.find(c);
+    const size_t index = symbology::kRm4sccGroupCharacters.find(c);
     if (index == TextView::npos) continue;
-    const int rising = symbology::kRm4sccHalves[index / 6];
-    const int descending = symbology::kRm4sccHalves[index % 6];
+    const int rising = symbology::kRm4sccGroupPatterns[index / 6];
+    const int descending = symbology::kRm4sccGroupPatterns[index % 6];
     for (int bar = 3; bar >= 0; --bar) {
       AppendBar(pattern, rising >> bar & 1, descending >> bar & 1);
     }
@@ -108,7 +108,7 @@ std::string Rm4sccRenderer::Encode(const Text& text) {
   Text code;
   for (const char16_t c : text) code += c >= u'a' && c <= u'z' ? c - u'a' + u'A' : c;
   const bool isFramed = code.ends_with(kStopMarker);
-  code = symbology::KeepChars(code, symbology::kRm4sccAlphabet);
+  code = symbology::KeepChars(code, symbology::kRm4sccGroupCharacters);
   if (code.empty()) ThrowInvalidData();
   SetDisplayText(text);
   if (!isFramed) code += symbology::Rm4sccCheck(code).value_or(Text());
@@ -141,7 +141,8 @@ constexpr CustomerField kCustomerFields[] = {{59, 5, 16}, {62, 10, 31}};
 
 std::string EncodeAustralianDigits(TextView digits) {
   std::string bars;
-  for (const char16_t digit : digits) bars += symbology::kAustraliaPostDigits[digit - u'0'];
+  for (const char16_t digit : digits)
+    bars += symbology::kAustraliaPostNumericPatterns[digit - u'0'];
   return bars;
 }
 
@@ -187,7 +188,7 @@ std::string AustraliaPostRenderer::Encode(const Text& text) {
   for (const char16_t c : information) {
     const size_t index = symbology::kAustraliaPostAlphabet.find(c);
     if (index == TextView::npos) ThrowInvalidData();
-    bars += symbology::kAustraliaPostCharacters[index];
+    bars += symbology::kAustraliaPostCharacterPatterns[index];
   }
   bars.resize(filled, symbology::kAustraliaPostFiller);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "common/numbers.h"
 #include "scanner/imaging/least_squares.h"
@@ -16,29 +17,33 @@ namespace {
 class RowCourse {
  public:
   explicit RowCourse(const std::vector<WalkedBar>& bars)
-      : first_(bars.front().middle), along_(Unit(bars.back().middle - first_)) {
-    const double last = static_cast<double>(bars.size()) - 1;
+      : last_(static_cast<double>(bars.size()) - 1),
+        first_(bars.front().middle),
+        along_(Unit(bars.back().middle - first_)) {
     LeastSquares<3> way;
     for (size_t i = 0; i < bars.size(); ++i) {
-      const double t = static_cast<double>(i) / last;
+      const double t = static_cast<double>(i) / last_;
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
     FitEnds(bars);
   }
 
-  // From 0 at the first bar to 1 at the last.
-  PointD At(double t) const {
+  // The number of the last bar; the first is 0.
+  double Last() const { return last_; }
+  PointD At(double bar) const {
+    const double t = bar / last_;
     return first_ + along_ * (way_[0] + t * (way_[1] + t * way_[2])) +
            Across(along_) * (drift_[0] + t * (drift_[1] + t * drift_[2]));
   }
+  // As far as the next bar is away.
+  PointD DownAt(double bar) const { return Across(At(bar + 0.5) - At(bar - 0.5)); }
 
  private:
   // The bars' tops stand on two parallel lines, and so do their feet.
   void FitEnds(const std::vector<WalkedBar>& bars) {
     constexpr int kRounds = 3;
-    const double last = static_cast<double>(bars.size()) - 1;
-    const double pitch = Length(bars.back().middle - first_) / last;
+    const double pitch = Length(bars.back().middle - first_) / last_;
     std::vector<std::array<double, 2>> ends;  // tops and feet
     std::array<double, 4> levels{1e9, -1e9, 1e9, -1e9};
     for (const WalkedBar& bar : bars) {
@@ -51,7 +56,7 @@ class RowCourse {
     for (int round = 0; round < kRounds; ++round) {
       LeastSquares<6> fit;
       for (size_t i = 0; i < bars.size(); ++i) {
-        const double t = static_cast<double>(i) / last;
+        const double t = static_cast<double>(i) / last_;
         const double drift = round > 0 ? t * (drift_[1] + t * drift_[2])
                                        : Dot(bars[i].middle - first_, Across(along_));
         for (int end : {0, 1}) {
@@ -69,7 +74,8 @@ class RowCourse {
     }
   }
 
-  PointD first_, along_;
+  const double last_;
+  const PointD first_, along_;
   std::array<double, 3> way_, drift_{};
 };
 
@@ -78,39 +84,21 @@ class RowPicture {
  public:
   // `grey` has one bar after the other.
   explicit RowPicture(std::vector<BarColumn> grey) : ink_(std::move(grey)) {
-    constexpr int kAround = 4;
-    std::vector<std::pair<float, float>> light;
-    for (const auto& column : ink_) {
-      const float black = (column.At(-1) + column.At(0) + column.At(1)) / 3;
-      light.emplace_back(black, *std::ranges::max_element(column.values));
-    }
-    const int count = static_cast<int>(ink_.size());
-    for (int i = 0; i < count; ++i) {
-      float black = 0, white = 0;
-      const int first = std::max(0, i - kAround), last = std::min(count - 1, i + kAround);
-      for (int j = first; j <= last; ++j) {
-        black += light[j].first;
-        white += light[j].second;
-      }
-      const float around = static_cast<float>(last - first + 1);
-      black /= around;
-      white = std::max(white / around, black + 1);
-      for (float& value : ink_[i].values) value = (white - value) / (white - black);
-    }
+    ToInk();
     for (int step = -kReach; step <= kReach; ++step) {
       float sum = 0, squares = 0;
-      for (const auto& column : ink_) {
+      for (const BarColumn& column : ink_) {
         sum += column.At(step);
         squares += column.At(step) * column.At(step);
       }
-      const float mean = sum / count;
+      const float count = static_cast<float>(ink_.size()), mean = sum / count;
       mean_.At(step) = mean;
       swing_.At(step) = std::sqrt(std::max(0.f, squares / count - mean * mean));
     }
   }
 
-  // Upwards with -1, downwards with 1. Gives how far bars reach, in steps.
-  int MeasureEnd(int sign, BarRow::End& end) const {
+  // Upwards with -1, downwards with 1. Gives how far bars reach, in distances from bar to bar.
+  double MeasureEnd(int sign, BarRow::End& end) const {
     constexpr float kLeastSwing = 0.2f;
     int best = 0;
     for (int i = 1; i <= kReach; ++i) {
@@ -132,56 +120,88 @@ class RowPicture {
     const float half = (end.varies ? mean_.At(sign * best) : 1.f) / 2;
     int reach = end.varies ? best : 0;
     while (reach < kReach && mean_.At(sign * (reach + 1)) > half) ++reach;
-    return reach;
+    return static_cast<double>(reach) / BarColumn::kSteps;
   }
 
  private:
   static constexpr int kReach = BarColumn::kReach;
 
+  // From grey, by the light around each bar: the middle of the row is black, the lightest is paper.
+  void ToInk() {
+    constexpr int kAround = 4;
+    std::vector<std::array<float, 2>> light;
+    for (const BarColumn& column : ink_) {
+      const float black = (column.At(-1) + column.At(0) + column.At(1)) / 3;
+      light.push_back({black, *std::ranges::max_element(column.values)});
+    }
+    const int count = static_cast<int>(ink_.size());
+    for (int i = 0; i < count; ++i) {
+      const int first = std::max(0, i - kAround), last = std::min(count - 1, i + kAround);
+      float black = 0, white = 0;
+      for (int j = first; j <= last; ++j) {
+        black += light[j][0] / static_cast<float>(last - first + 1);
+        white += light[j][1] / static_cast<float>(last - first + 1);
+      }
+      const float contrast = std::max(white - black, 1.f);
+      for (float& value : ink_[i].values) value = (white - value) / contrast;
+    }
+  }
+
   std::vector<BarColumn> ink_;
   BarColumn mean_, swing_;
 };
 
-BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
-  BarRow row;
-  const double last = static_cast<double>(bars.size()) - 1;
-  const RowCourse course(bars);
-  const auto place = [&](double i) { return course.At(i / last); };
-  const auto downAt = [&](double i) { return Across(place(i + 0.5) - place(i - 0.5)); };
-
-  std::vector<BarColumn> grey;
+// 100 where all bars stand at equal distances. The first and the last may be worn.
+double PitchRegularity(const std::vector<WalkedBar>& bars) {
+  std::vector<double> pitches;
+  for (size_t i = 2; i + 1 < bars.size(); ++i) {
+    pitches.push_back(Length(bars[i].middle - bars[i - 1].middle));
+  }
+  const double sum = std::accumulate(pitches.begin(), pitches.end(), 0.0);
+  const double mean = sum / static_cast<double>(pitches.size());
   double deviation = 0;
+  for (const double pitch : pitches) deviation += std::abs(pitch - mean);
+  return std::max(0.0, 1 - deviation / sum) * 100;
+}
+
+// Bars reach so far up and down from the row's course, in distances from bar to bar.
+std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) {
+  const auto corner = [&](double bar, double height) {
+    const PointD p = course.At(bar) + course.DownAt(bar) * height;
+    return Point{ToInt(std::floor(p.x)), ToInt(std::floor(p.y))};
+  };
+  constexpr double kHalfBar = 0.25;
+  const double first = -kHalfBar, last = course.Last() + kHalfBar;
+  return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
+}
+
+BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
+  constexpr double kAside = 0.12;  // as far as every bar is black
+  const RowCourse course(bars);
+  std::vector<BarColumn> grey;
   for (size_t i = 0; i < bars.size(); ++i) {
-    const PointD middle = place(static_cast<double>(i)), down = downAt(static_cast<double>(i));
-    const PointD side = Across(down) * 0.12;
-    grey.push_back(plane.Column(middle, down));
+    const auto bar = static_cast<double>(i);
+    const PointD middle = course.At(bar), down = course.DownAt(bar), side = Across(down) * kAside;
+    BarColumn& column = grey.emplace_back(plane.Column(middle, down));
     const BarColumn left = plane.Column(middle + side, down);
     const BarColumn right = plane.Column(middle - side, down);
     for (int step = 0; step < BarColumn::kSize; ++step) {
-      grey[i].values[step] = (grey[i].values[step] + left.values[step] + right.values[step]) / 3;
+      column.values[step] = (column.values[step] + left.values[step] + right.values[step]) / 3;
     }
-    deviation += Length(bars[i].middle - middle);
   }
   const RowPicture picture(std::move(grey));
-  const double up = static_cast<double>(picture.MeasureEnd(-1, row.up)) / BarColumn::kSteps;
-  const double down = static_cast<double>(picture.MeasureEnd(1, row.down)) / BarColumn::kSteps;
-
-  const PointD way = place(last) - place(0);
-  row.pitch = Length(way) / last;
-  row.regularity = std::max(0.0, 1 - deviation / Length(way)) * 100;
+  BarRow row;
+  const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
+  row.corners = SymbolBox(course, up, down);
+  row.regularity = PitchRegularity(bars);
+  const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;
-  const auto corner = [&](double i, double height) {
-    const PointD p = place(i) + downAt(i) * height;
-    return Point{ToInt(std::floor(p.x)), ToInt(std::floor(p.y))};
-  };
-  row.corners = {corner(-0.25, -up), corner(last + 0.25, -up), corner(last + 0.25, down),
-                 corner(-0.25, down)};
   return row;
 }
 
 }  // namespace
 
-BarRow TraceBarRow(const GrayImage& image, const BarRowSeed& seed) {
+BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed) {
   if (image.Width() < 2 || image.Height() < 2) return {};
   const GreyPlane plane(image);
   const std::vector<WalkedBar> bars = WalkBarRow(plane, seed);

@@ -17,7 +17,6 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
   };
   End up, down;
-  double pitch = 0;       // in pixels
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.
@@ -30,6 +29,6 @@ struct BarRow {
 // picture: blur makes bars run into each other, but only in the middle of the row, where all of
 // them are black anyway. Empty where it is no such row,
 // or no code has so many bars.
-BarRow TraceBarRow(const GrayImage& image, const BarRowSeed& seed);
+BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed);
 
 }  // namespace korvo::scanner

@@ -176,7 +176,7 @@ std::optional<Text> LookUp(std::string_view bars, const Table& table, TextView c
 }
 
 std::optional<Text> DecodeNumeric(std::string_view bars) {
-  return LookUp(bars, symbology::kAustraliaPostDigits, u"0123456789");
+  return LookUp(bars, symbology::kAustraliaPostNumericPatterns, u"0123456789");
 }
 
 // Bars that fill the field up stand for nothing.
@@ -188,7 +188,7 @@ std::string_view WithoutFiller(std::string_view bars, size_t group) {
 std::optional<Text> CustomerInformation(std::string_view bars, PostalCustomerMode mode) {
   switch (mode) {
     case PostalCustomerMode::Characters:
-      return LookUp(WithoutFiller(bars, 3), symbology::kAustraliaPostCharacters,
+      return LookUp(WithoutFiller(bars, 3), symbology::kAustraliaPostCharacterPatterns,
                     symbology::kAustraliaPostAlphabet);
     case PostalCustomerMode::Digits:
       return DecodeNumeric(WithoutFiller(bars, 2));
@@ -239,11 +239,11 @@ Text FourStateGroups::Decode(std::string_view bars) {
       rising = rising << 1 | Rises(bar);
       descending = descending << 1 | Descends(bar);
     }
-    const auto& halves = symbology::kRm4sccHalves;
+    const auto& halves = symbology::kRm4sccGroupPatterns;
     const auto* row = std::ranges::find(halves, rising);
     const auto* column = std::ranges::find(halves, descending);
     if (row == std::end(halves) || column == std::end(halves)) return {};
-    text += symbology::kRm4sccAlphabet[(row - halves) * 6 + (column - halves)];
+    text += symbology::kRm4sccGroupCharacters[(row - halves) * 6 + (column - halves)];
   }
   return text;
 }

@@ -4,7 +4,10 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/bar_row.h"
@@ -17,78 +20,100 @@ namespace {
 constexpr int kMostAttempts = 3000;
 constexpr int kSidePerSpacing = 3500;
 
-// Whether each bar is a long one at this end, going by the widest gap between them.
-std::vector<bool> LongOnes(const BarRow::End& end) {
-  const auto [least, most] = std::ranges::minmax(end.ink);
-  std::vector<bool> longOnes;
-  for (const float ink : end.ink) longOnes.push_back(ink > (least + most) / 2);
-  return longOnes;
-}
-
-std::string FourStateLetters(const BarRow& row) {
-  const std::vector<bool> rises = LongOnes(row.up), descends = LongOnes(row.down);
-  std::string letters;
-  for (size_t i = 0; i < row.Size(); ++i) {
-    letters += rises[i] ? (descends[i] ? 'F' : 'A') : (descends[i] ? 'D' : 'T');
+// Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
+// of textures are.
+std::optional<std::vector<bool>> HeightClasses(const BarRow::End& end) {
+  constexpr float kLeastGap = 0.35f;  // of the whole range
+  std::vector<float> inks = end.ink;
+  std::ranges::sort(inks);
+  float gap = 0, middle = 0;
+  for (size_t i = 1; i < inks.size(); ++i) {
+    if (inks[i] - inks[i - 1] <= gap) continue;
+    gap = inks[i] - inks[i - 1];
+    middle = (inks[i] + inks[i - 1]) / 2;
   }
-  return letters;
+  if (gap < kLeastGap * (inks.back() - inks.front())) return std::nullopt;
+  std::vector<bool> isLong;
+  for (const float ink : end.ink) isLong.push_back(ink > middle);
+  return isLong;
 }
 
-// Seen the right way up: all bars stand on one line.
-std::string TallShortLetters(const BarRow& row) {
-  std::string letters;
-  for (const bool isTall : LongOnes(row.up.varies ? row.up : row.down)) {
-    letters += isTall ? 'H' : 'L';
-  }
-  if (row.down.varies) std::ranges::reverse(letters);
-  return letters;
-}
-
+// What one row says, if it is a code that the scan asks for.
 class RowReader {
  public:
   RowReader(const ScanSettings& settings, const BarRow& row) : settings_(settings), row_(row) {}
 
   std::optional<DecodeResult> Read() const {
-    using enum BarCodeReadType;
-    if (row_.up.varies && row_.down.varies) {
-      const std::string bars = FourStateLetters(row_);
-      if (Wants(OneCode)) {
-        if (const auto text = IntelligentMailDecoder::DecodeOriented(bars)) {
-          return Report(*text, OneCode);
-        }
-      }
-      if (Wants(AustraliaPost)) {
-        const auto text =
-            FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode);
-        if (text) return Report(*text, AustraliaPost);
-      }
-      if (Wants(RM4SCC)) {
-        if (const auto text = FourStateGroups::DecodeOriented(bars, settings_.checkMode)) {
-          return Report(*text, RM4SCC);
-        }
-      }
-    } else if (row_.up.varies || row_.down.varies) {
-      const std::string bars = TallShortLetters(row_);
-      for (const BarCodeReadType type : {Postnet, Planet}) {
-        if (!Wants(type)) continue;
-        auto text = PostnetDigitTables::Decode(bars, type == Planet, settings_.checkMode);
-        if (!text) continue;
-        text->isUpsideDown = row_.down.varies;
-        return Report(*text, type);
-      }
-    }
+    if (row_.up.varies && row_.down.varies) return ReadFourStates();
+    if (row_.up.varies || row_.down.varies) return ReadTwoHeights();
     return std::nullopt;
   }
 
  private:
+  std::optional<DecodeResult> ReadFourStates() const {
+    const auto rises = HeightClasses(row_.up), descends = HeightClasses(row_.down);
+    if (!rises || !descends) return std::nullopt;
+    std::string bars;
+    for (size_t i = 0; i < row_.Size(); ++i) {
+      bars += (*rises)[i] ? ((*descends)[i] ? 'F' : 'A') : ((*descends)[i] ? 'D' : 'T');
+    }
+    if (auto result = ReadOneCode(bars)) return result;
+    if (auto result = ReadAustraliaPost(bars)) return result;
+    return ReadRm4scc(bars);
+  }
+
+  std::optional<DecodeResult> ReadTwoHeights() const {
+    const auto isTall = HeightClasses(row_.up.varies ? row_.up : row_.down);
+    if (!isTall) return std::nullopt;
+    std::string bars;
+    for (const bool tall : *isTall) bars += tall ? 'H' : 'L';
+    // The right way up, all bars stand on one line.
+    if (row_.down.varies) std::ranges::reverse(bars);
+    if (auto result = ReadPostnet(bars)) return result;
+    return ReadPlanet(bars);
+  }
+
+  std::optional<DecodeResult> ReadOneCode(std::string_view bars) const {
+    if (!Wants(BarCodeReadType::OneCode)) return std::nullopt;
+    return Report(IntelligentMailDecoder::DecodeOriented(bars), BarCodeReadType::OneCode);
+  }
+
+  std::optional<DecodeResult> ReadAustraliaPost(std::string_view bars) const {
+    if (!Wants(BarCodeReadType::AustraliaPost)) return std::nullopt;
+    return Report(FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode),
+                  BarCodeReadType::AustraliaPost);
+  }
+
+  std::optional<DecodeResult> ReadRm4scc(std::string_view bars) const {
+    if (!Wants(BarCodeReadType::RM4SCC)) return std::nullopt;
+    return Report(FourStateGroups::DecodeOriented(bars, settings_.checkMode),
+                  BarCodeReadType::RM4SCC);
+  }
+
+  std::optional<DecodeResult> ReadPostnet(std::string_view bars) const {
+    if (!Wants(BarCodeReadType::Postnet)) return std::nullopt;
+    return Report(PostnetDigitTables::Decode(bars, false, settings_.checkMode),
+                  BarCodeReadType::Postnet);
+  }
+
+  std::optional<DecodeResult> ReadPlanet(std::string_view bars) const {
+    if (!Wants(BarCodeReadType::Planet)) return std::nullopt;
+    return Report(PostnetDigitTables::Decode(bars, true, settings_.checkMode),
+                  BarCodeReadType::Planet);
+  }
+
   bool Wants(BarCodeReadType type) const { return Contains(settings_.readTypes, type); }
 
-  DecodeResult Report(const PostalText& text, BarCodeReadType type) const {
-    DecodeResult result(text.text, type);
-    result.checkText = text.checkText;
+  std::optional<DecodeResult> Report(const std::optional<PostalText>& text,
+                                     BarCodeReadType type) const {
+    if (!text) return std::nullopt;
+    DecodeResult result(text->text, type);
+    result.checkText = text->checkText;
     result.points.assign(row_.corners.begin(), row_.corners.end());
     double angle = row_.angle;
-    if (text.isUpsideDown) {
+    // Bars of two heights tell it themselves.
+    const bool isUpsideDown = row_.up.varies ? text->isUpsideDown : true;
+    if (isUpsideDown) {
       std::ranges::rotate(result.points, result.points.begin() + 2);
       angle += 180;
     }
@@ -106,9 +131,9 @@ class PostalScanEngine {
  public:
   explicit PostalScanEngine(ScanContext& context) : context_(context) {}
 
-  DecodeResultList Run() {
+  DecodeResultList Read() {
     const GrayImage& gray = context_.Gray();
-    BarRowFinder finder(gray);
+    const BarRowFinder finder(gray);
     // The more pixels a page has, the more of them are a bar's.
     const int spacing = 2 + std::max(gray.Width(), gray.Height()) / kSidePerSpacing;
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
@@ -117,7 +142,7 @@ class PostalScanEngine {
       if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
       for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? spacing : spacing + 1)) {
         if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
-        if (!IsKnown(seed)) Try(TraceBarRow(gray, seed));
+        if (!IsKnown(seed)) ReadAtRun(seed);
       }
     }
     return std::move(results_);
@@ -140,8 +165,9 @@ class PostalScanEngine {
     });
   }
 
-  void Try(const BarRow& row) {
+  void ReadAtRun(const BarRowSeed& seed) {
     ++attempts_;
+    const BarRow row = TraceSymbol(context_.Gray(), seed);
     if (row.Size() == 0) return;
     if (auto result = RowReader(context_.Settings(), row).Read()) AddUnique(std::move(*result));
   }
@@ -164,7 +190,7 @@ void PostalRecognizer::Process(ScanContext& context) {
 }
 
 DecodeResultList PostalRecognizer::Run(ScanContext& context) {
-  return PostalScanEngine(context).Run();
+  return PostalScanEngine(context).Read();
 }
 
 }  // namespace korvo::scanner
