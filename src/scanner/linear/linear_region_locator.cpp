@@ -15,7 +15,9 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
 constexpr int kMostSamples = 8000;
-constexpr int kLeastContrast = 10;  // of neighbouring pixels
+constexpr int kLeastContrast = 10;      // of neighbouring pixels
+constexpr double kMostNoise = 9;        // 3 standard deviations, squared
+constexpr double kLeastStrength = 0.3;  // of the mean
 // Text leans, too, but has edges in many directions.
 constexpr double kLeastSlant = 0.05, kLeastSlantedShare = 0.4;
 
@@ -23,10 +25,13 @@ constexpr double kLeastSlant = 0.05, kLeastSlantedShare = 0.4;
 struct Edge {
   float x, y, dx, dy;
 
+  // Squared.
+  float Strength() const { return dx * dx + dy * dy; }
+
   // The change and the direction of the edge are at right angles.
   bool HasDirection(double c, double s, double tolerance) const {
     const double off = dx * c + dy * s;
-    return off * off <= tolerance * tolerance * (dx * dx + dy * dy);
+    return off * off <= tolerance * tolerance * Strength();
   }
 };
 
@@ -129,17 +134,28 @@ double Slope(const Values& x, const Values& y) {
 // Around the edges of one direction.
 void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlace>& places) {
   const double c = std::cos(angle), s = std::sin(angle);
-  Values along, across;
-  double total = 0, alongBars = 0;
+  std::vector<Edge> bars;
+  double total = 0, alongBars = 0, strength = 0;
   for (const Edge& edge : edges) {
     const double off = edge.dx * c + edge.dy * s;
-    total += edge.dx * edge.dx + edge.dy * edge.dy;
+    total += edge.Strength();
     alongBars += off * off;
     if (!edge.HasDirection(c, s, 5 * kPi / kBins)) continue;
+    bars.push_back(edge);
+    strength += edge.Strength();
+  }
+  if (bars.empty()) return;
+  const double share = 1 - alongBars / total;
+  // Noise makes edges all around the bars. How strong it is, what changes along the bars tells,
+  // unless that is text.
+  const double least = std::min(kMostNoise * alongBars / static_cast<double>(edges.size()),
+                                kLeastStrength * strength / static_cast<double>(bars.size()));
+  Values along, across;
+  for (const Edge& edge : bars) {
+    if (edge.Strength() < least) continue;
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
-  const double share = 1 - alongBars / total;
   const double slant = Slope(across, along);
   Values slanted = along;
   for (size_t i = 0; i < along.size(); ++i) slanted[i] -= slant * across[i];
