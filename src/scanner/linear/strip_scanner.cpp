@@ -99,6 +99,11 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   // On a high strip a scratch across the bars is hardly a shadow.
   bool found =
       ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended);
+  // Not those without a check character: widened bars of any symbol may look like theirs.
+  for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_}) {
+    current_ = readers;
+    found = found || ScanThirds(place, number, Bars::Widened);
+  }
   // Much of it may lie in a place beside this one, that was read.
   if (found || groups_.IsProvedAt(place.Middle())) return found;
   context_.secondPass = true;
@@ -204,6 +209,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (strip.Width() < 1) return {};
   RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   if (bars == Bars::Mended && !line.MendBars()) return {};
+  if (bars == Bars::Widened) line.TakeGreyForBlack();
   line.lineNumber = number;
   ScanLine turned = line.Turned();
   current_->DecodeLine(line);

@@ -35,8 +35,8 @@ class StripScanner {
       ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
                                  ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
 
-  // See RegionScanLine::MendBars().
-  enum class Bars { AsTheyAre, Mended };
+  // See RegionScanLine::MendBars() and TakeGreyForBlack().
+  enum class Bars { AsTheyAre, Mended, Widened };
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
 
