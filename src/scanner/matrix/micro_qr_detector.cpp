@@ -20,20 +20,6 @@ ModuleGrid GridAt(const FinderCandidate& finder, PointF u, PointF v, int size) {
   return ModuleGrid({size, size}, {at(0, 0), at(whole, 0), at(whole, whole), at(0, whole)});
 }
 
-GrayImage FixedModules(int size) {
-  GrayImage modules(size, size, ModuleGrid::kUnknown);
-  for (int y = 0; y < 8; ++y) {
-    for (int x = 0; x < 8; ++x) {
-      const int ring = std::max(std::abs(x - 3), std::abs(y - 3));
-      modules.Row(y)[x] = ring == 2 || ring == 4 ? ModuleGrid::kLight : ModuleGrid::kDark;
-    }
-  }
-  for (int i = 8; i < size; ++i) {
-    modules.Row(0)[i] = modules.Row(i)[0] = i % 2 == 0 ? ModuleGrid::kDark : ModuleGrid::kLight;
-  }
-  return modules;
-}
-
 ModuleGrid Resize(const ModuleGrid& grid, int size) {
   const float s = static_cast<float>(size);
   return ModuleGrid({size, size}, {grid.At(0, 0), grid.At(s, 0), grid.At(s, s), grid.At(0, s)});
@@ -82,6 +68,20 @@ void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandi
 }
 
 }  // namespace
+
+GrayImage FixedModules(int size) {
+  GrayImage modules(size, size, ModuleGrid::kUnknown);
+  for (int y = 0; y < 8; ++y) {
+    for (int x = 0; x < 8; ++x) {
+      const int ring = std::max(std::abs(x - 3), std::abs(y - 3));
+      modules.Row(y)[x] = ring == 2 || ring == 4 ? ModuleGrid::kLight : ModuleGrid::kDark;
+    }
+  }
+  for (int i = 8; i < size; ++i) {
+    modules.Row(0)[i] = modules.Row(i)[0] = i % 2 == 0 ? ModuleGrid::kDark : ModuleGrid::kLight;
+  }
+  return modules;
+}
 
 std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image) {
   const auto side = [](const FinderRun& run) {

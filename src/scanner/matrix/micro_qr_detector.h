@@ -8,6 +8,9 @@
 
 namespace korvo::scanner::MicroQrDetector {
 
+// The modules that every symbol of this size has.
+GrayImage FixedModules(int size);
+
 struct MicroQrCandidate {
   ModuleGrid grid;
   float score;  // how well the timing patterns are seen

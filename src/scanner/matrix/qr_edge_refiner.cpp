@@ -157,14 +157,18 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
 ModuleGrid FollowPaper(const QrDetectorState& state, const GrayImage& image) {
   const ModuleGrid start({state.size, state.size}, state.Corners());
   const GrayImage fixed = FixedModules((state.size - 17) / 4);
-  ModuleGrid grid = BendToPatterns(start, image, fixed).grid;
+  return FollowPaper(BendToPatterns(start, image, fixed).grid, image, fixed);
+}
+
+ModuleGrid FollowPaper(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed) {
+  const int size = fixed.Width();
   const IntImage distances = Distances(fixed);
   bool isWhole = false;
   for (int reach = 3; !isWhole; reach += 3) {
     isWhole = true;
     GrayImage modules = QrGridSampler::SampleThresholded(QrGridSampler::SampleCentres(grid, image));
-    for (int y = 0; y < state.size; ++y) {
-      for (int x = 0; x < state.size; ++x) {
+    for (int y = 0; y < size; ++y) {
+      for (int x = 0; x < size; ++x) {
         if (distances.Row(y + 1)[x + 1] <= reach) continue;
         modules.Row(y)[x] = ModuleGrid::kUnknown;
         isWhole = false;

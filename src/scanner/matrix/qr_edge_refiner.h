@@ -21,5 +21,7 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
 // The same for paper that bends between those patterns, too: what lies near them is read first and
 // shows how it goes on.
 ModuleGrid FollowPaper(const QrDetectorState& state, const GrayImage& image);
+// From a grid that lies on the modules known of any symbol.
+ModuleGrid FollowPaper(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed);
 
 }  // namespace korvo::scanner::QrEdgeRefiner

@@ -78,6 +78,13 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   }
 }
 
+std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& image) {
+  if (auto symbol = DecodeSymbol(grid, image).symbol) return symbol;
+  const GrayImage fixed = MicroQrDetector::FixedModules(grid.Modules().width);
+  for (int round = 0; round < 2; ++round) grid.Bend(image, fixed);
+  return DecodeSymbol(QrEdgeRefiner::FollowPaper(std::move(grid), image, fixed), image).symbol;
+}
+
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
@@ -159,7 +166,7 @@ class Pass {
   void DecodeMicroCandidate(const FinderCandidate& finder) {
     const GrayImage& image = DarkOnLight(finder);
     for (const auto& candidate : MicroQrDetector::Detect(finder, image)) {
-      auto symbol = DecodeSymbol(candidate.grid, image).symbol;
+      auto symbol = DecodeMicroSymbol(candidate.grid, image);
       if (!symbol) continue;
       findings_.symbols.push_back(std::move(*symbol));
       return;
