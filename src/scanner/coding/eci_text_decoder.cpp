@@ -68,6 +68,10 @@ bool LooksLikeShiftJis(std::string_view bytes) {
   return false;
 }
 
+Text Unsupported(int eci, std::string_view bytes) {
+  return u"[ECI " + FromLatin1(std::to_string(eci)) + u": " + FromLatin1(bytes) + u"]";
+}
+
 bool IsValid(int eci, std::string_view bytes) {
   return Decode(eci, bytes).find(u'\uFFFD') == Text::npos;
 }
@@ -78,7 +82,7 @@ Text Decode(int eci, std::string_view bytes) {
   if (eci <= kLatin1) return FromLatin1(bytes);
   if (eci == kUtf8) return FromUtf8(bytes);
   if (const char* characterSet = CharacterSetOf(eci)) return Convert(characterSet, bytes);
-  return u"[ECI " + FromLatin1(std::to_string(eci)) + u": " + FromLatin1(bytes) + u"]";
+  return Unsupported(eci, bytes);
 }
 
 int Guess(std::string_view bytes, bool isJapanese) {

@@ -31,6 +31,21 @@ QrInfoSamples SampleInfoBits(const GrayImage& modules) {
   return samples;
 }
 
+// Up to one candidate for each copy, the better one first.
+std::vector<QrInfoCandidate> DecodeInfo(const QrInfoSamples& samples, int version) {
+  using QrVersionEstimator::MatchWord;
+  std::array matches{MatchWord(samples.first, QrTables::FormatWords()),
+                     MatchWord(samples.second, QrTables::FormatWords())};
+  if (matches[1].errors < matches[0].errors) std::swap(matches[0], matches[1]);
+  std::vector<QrInfoCandidate> candidates;
+  for (const auto [index, errors] : matches) {
+    if (errors > kMostErrors) break;
+    if (!candidates.empty() && index == matches[0].index) break;
+    candidates.push_back({{version, index / 8, index % 8}, errors});
+  }
+  return candidates;
+}
+
 template <size_t N, typename Word>
 std::array<int, N> AllWords(Word word) {
   std::array<int, N> words;
@@ -64,17 +79,7 @@ std::vector<QrInfoCandidate> QrVersionEstimator::Estimate(const GrayImage& modul
       size != QrVersionTable::Size(version)) {
     return {};
   }
-  const QrInfoSamples samples = SampleInfoBits(modules);
-  WordMatch matches[] = {MatchWord(samples.first, QrTables::FormatWords()),
-                         MatchWord(samples.second, QrTables::FormatWords())};
-  if (matches[1].errors < matches[0].errors) std::swap(matches[0], matches[1]);
-  std::vector<QrInfoCandidate> candidates;
-  for (const auto [index, errors] : matches) {
-    if (errors > kMostErrors) break;
-    if (!candidates.empty() && index == matches[0].index) break;
-    candidates.push_back({{version, index / 8, index % 8}, errors});
-  }
-  return candidates;
+  return DecodeInfo(SampleInfoBits(modules), version);
 }
 
 QrVersionEstimator::WordMatch QrVersionEstimator::MatchWord(int read, std::span<const int> words) {
