@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 
 #include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
@@ -28,7 +29,7 @@ class NeighbourProfiles {
         width_(std::max(WidthOf(result), 1.0)),
         edge_(kEdge / width_),
         height_(std::max(HeightOf(result), 1.0)) {
-    const auto [dark, light] = std::ranges::minmax(Mean({0.5}, 0, 1));
+    const auto [dark, light] = std::ranges::minmax(Mean(Around(0.5), 0, 1));
     middle_ = (dark + light) / 2;
     contrast_ = light - dark;
   }
@@ -36,26 +37,24 @@ class NeighbourProfiles {
   // Whether nothing dark stands beside the bars, for so many times their width. Light may change
   // along them: what is dark, the bars next to it tell.
   bool IsLightBeside(double width, double down = 0.5) const {
-    return contrast_ >= kLeastContrast * 256 &&
-           std::ranges::min(Mean({down}, -width, -edge_)) > LeastLight(0) &&
-           std::ranges::min(Mean({down}, 1 + edge_, 1 + width)) > LeastLight(1);
+    const auto isLight = [&](double from, double to, double end) {
+      return std::ranges::min(Mean(Around(down), from, to)) > LeastLight(end, down);
+    };
+    return contrast_ >= kLeastContrast * 256 && isLight(-width, -edge_, 0) &&
+           isLight(1 + edge_, 1 + width, 1);
   }
   // Whether what stands there is as light as the spaces between the bars. A label or a shadow that
   // hides the rest of a symbol has another shade.
   bool IsPaperBeside(double width) const {
-    const auto heights = {0.3, 0.4, 0.5, 0.6, 0.7};
     constexpr double kLightest = 0.7;
-    const auto isPaper = [&](double from, double to, double next, double last) {
-      const auto [dark, light] = std::ranges::minmax(Mean(heights, last, next));
-      const int32_t before = std::ranges::max(Mean(heights, 2 * last - next, last));
-      Profile beside = Mean(heights, from, to);
+    constexpr int kNoise = 5;
+    const auto isPaper = [&](double from, double to, double end) {
+      Profile beside = Mean(Around(0.5), from, to);
       const auto median = beside.begin() + beside.size() / 2;
       std::ranges::nth_element(beside, median);
-      // Where the light fades it goes on fading.
-      const double paper = light * std::min(1.0, static_cast<double>(light) / before);
-      return *median + kLeastContrast * 256 / 8 > dark + kLightest * (paper - dark);
+      return *median + kNoise * 256 > GreyBeside(end, 0.5, kLightest);
     };
-    return isPaper(-width, -edge_, 0, kNext) && isPaper(1 + edge_, 1 + width, 1, 1 - kNext);
+    return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
   }
   // Whether the image shows so much on both sides.
   bool Shows(double width) const {
@@ -75,7 +74,7 @@ class NeighbourProfiles {
     for (int i = 0; i < kHeights; ++i) {
       size_t count = 0;
       bool wasDark = false;
-      for (const int32_t grey : Mean({(i + 1.0) / (kHeights + 1)}, -edge_, 1 + edge_)) {
+      for (const int32_t grey : Line((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_)) {
         const bool isDark = grey < middle_;
         count += isDark && !wasDark;
         wasDark = isDark;
@@ -87,7 +86,7 @@ class NeighbourProfiles {
   // Whether nothing dark stands where the bars end.
   bool IsLightBeyond() const {
     return std::ranges::all_of(std::array{-0.24, -0.16, -0.08, 1.08, 1.16, 1.24}, [&](double down) {
-      return std::ranges::min(Mean({down}, 0, 1)) > middle_;
+      return std::ranges::min(Line(down, 0, 1)) > middle_;
     });
   }
   // Whether strokes run along the bars and past both of their ends. Nobody knows what they hide.
@@ -107,9 +106,8 @@ class NeighbourProfiles {
   }
 
  private:
-  static constexpr int kLeastContrast = 40, kAnyGrey = 256 * 256;
-  static constexpr double kNext = 0.12;  // the bars that tell about what stands next to them
-  static constexpr double kEdge = 3;     // pixels that the corners may be off
+  static constexpr int kLeastContrast = 16, kAnyGrey = 256 * 256;
+  static constexpr double kEdge = 3;  // pixels that the corners may be off
 
   PointD At(double down, double across) const {
     const auto& corners = result_.points;
@@ -132,41 +130,51 @@ class NeighbourProfiles {
   }
   bool IsInImage(PointD p) const { return image_.Contains({ToInt(p.x), ToInt(p.y)}); }
 
-  // Of one line, or of several, which quiets noise.
-  Profile Mean(std::initializer_list<double> heights, double from, double to) const {
-    Profile mean(std::clamp(ToInt((to - from) * width_) + 1, 2, 4000));
+  // Of one line, or of several, which quiets noise and rows that a printer left out.
+  Profile Mean(std::span<const double> heights, double from, double to) const {
+    Profile mean(std::max(ToInt(std::abs(to - from) * width_) + 1, 2));
     for (const double down : heights) AddSamples(image_, At(down, from), At(down, to), mean);
     for (int32_t& grey : mean) grey /= static_cast<int32_t>(heights.size());
     return mean;
   }
 
-  // What is much darker than the lightest place near it, as bars, letters and strokes are. Light
-  // may change along the line.
+  Profile Line(double down, double from, double to) const { return Mean({&down, 1}, from, to); }
+  static std::array<double, 5> Around(double down) {
+    return {down - 0.1, down - 0.05, down, down + 0.05, down + 0.1};
+  }
+
+  // What is below a limit and much darker than the lightest places on both sides near it, as bars,
+  // letters and strokes are. Light may change along the line.
   std::vector<bool> DarkPlaces(double down, double from, double to, int32_t limit) const {
     constexpr double kNear = 0.07;  // of the width
-    const Profile line = Mean({down}, from, to);
     const size_t near = std::max(ToInt(kNear * width_), 1);
-    Profile lightest(line.size() / near + 3);
+    const Profile line = Line(down, from - near / width_, to + near / width_);
+    Profile lightest(line.size() / near + 1);
     for (size_t i = 0; i < line.size(); ++i) {
-      int32_t& here = lightest[i / near + 1];
-      here = std::max(here, line[i]);
+      lightest[i / near] = std::max(lightest[i / near], line[i]);
     }
-    std::vector<bool> dark(line.size());
-    for (size_t i = 0; i < line.size(); ++i) {
-      const int32_t* around = &lightest[i / near];
-      const int32_t paper = std::max({around[0], around[1], around[2]});
-      dark[i] = line[i] < limit && paper - line[i] > contrast_ / 3;
+    std::vector<bool> dark(std::max(line.size(), 2 * near) - 2 * near);
+    for (size_t i = 0; i < dark.size(); ++i) {
+      const int32_t paper = std::min(lightest[i / near], lightest[i / near + 2]);
+      dark[i] = line[i + near] < limit && paper - line[i + near] > contrast_ / 3;
     }
     return dark;
   }
 
-  // What counts as light beside the first bars, at 0, or the last, at 1. The light may change along
-  // a symbol; the bars next to a place tell.
-  int32_t LeastLight(double end) const {
-    const auto [dark, light] =
-        std::ranges::minmax(Mean({0.5}, end * (1 - kNext), kNext + end * (1 - kNext)));
-    return dark + 2 * (light - dark) / 5;
+  // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1. The light may
+  // change along a symbol. The bars next to a place tell; where it fades there it goes on fading.
+  int32_t GreyBeside(double end, double down, double part) const {
+    constexpr double kNext = 0.12;
+    const double inwards = end == 0 ? kNext : -kNext;
+    const auto greys = [&](double from, double to) {
+      return std::ranges::minmax(Mean(Around(down), from, to));
+    };
+    const auto [dark, light] = greys(end, end + inwards);
+    const int32_t before = greys(end + inwards, end + 2 * inwards).max;
+    const double paper = light * std::min(1.0, static_cast<double>(light) / std::max(before, 1));
+    return ToInt(dark + part * (paper - dark));
   }
+  int32_t LeastLight(double end, double down = 0.5) const { return GreyBeside(end, down, 0.4); }
 
   // Some readers leave out the outermost bars.
   bool IsInside(const DecodeResultList& results, double across) const {
@@ -183,19 +191,23 @@ class NeighbourProfiles {
   int CountUnreadBars(double from, double to, int32_t leastLight,
                       const DecodeResultList& results) const {
     constexpr int kWidestPart = 8;  // of the whole width
-    const auto darkAt = [&](double down) { return DarkPlaces(down, from, to, leastLight); };
-    const auto high = darkAt(0.25), middle = darkAt(0.5), low = darkAt(0.75);
-    const Profile above = Mean({-0.3}, from, to), below = Mean({1.3}, from, to);
+    constexpr int kLines = 7;
+    if (from >= to) return 0;
+    const Profile above = Line(-0.3, from, to), below = Line(1.3, from, to);
+    std::vector<int> dark(above.size());
+    for (int i = 0; i < kLines; ++i) {
+      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, leastLight);
+      for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
+    }
     int length = 0, bars = 0;
-    for (size_t i = 0; i < middle.size(); ++i) {
-      const bool isClear = std::min(above[i], below[i]) >= leastLight;
-      if (isClear && high[i] && middle[i] && low[i]) {
+    for (size_t x = 0; x < dark.size(); ++x) {
+      const bool isClear = std::min(above[x], below[x]) >= leastLight;
+      if (isClear && dark[x] == kLines) {
         ++length;
         continue;
       }
-      const bool isBar = length > 0 && length * kWidestPart <= width_ && isClear && !high[i] &&
-                         !middle[i] && !low[i];
-      bars += isBar && !IsInside(results, from + (i - (length + 1) / 2.0) / width_);
+      const bool isBar = length > 0 && length * kWidestPart <= width_ && isClear && dark[x] == 0;
+      bars += isBar && !IsInside(results, from + (x - (length + 1) / 2.0) / width_);
       length = 0;
     }
     return bars;
@@ -247,8 +259,8 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
                           result.Text().size() + result.checkText.size() == 14;
   if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
   return Contains(result.readType, kWeakGuards) &&
-         (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.15) ||
-          !around.IsLightBeside(5 * narrow, 0.85));
+         (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.2) ||
+          !around.IsLightBeside(5 * narrow, 0.8));
 }
 
 }  // namespace
