@@ -201,10 +201,10 @@ BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
 
 }  // namespace
 
-BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed) {
+BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed, float leastContrast) {
   if (image.Width() < 2 || image.Height() < 2) return {};
   const GreyPlane plane(image);
-  const std::vector<WalkedBar> bars = WalkBarRow(plane, seed);
+  const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, leastContrast);
   return IsPostalLength(bars.size()) ? Measure(plane, bars) : BarRow();
 }
 

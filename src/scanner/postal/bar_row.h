@@ -29,6 +29,6 @@ struct BarRow {
 // picture: blur makes bars run into each other, but only in the middle of the row, where all of
 // them are black anyway. Empty where it is no such row,
 // or no code has so many bars.
-BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed);
+BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed, float leastContrast);
 
 }  // namespace korvo::scanner

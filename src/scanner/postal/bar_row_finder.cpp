@@ -16,6 +16,8 @@ namespace {
 // Watches the dark runs of a line for bars at equal distances. Counts in twentieths of a pixel.
 class SeedChain {
  public:
+  explicit SeedChain(double leastPitch) : leastPitch_(static_cast<int>(leastPitch * kPixel)) {}
+
   // True when this run completes a seed.
   bool Add(int start, int end) {
     const int centre = (start + end) * (kPixel / 2), width = (end - start) * kPixel;
@@ -29,7 +31,7 @@ class SeedChain {
       pitch_ = (centre - first_) / bars_;
       return ++bars_ == BarRowSeed::kBars;
     }
-    const bool startsPair = pitch >= kLeastBarPitch * kPixel && pitch <= kMostBarPitch * kPixel;
+    const bool startsPair = pitch >= leastPitch_ && pitch <= kMostBarPitch * kPixel;
     first_ = startsPair ? centre - pitch : centre;
     pitch_ = startsPair ? pitch : kNone;
     bars_ = startsPair ? 2 : 1;
@@ -41,6 +43,7 @@ class SeedChain {
  private:
   static constexpr int kPixel = 20, kNone = -1000000;
 
+  const int leastPitch_;
   int bars_ = 0;
   int first_ = kNone, centre_ = kNone, width_ = 0, pitch_ = kNone;
 };
@@ -93,6 +96,23 @@ KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restric
   }
 }
 
+// The standard deviation of the noise in an image, by how much neighbouring pixels bend at places
+// all over it. Even in a picture full of bars a sixth of them has no edge; of what noise makes, a
+// sixth is below a fifth of its standard deviation, and that is 2.45 times the noise.
+double NoiseOf(const GrayImage& image) {
+  constexpr int kPlaces = 1000;
+  std::vector<int> bends;
+  const auto pixels = image.Data();
+  const size_t step = std::max<size_t>(pixels.size() / kPlaces, 1) | 1;
+  for (size_t i = 1; i + 1 < pixels.size(); i += step) {
+    bends.push_back(std::abs(pixels[i - 1] - 2 * pixels[i] + pixels[i + 1]));
+  }
+  if (bends.empty()) return 0;
+  const auto sixth = bends.begin() + static_cast<std::ptrdiff_t>(bends.size() / 6);
+  std::ranges::nth_element(bends, sixth);
+  return *sixth / 0.2 / 2.45;
+}
+
 // Calls visit(place, isDark) wherever the line turns dark (0) or light (255); it begins light.
 // Looks at eight pixels at once and leaves out a rest.
 template <typename Visit>
@@ -115,8 +135,10 @@ void ForEachEdge(const std::vector<uint8_t>& line, Visit visit) {
 
 }  // namespace
 
-BarRowFinder::BarRowFinder(const GrayImage& image) {
+BarRowFinder::BarRowFinder(const GrayImage& image, double leastPitch) : leastPitch_(leastPitch) {
   if (!HasContrast(image.Data().data(), image.Data().size())) return;
+  constexpr float kNoises = 4;
+  leastContrast_ = std::max(leastContrast_, kNoises * static_cast<float>(NoiseOf(image)));
   const GrayFilters::BlockContrast contrast(image);
   ink_ = contrast.Threshold(0.7f);
   const auto isInk = [](uint8_t value) { return value != 255; };
@@ -145,13 +167,13 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
     // The last pixel is left out: fixed-point steps are rounded.
     const int length = ToInt(last - first);
-    if (length < BarRowSeed::kBars * kLeastBarPitch) continue;
+    if (length < BarRowSeed::kBars * leastPitch_) continue;
     const PointD begin{middle.x + c * first, middle.y + s * first};
     ink.assign(length + 2 * kReach, 255);
     TakeLine(begin, {c, s}, {ink.data() + kReach, static_cast<size_t>(length)});
     bars.assign(length + sizeof(uint64_t), 255);
     FindBars(ink.data(), bars.data(), length);
-    SeedChain chain;
+    SeedChain chain(leastPitch_);
     int start = 0;
     ForEachEdge(bars, [&](int place, bool isDark) {
       if (isDark) {

@@ -9,7 +9,7 @@
 namespace korvo::scanner {
 
 // From bar to bar, in pixels.
-inline constexpr double kLeastBarPitch = 2, kMostBarPitch = 80;
+inline constexpr double kMostBarPitch = 80;
 // Of ink and paper, in levels of grey.
 inline constexpr int kLeastBarContrast = 16;
 
@@ -21,16 +21,21 @@ struct BarRowSeed {
 
 class BarRowFinder {
  public:
-  explicit BarRowFinder(const GrayImage& image);
+  // Bars are so many pixels apart at least.
+  explicit BarRowFinder(const GrayImage& image, double leastPitch = 2);
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
   std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
+  // What is less between ink and paper is noise.
+  float LeastContrast() const { return leastContrast_; }
 
  private:
   void TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const;
 
+  const double leastPitch_;
   GrayImage ink_;    // grey, but 0 where it is black and 255 on paper
   Rectangle inked_;  // holds all ink
+  float leastContrast_ = kLeastBarContrast;
 };
 
 }  // namespace korvo::scanner

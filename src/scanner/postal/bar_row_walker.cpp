@@ -46,8 +46,9 @@ class CommonZone {
 
 class RowWalker {
  public:
-  RowWalker(const GreyPlane& plane, const BarRowSeed& seed)
+  RowWalker(const GreyPlane& plane, const BarRowSeed& seed, float leastContrast)
       : plane_(plane),
+        leastContrast_(leastContrast),
         step_((seed.last - seed.first) * (1.0 / (BarRowSeed::kBars - 1))),
         start_(seed.first + step_ * (BarRowSeed::kBars / 2)) {}
 
@@ -79,7 +80,7 @@ class RowWalker {
       black_ = std::min(black_, least);
       white_ = std::max(white_, most);
     }
-    return white_ - black_ >= kLeastBarContrast;
+    return white_ - black_ >= leastContrast_;
   }
 
   // Runs of whole pixels told roughly where the bars are.
@@ -240,6 +241,7 @@ class RowWalker {
   }
 
   const GreyPlane& plane_;
+  const float leastContrast_;
   PointD step_;   // from one bar to the next
   PointD start_;  // in a bar
   CommonZone zone_;
@@ -248,8 +250,9 @@ class RowWalker {
 
 }  // namespace
 
-std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed) {
-  return RowWalker(plane, seed).Walk();
+std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed,
+                                  float leastContrast) {
+  return RowWalker(plane, seed, leastContrast).Walk();
 }
 
 }  // namespace korvo::scanner

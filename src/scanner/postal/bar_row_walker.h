@@ -14,7 +14,8 @@ struct WalkedBar {
 };
 
 // Follows a row of bars from its seed in both directions, however it drifts, and gives its bars in
-// order. Empty where they are none of a postal code.
-std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed);
+// order. Empty where they are none of a postal code, or have less than that contrast.
+std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed,
+                                  float leastContrast);
 
 }  // namespace korvo::scanner

@@ -1,6 +1,7 @@
 #include "scanner/postal/postal_recognizer.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -10,6 +11,7 @@
 #include <vector>
 
 #include "scanner/context/scan_context.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/postal_decoders.h"
 
@@ -17,7 +19,7 @@ namespace korvo::scanner {
 namespace {
 
 // Rows that turned out to be no code, until the image counts as a texture.
-constexpr int kMostAttempts = 3000;
+constexpr int kMostAttempts = 20000;
 constexpr int kSidePerSpacing = 3500;
 
 // Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
@@ -132,31 +134,47 @@ class PostalScanEngine {
   explicit PostalScanEngine(ScanContext& context) : context_(context) {}
 
   DecodeResultList Read() {
+    // Large bars are found and read more easily in a small picture: it has less noise and blur.
     const GrayImage& gray = context_.Gray();
-    const BarRowFinder finder(gray);
-    // The more pixels a page has, the more of them are a bar's.
-    const int spacing = 2 + std::max(gray.Width(), gray.Height()) / kSidePerSpacing;
+    const GrayImage small = GrayImageOps::BlockMean(gray, 2);
+    const View views[] = {{gray, 1, 2.0}, {small, 2, 3.2}};
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
       const bool isUpright = degrees == 0 || degrees == 90;
       if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
-      for (const BarRowSeed& seed : finder.FindSeeds(degrees, isUpright ? spacing : spacing + 1)) {
-        if (attempts_ > kMostAttempts || context_.IsTimedOut()) return std::move(results_);
-        if (!IsKnown(seed)) ReadAtRun(seed);
-      }
+      for (const View& view : views) ReadLines(view, degrees, isUpright ? 2 : 3);
     }
     return std::move(results_);
   }
 
  private:
+  struct View {
+    View(const GrayImage& picture, int pixelSize, double leastPitch)
+        : image(picture), finder(picture, leastPitch), scale(pixelSize) {}
+
+    const GrayImage& image;
+    const BarRowFinder finder;
+    const int scale;  // the context's image is so many times as large
+  };
+
+  void ReadLines(const View& view, double degrees, int spacing) {
+    // The more pixels a page has, the more of them are a bar's.
+    spacing += std::max(view.image.Width(), view.image.Height()) / kSidePerSpacing;
+    for (const BarRowSeed& seed : view.finder.FindSeeds(degrees, spacing)) {
+      if (attempts_ > kMostAttempts || context_.IsTimedOut()) return;
+      if (!IsKnown(view, seed)) ReadAtRun(view, seed);
+    }
+  }
+
   // Inside a symbol that was read, or at a place that was tried in vain often enough.
-  bool IsKnown(const BarRowSeed& seed) {
+  bool IsKnown(const View& view, const BarRowSeed& seed) {
     constexpr int kCell = 16, kTries = 8;
-    const Point middle{static_cast<int>((seed.first.x + seed.last.x) / 2),
-                       static_cast<int>((seed.first.y + seed.last.y) / 2)};
-    if (++tries_[{middle.x / kCell, middle.y / kCell}] > kTries) return true;
+    const int x = static_cast<int>((seed.first.x + seed.last.x) / 2);
+    const int y = static_cast<int>((seed.first.y + seed.last.y) / 2);
+    if (++tries_[{view.scale, x / kCell, y / kCell}] > kTries) return true;
     // Other codes that were read are full of even bars, too.
-    return IsInside(middle, results_) || IsInside(middle, context_.Results());
+    const Point place{x * view.scale, y * view.scale};
+    return IsInside(place, results_) || IsInside(place, context_.Results());
   }
 
   static bool IsInside(Point point, const DecodeResultList& results) {
@@ -165,11 +183,14 @@ class PostalScanEngine {
     });
   }
 
-  void ReadAtRun(const BarRowSeed& seed) {
+  void ReadAtRun(const View& view, const BarRowSeed& seed) {
     ++attempts_;
-    const BarRow row = TraceSymbol(context_.Gray(), seed);
+    const BarRow row = TraceSymbol(view.image, seed, view.finder.LeastContrast());
     if (row.Size() == 0) return;
-    if (auto result = RowReader(context_.Settings(), row).Read()) AddUnique(std::move(*result));
+    auto result = RowReader(context_.Settings(), row).Read();
+    if (!result) return;
+    for (Point& point : result->points) point = {point.x * view.scale, point.y * view.scale};
+    AddUnique(std::move(*result));
   }
 
   void AddUnique(DecodeResult result) {
@@ -179,7 +200,7 @@ class PostalScanEngine {
 
   ScanContext& context_;
   DecodeResultList results_;
-  std::map<std::pair<int, int>, int> tries_;
+  std::map<std::array<int, 3>, int> tries_;
   int attempts_ = 0;
 };
 
