@@ -9,7 +9,7 @@ namespace korvo::scanner {
 namespace {
 
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
-constexpr float kUncheckedLead = 80;
+constexpr float kUncheckedLead = 55;
 
 // The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
 // tell how wide that must be; or the one behind the last place for a symbol.

@@ -2,6 +2,7 @@
 
 #include "scanner/context/scan_context.h"
 #include "scanner/linear/code128_reader.h"
+#include "scanner/linear/code39_readers.h"
 #include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_scan_engine.h"
@@ -94,6 +95,7 @@ TEST(LinearReading, ReadsWhatHasNoRunsToMeasure) {
     };
     EXPECT_EQ(ReadLine(worn(20, "Korvo-4711"), Code128Reader::Read), "Korvo-4711\n");
     EXPECT_EQ(ReadLine(worn(13, "4006381333931"), Ean13Reader::Read), "400638133393\n");
+    EXPECT_EQ(ReadLine(worn(8, "KORVO-39"), Code39StandardReader::Read), "KORVO-39\n");
   }
 }
 
