@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <span>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
@@ -56,8 +57,8 @@ std::pair<double, double> ClipToArea(PointD p, PointD direction, const Rectangle
       if (position < 0.25 || position > size - 0.25) last = -1e9;
       return;
     }
-    // Half a pixel inside, so that rounded steps stay there.
-    const double a = (0.5 - position) / step, b = (size - 0.5 - position) / step;
+    // A little inside, so that rounded steps stay there.
+    const double a = (1.5 - position) / step, b = (size - 1.5 - position) / step;
     first = std::max(first, std::min(a, b));
     last = std::min(last, std::max(a, b));
   };
@@ -97,29 +98,34 @@ KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restric
 }
 
 // The standard deviation of the noise in an image, by how much neighbouring pixels bend at places
-// all over it. Even in a picture full of bars a sixth of them has no edge; of what noise makes, a
-// sixth is below a fifth of its standard deviation, and that is 2.45 times the noise.
+// all over it, across or down: edges bend them in one direction only. Even in a picture full of
+// bars a sixth of the places has no edge; of what noise makes there, a sixth is below 0.27 times
+// the noise.
 double NoiseOf(const GrayImage& image) {
   constexpr int kPlaces = 1000;
+  constexpr double kSixth = 0.27;
   std::vector<int> bends;
   const auto pixels = image.Data();
-  const size_t step = std::max<size_t>(pixels.size() / kPlaces, 1) | 1;
-  for (size_t i = 1; i + 1 < pixels.size(); i += step) {
-    bends.push_back(std::abs(pixels[i - 1] - 2 * pixels[i] + pixels[i + 1]));
+  const size_t width = image.Width(), step = std::max<size_t>(pixels.size() / kPlaces, 1) | 1;
+  for (size_t i = width; i + width < pixels.size(); i += step) {
+    const int twice = 2 * pixels[i];
+    bends.push_back(std::min(std::abs(pixels[i - 1] - twice + pixels[i + 1]),
+                             std::abs(pixels[i - width] - twice + pixels[i + width])));
   }
   if (bends.empty()) return 0;
   const auto sixth = bends.begin() + static_cast<std::ptrdiff_t>(bends.size() / 6);
   std::ranges::nth_element(bends, sixth);
-  return *sixth / 0.2 / 2.45;
+  return *sixth / kSixth;
 }
 
 // Calls visit(place, isDark) wherever the line turns dark (0) or light (255); it begins light.
 // Looks at eight pixels at once and leaves out a rest.
+constexpr size_t kBlock = sizeof(uint64_t);
 template <typename Visit>
-void ForEachEdge(const std::vector<uint8_t>& line, Visit visit) {
+void ForEachEdge(std::span<const uint8_t> line, Visit visit) {
   uint64_t before = 255;  // the last pixel
   bool isDark = false;
-  for (size_t i = 0; i + sizeof(uint64_t) <= line.size(); i += sizeof(uint64_t)) {
+  for (size_t i = 0; i + kBlock <= line.size(); i += kBlock) {
     uint64_t pixels;
     std::memcpy(&pixels, &line[i], sizeof(pixels));
     uint64_t edges = pixels ^ (pixels << 8 | before);
@@ -156,54 +162,55 @@ BarRowFinder::BarRowFinder(const GrayImage& image, double leastPitch) : leastPit
   inked_ = {static_cast<int>(left), top, static_cast<int>(right - left), image.Height() - top};
 }
 
+// How far each pixel of a line lies behind the first one in memory: the same for all lines.
+std::vector<int32_t> BarRowFinder::StepsAlong(PointD along) const {
+  std::vector<int32_t> steps(inked_.width + inked_.height);
+  for (size_t i = 0; i < steps.size(); ++i) {
+    const auto x = static_cast<int32_t>(std::lround(along.x * static_cast<double>(i)));
+    const auto y = static_cast<int32_t>(std::lround(along.y * static_cast<double>(i)));
+    steps[i] = y * ink_.Width() + x;
+  }
+  return steps;
+}
+
 std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) const {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
   const int width = inked_.width, height = inked_.height;
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
-  std::vector<uint8_t> ink, bars;
+  const std::vector<int32_t> steps = StepsAlong({c, s});
+  std::vector<uint8_t> ink(steps.size() + 2 * kReach, 255), bars(steps.size() + kBlock);
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
     const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
     const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
-    // The last pixel is left out: fixed-point steps are rounded.
     const int length = ToInt(last - first);
     if (length < BarRowSeed::kBars * leastPitch_) continue;
-    const PointD begin{middle.x + c * first, middle.y + s * first};
-    ink.assign(length + 2 * kReach, 255);
-    TakeLine(begin, {c, s}, {ink.data() + kReach, static_cast<size_t>(length)});
-    bars.assign(length + sizeof(uint64_t), 255);
+    const int x = static_cast<int>(middle.x + c * first);
+    const int y = static_cast<int>(middle.y + s * first);
+    const uint8_t* const pixels = ink_.Row(y) + x;
+    if (s == 0) {
+      std::copy_n(pixels, length, ink.data() + kReach);
+    } else {
+      for (int i = 0; i < length; ++i) ink[i + kReach] = pixels[steps[i]];
+    }
+    std::fill_n(ink.data() + kReach + length, kReach, uint8_t{255});
     FindBars(ink.data(), bars.data(), length);
+    std::fill_n(bars.data() + length, kBlock, uint8_t{255});
+    // Pixels have their middles half way to the next.
+    const auto at = [&](double place) {
+      return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
+    };
     SeedChain chain(leastPitch_);
     int start = 0;
-    ForEachEdge(bars, [&](int place, bool isDark) {
+    ForEachEdge({bars.data(), length + kBlock}, [&](int place, bool isDark) {
       if (isDark) {
         start = place;
       } else if (chain.Add(start, place)) {
-        seeds.push_back({{begin.x + c * chain.First(), begin.y + s * chain.First()},
-                         {begin.x + c * chain.Last(), begin.y + s * chain.Last()}});
+        seeds.push_back({at(chain.First()), at(chain.Last())});
       }
     });
   }
   return seeds;
-}
-
-void BarRowFinder::TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const {
-  if (along.y == 0) {
-    std::copy_n(ink_.Row(static_cast<int>(begin.y)) + static_cast<int>(begin.x), line.size(),
-                line.data());
-    return;
-  }
-  constexpr int kShift = 16;
-  constexpr double kOne = 1 << kShift;
-  const uint8_t* const pixels = ink_.Row(0);
-  const int64_t width = ink_.Width();
-  int64_t x = std::llround(begin.x * kOne), y = std::llround(begin.y * kOne);
-  const int64_t dx = std::llround(along.x * kOne), dy = std::llround(along.y * kOne);
-  for (uint8_t& value : line) {
-    value = pixels[(y >> kShift) * width + (x >> kShift)];
-    x += dx;
-    y += dy;
-  }
 }
 
 }  // namespace korvo::scanner

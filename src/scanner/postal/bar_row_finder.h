@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -30,7 +29,7 @@ class BarRowFinder {
   float LeastContrast() const { return leastContrast_; }
 
  private:
-  void TakeLine(PointD begin, PointD along, std::span<uint8_t> line) const;
+  std::vector<int32_t> StepsAlong(PointD along) const;
 
   const double leastPitch_;
   GrayImage ink_;    // grey, but 0 where it is black and 255 on paper
