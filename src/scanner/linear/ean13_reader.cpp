@@ -37,7 +37,7 @@ BarPatternList EanDigitsOfBothSets() {
 
 const EanUpcSymbology& Ean13Symbology::Instance() {
   static const EanUpcSymbology symbology(
-      {.readType = BarCodeReadType::EAN13, .quietZoneRatio = 4, .characterCount = 12},
+      {.readType = BarCodeReadType::EAN13, .quietZoneRatio = 2, .characterCount = 12},
       EanDigitsOfBothSets(), BarPatternList(symbology::kEanDigits, 20));
   return symbology;
 }
