@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 #include "common/numbers.h"
@@ -97,7 +98,7 @@ class NeighbourProfiles {
     std::vector<bool> isStroke;
     for (int i = 1; i <= kLines; ++i) {
       for (const double down : {-gap - i * step, 1 + gap + i * step}) {
-        const std::vector<bool> line = DarkPlaces(down, 0, 1, kAnyGrey);
+        const std::vector<bool> line = DarkPlaces(down, 0, 1);
         isStroke.resize(line.size(), true);
         for (size_t x = 0; x < line.size(); ++x) isStroke[x] = isStroke[x] && line[x];
       }
@@ -106,7 +107,7 @@ class NeighbourProfiles {
   }
 
  private:
-  static constexpr int kLeastContrast = 16, kAnyGrey = 256 * 256;
+  static constexpr int kLeastContrast = 16;
   static constexpr double kEdge = 3;  // pixels that the corners may be off
 
   PointD At(double down, double across) const {
@@ -143,20 +144,17 @@ class NeighbourProfiles {
     return {down - 0.1, down - 0.05, down, down + 0.05, down + 0.1};
   }
 
-  // What is below a limit and much darker than the lightest places on both sides near it, as bars,
-  // letters and strokes are. Light may change along the line.
-  std::vector<bool> DarkPlaces(double down, double from, double to, int32_t limit) const {
-    constexpr double kNear = 0.07;  // of the width
-    const size_t near = std::max(ToInt(kNear * width_), 1);
-    const Profile line = Line(down, from - near / width_, to + near / width_);
-    Profile lightest(line.size() / near + 1);
+  // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
+  // light may change along the line.
+  std::vector<bool> DarkPlaces(double down, double from, double to) const {
+    const Profile line = Line(down, from, to);
+    Profile paper(line.size());  // the lightest from there on
+    std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), std::ranges::max);
+    std::vector<bool> dark(line.size());
+    int32_t before = 0;
     for (size_t i = 0; i < line.size(); ++i) {
-      lightest[i / near] = std::max(lightest[i / near], line[i]);
-    }
-    std::vector<bool> dark(std::max(line.size(), 2 * near) - 2 * near);
-    for (size_t i = 0; i < dark.size(); ++i) {
-      const int32_t paper = std::min(lightest[i / near], lightest[i / near + 2]);
-      dark[i] = line[i + near] < limit && paper - line[i + near] > contrast_ / 3;
+      before = std::max(before, line[i]);
+      dark[i] = std::min(before, paper[i]) - line[i] > contrast_ / 3;
     }
     return dark;
   }
@@ -190,25 +188,27 @@ class NeighbourProfiles {
   // all heights, frames and columns of a table also beyond them.
   int CountUnreadBars(double from, double to, int32_t leastLight,
                       const DecodeResultList& results) const {
-    constexpr int kWidestPart = 8;  // of the whole width
-    constexpr int kLines = 7;
+    constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
     if (from >= to) return 0;
     const Profile above = Line(-0.3, from, to), below = Line(1.3, from, to);
     std::vector<int> dark(above.size());
     for (int i = 0; i < kLines; ++i) {
-      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, leastLight);
+      const auto line = DarkPlaces((i + 0.5) / kLines, from, to);
       for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
     }
-    int length = 0, bars = 0;
+    int bars = 0;
     for (size_t x = 0; x < dark.size(); ++x) {
-      const bool isClear = std::min(above[x], below[x]) >= leastLight;
-      if (isClear && dark[x] == kLines) {
-        ++length;
-        continue;
+      const size_t begin = x;
+      size_t whole = 0;  // where it is dark all the way down; not at the sides of one that leans
+      bool isClear = true;
+      for (; x < dark.size() && dark[x] > 0; ++x) {
+        whole += dark[x] == kLines;
+        isClear = isClear && std::min(above[x], below[x]) >= leastLight;
       }
-      const bool isBar = length > 0 && length * kWidestPart <= width_ && isClear && dark[x] == 0;
-      bars += isBar && !IsInside(results, from + (x - (length + 1) / 2.0) / width_);
-      length = 0;
+      const size_t width = x - begin;
+      const bool isBar =
+          isClear && whole > 0 && width <= 2 * whole + 2 && width * kWidestPart <= width_;
+      bars += isBar && !IsInside(results, from + (begin + x) / 2.0 / width_);
     }
     return bars;
   }
