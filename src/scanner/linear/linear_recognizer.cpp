@@ -41,9 +41,13 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
   };
   auto known = find([&](const DecodeResult& r) { return LiesOn(result.points, r.points); });
   if (known == results_.end()) {
-    const auto& strip = result.points;
-    const auto corners = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
-    result.points.assign(corners.begin(), corners.end());
+    // A line often reads the same bars as several types.
+    if (result.points != tracedStrip_) {
+      tracedStrip_ = result.points;
+      const auto& strip = tracedStrip_;
+      tracedCorners_ = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
+    }
+    result.points.assign(tracedCorners_.begin(), tracedCorners_.end());
     // Dirt may have kept an earlier reading of these bars from getting here.
     known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
     if (known != results_.end()) known->points = result.points;

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <set>
 #include <utility>
+#include <vector>
 
 #include "scanner/context/decode_result.h"
 #include "scanner/imaging/gray_image.h"
@@ -32,6 +34,8 @@ class ReadTypeResultGroups {
   const GrayImage& image_;
   DecodeResultList results_;
   std::set<size_t> latest_;
+  std::vector<Point> tracedStrip_;
+  std::array<Point, 4> tracedCorners_{};
 };
 
 // Reads the linear symbols of an image.

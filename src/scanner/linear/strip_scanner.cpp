@@ -13,6 +13,8 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kMostStrips = 63;
+// Places of an image that get a second look and show nothing.
+constexpr int kMostVainLooks = 50;
 constexpr double kLeastHeight = 4;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
@@ -95,21 +97,34 @@ double Likeness(std::span<const int32_t> a, std::span<const int32_t> b, int most
 bool StripScanner::Scan(const BarPlace& place, int number) {
   current_ = &readers_;
   if (ScanClosely(place, number)) return true;
-  if (place.share < kClearShare) return false;
+  // Much of it may lie in a place beside this one, that was read.
+  if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
+      groups_.IsProvedAt(place.Middle()) || !HasLongBars(place)) {
+    return false;
+  }
+  const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
+  if (!found) ++vainLooks_;
+  return found;
+}
+
+bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
   // On a high strip a scratch across the bars is hardly a shadow.
-  bool found =
-      ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended);
+  if (ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended)) {
+    return true;
+  }
   // Not those without a check character: widened bars of any symbol may look like theirs.
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_}) {
     current_ = readers;
-    found = found || ScanThirds(place, number, Bars::Widened);
+    if (ScanThirds(place, number, Bars::Widened)) return true;
   }
-  // Much of it may lie in a place beside this one, that was read.
-  if (found || groups_.IsProvedAt(place.Middle())) return found;
+  return false;
+}
+
+bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
+  bool found = false;
   context_.secondPass = true;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
-    if (readers != &eanReaders_ && !HasLongBars(place)) break;
     current_ = readers;
     found = ScanBlurred(place, number);
   }

@@ -42,7 +42,11 @@ class StripScanner {
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
+  // For scratches, dead dots of a printer, and bars that show twice.
+  bool ScanDamaged(const BarPlace& place, int number);
   bool ScanThirds(const BarPlace& place, int number, Bars bars);
+  // For bars that run into each other. It takes long, so that one family follows the other.
+  bool ScanAllBlurred(const BarPlace& place, int number);
   bool ScanBlurred(const BarPlace& place, int number);
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
@@ -55,7 +59,7 @@ class StripScanner {
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   const ReaderSet* current_ = &readers_;
   ReadTypeResultGroups& groups_;
-  int lines_ = 0;
+  int lines_ = 0, vainLooks_ = 0;
 };
 
 }  // namespace korvo::scanner
