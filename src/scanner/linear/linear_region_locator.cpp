@@ -19,7 +19,7 @@ constexpr int kLeastContrast = 10;      // of neighbouring pixels
 constexpr double kMostNoise = 9;        // 3 standard deviations, squared
 constexpr double kLeastStrength = 0.3;  // of the mean
 // Text leans, too, but has edges in many directions.
-constexpr double kLeastSlant = 0.05, kLeastSlantedShare = 0.4;
+constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
 
 // A place where the grey changes: how much along both axes.
 struct Edge {
@@ -163,7 +163,9 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
   const auto [slantedMin, slantedMax] = Extent(slanted);
   const auto [acrossMin, acrossMax] = Extent(across);
   places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, share});
-  if (std::abs(slant) < kLeastSlant || share < kLeastSlantedShare) return;
+  if (std::abs(slant) < kLeastSlant || std::abs(slant) > kMostSlant || share < kLeastSlantedShare) {
+    return;
+  }
   places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
 }
 
