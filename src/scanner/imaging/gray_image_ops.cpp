@@ -109,6 +109,16 @@ KORVO_VECTORIZED void FillBetween(const uint8_t* __restrict before, const uint8_
   for (int x = 0; x < count; ++x) result[x] = std::min(row[x], std::max(before[x], after[x]));
 }
 
+KORVO_VECTORIZED void SharpenRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                                 const uint8_t* __restrict below, uint8_t* __restrict result,
+                                 int count) {
+  for (int x = 0; x < count; ++x) {
+    const int around = above[x + 2] + below[x + 2] + row[x] + row[x + 4];
+    const int value = 3 * row[x + 2] - around / 2;
+    result[x] = static_cast<uint8_t>(std::clamp(value, 0, 255));
+  }
+}
+
 }  // namespace
 
 GrayImage FloatToGray(const FloatImage& image) {
@@ -291,6 +301,16 @@ GrayImage FillGaps(const GrayImage& image) {
   for (int y = 1; y < height - 1; ++y) {
     FillBetween(image.Row(y - 1), image.Row(y), image.Row(y + 1), filled.data(), width);
     FillBetween(&filled[0], &filled[1], &filled[2], result.Row(y) + 1, width - 2);
+  }
+  return result;
+}
+
+GrayImage Sharpen(const GrayImage& image) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage result = image;
+  if (width < 5) return result;
+  for (int y = 2; y < height - 2; ++y) {
+    SharpenRow(image.Row(y - 2), image.Row(y), image.Row(y + 2), result.Row(y) + 2, width - 4);
   }
   return result;
 }

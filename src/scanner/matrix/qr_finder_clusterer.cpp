@@ -149,6 +149,8 @@ struct Outline {
   float Module(int ray) const {
     return module[ray] > 0 ? module[ray] : module[(ray + kRays / 2) % kRays];
   }
+  // The share of rays that cross the rings.
+  float CrossingSupport() const { return static_cast<float>(seen) / kRays; }
 };
 
 const std::array<PointF, kRays>& Directions() {
@@ -194,10 +196,10 @@ PointF CentreOffset(const Outline& outline) {
   return {offset.x / pairs, offset.y / pairs};
 }
 
-// Takes the outline for a parallelogram and gives its two sides: first the ellipse with the same
-// moments, which leaves open how the sides are turned; then, where that ellipse is a circle, the
-// corners are where the outline reaches farthest.
-std::optional<std::array<PointF, 2>> Sides(const Outline& outline) {
+// Takes the outline for a parallelogram and gives its modules' two sides: first the ellipse with
+// the same moments, which leaves open how the sides are turned; then, where that ellipse is a
+// circle, the corners are where the outline reaches farthest.
+std::optional<std::array<PointF, 2>> FindCrossings(const Outline& outline) {
   double area = 0, xx = 0, xy = 0, yy = 0;
   for (int i = 0; i < kRays; ++i) {
     const double r = outline.Module(i), square = r * r;
@@ -299,7 +301,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   const float limit = 0.6f * std::max(match.length, down->length);
   const Outline outline = RefineCentre(binary, at, limit);
   if (outline.seen < kLeastRays) return std::nullopt;
-  const auto sides = Sides(outline);
+  const auto sides = FindCrossings(outline);
   if (!sides) return std::nullopt;
   const Stray stray = Strays(outline, *sides);
   if (!AcceptShape(stray)) return std::nullopt;
@@ -311,7 +313,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   const float widening = candidate.round ? kRoundWidth : 1;
   candidate.crossingAlong = RunAlong(at, (*sides)[0], widening, across->score);
   candidate.crossingAcross = RunAlong(at, (*sides)[1], widening, down->score);
-  candidate.score = match.score * outline.seen / kRays;
+  candidate.score = match.score * outline.CrossingSupport();
   return candidate;
 }
 

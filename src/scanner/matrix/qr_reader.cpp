@@ -245,14 +245,16 @@ std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
     return std::move(findings.symbols);
   };
   auto symbols = read(image, 1, kMiddle);
-  if (symbols.empty() && !sawPlain) {
-    const GrayImage filled = GrayImageOps::FillGaps(image);
-    const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
-    // Half as large, noise is half as strong, and fine texture gone.
-    symbols = isLarge ? read(GrayImageOps::BlockMean(filled, 2), 0.5f, kAllLevels)
-                      : read(filled, 1, kAllLevels);
-  }
+  if (!symbols.empty() || sawPlain) return symbols;
+  // Half as large, noise is half as strong, and fine texture gone.
+  const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
+  const float scale = isLarge ? 0.5f : 1;
+  GrayImage filled = GrayImageOps::FillGaps(image);
+  if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
+  symbols = read(filled, scale, kAllLevels);
   if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
+  symbols = read(GrayImageOps::Sharpen(filled), scale, kAllLevels);
+  if (!symbols.empty() || sawPlain) return symbols;
   return DecodeEnlarged(image, wanted);
 }
 

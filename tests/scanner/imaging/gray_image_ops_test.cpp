@@ -56,6 +56,10 @@ TEST(GrayImageOps, ChangesTheSize) {
             GrayImage({0, 25, 75, 100, 10, 39, 96, 125, 30, 66, 139, 175, 40, 80, 160, 200}, 4));
   EXPECT_EQ(GrayImageOps::FillGaps(GrayImage({5, 5, 5, 5, 9, 9, 9, 9, 5, 5, 9, 5}, 4)),
             GrayImage({5, 5, 5, 5, 9, 5, 5, 9, 5, 5, 9, 5}, 4));
+  GrayImage dot(5, 5, 100), sharpened = dot;
+  dot.Row(2)[2] = 120;
+  sharpened.Row(2)[2] = 160;
+  EXPECT_EQ(GrayImageOps::Sharpen(dot), sharpened);
   EXPECT_EQ(GrayImageOps::BoxMean(GrayImage({0, 10, 40}, 3), 1), GrayImage({5, 17, 25}, 3));
 }
 

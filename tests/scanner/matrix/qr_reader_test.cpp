@@ -85,6 +85,7 @@ TEST(QrReader, ReadsWornSymbols) {
       {"tilted, no alignment pattern", 5, 1, [&](const auto& p) { return tilt(p); }},
       {"blurred", 4, 4, [](const auto& p) { return peers::Blur(peers::Turn(p, 10), 2); }},
       {"noisy", 4, 4, [](const auto& p) { return peers::AddNoise(peers::Turn(p, 10), 40, 1); }},
+      {"very blurred", 4, 4, [](const auto& p) { return peers::Blur(peers::Turn(p, 10), 2.8); }},
       {"very noisy", 5, 4,
        [](const auto& p) { return peers::AddNoise(peers::Turn(p, 10), 90, 1); }},
       {"with rows left out", 3, 4, [](const auto& p) { return peers::DropRows(p, 0.2, 1); }},
