@@ -1,9 +1,9 @@
 // camera COUNT [SYMBOLOGY [DAMAGE]]: takes pictures of zint's symbols the way cameras do, COUNT of
 // each symbology and kind of damage, and prints how many our scanner, zxing-cpp and zbar read
 // ("!2": two wrong texts), with their processor time for a picture. "mix" takes several kinds at
-// once. With a symbology (part of its name; "" for all) it also lists each picture that we miss
-// and another reads, and all wrong texts of ours. SAVE=folder in the environment keeps those
-// pictures.
+// once, "snapshot" a little of most. With a symbology (part of its name; "" for all) it also lists
+// each picture that we miss and another reads, and all wrong texts of ours. SAVE=folder in the
+// environment keeps those pictures.
 
 #include <cstdio>
 #include <cstdlib>
@@ -100,6 +100,18 @@ constexpr Damage kMix = {"mix", [](const GrayPicture& picture, Dice& dice) {
                            return Compress(AddNoise(result, 3, dice.Seed()), 70);
                          }};
 
+// What most people send: a telephone held over a thing, not quite still, not quite near enough.
+constexpr Damage kSnapshot = {
+    "snapshot", [](const GrayPicture& picture, Dice& dice) {
+      GrayPicture result = Recolor(picture, static_cast<int>(dice.Next(10, 60)),
+                                   static_cast<int>(dice.Next(140, 235)));
+      result = Turn(Tilt(result, dice), dice.Next(-15, 15));
+      result = Shade(Resize(result, dice.Next(0.4, 1)), dice.Next(0.5, 1));
+      result = Move(Defocus(result, dice.Next(0.5, 1.7)), dice.Next(0, 2), dice.Next(0, 180));
+      return Compress(AddNoise(result, dice.Next(2, 10), dice.Seed()),
+                      static_cast<int>(dice.Next(50, 90)));
+    }};
+
 void Save(const GrayPicture& picture, const std::string& name) {
   const char* folder = std::getenv("SAVE");
   if (!folder) return;
@@ -158,7 +170,9 @@ void Run(int count, const std::string& symbologies, const std::string& damages, 
   for (const Damage& damage : kDamages) {
     if (std::string(damage.name).find(damages) != std::string::npos) chosen.push_back(damage);
   }
-  if (damages.empty() || damages == kMix.name) chosen.push_back(kMix);
+  for (const Damage& several : {kMix, kSnapshot}) {
+    if (damages.empty() || damages == several.name) chosen.push_back(several);
+  }
   std::string table = "of " + std::to_string(count) + ": ";
   for (const char* reader : kReaders)
     table += std::string(reader) + (reader == kReaders.back() ? "\n" : "/");
