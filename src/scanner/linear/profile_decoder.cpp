@@ -246,10 +246,7 @@ class Drawing {
 }  // namespace
 
 void ProfileDecoder::Resample(const Place& place, int first, std::span<float> values) const {
-  const auto at = [&](double step) {
-    const double module = (first + step) / kSteps;
-    return place[0] + module * (place[1] + module * place[2]);
-  };
+  const auto at = [&](double step) { return PixelAt(place, (first + step) / kSteps); };
   const int count = static_cast<int>(values.size());
   if (place[1] < 2 * kSteps) {
     // Pixels are hardly smaller than steps: take the curve through their middles.
@@ -310,30 +307,32 @@ float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const Plac
   return best;
 }
 
-float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, double begin, double end) const {
-  if (line_.Size() == 0 || end <= begin) return 0;
-  const Place place = {begin, (end - begin) / layout.Modules(), 0};
+float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const Place& place) const {
+  if (line_.Size() == 0) return 0;
   return (Likeness(layout.slots.front(), true, place) +
           Likeness(layout.slots.back(), false, place)) /
          2;
 }
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
-                                                              double begin, double end) const {
-  if (line_.Size() == 0 || end <= begin) return std::nullopt;
+                                                              const Place& place) const {
+  if (line_.Size() == 0) return std::nullopt;
   const std::span slots(layout.slots);
   size_t some = 1;
   while (some + 1 < slots.size() && slots[some].firstStep < kStepsOfEnd) ++some;
   const int head = slots[some].firstStep, tail = slots[slots.size() - some].firstStep;
-  const double modules = layout.Modules(), size = (end - begin) / modules;
-  const End first(*this, slots.first(some), head, begin, size);
+  const double modules = layout.Modules();
+  const auto at = [&](int step) { return PixelAt(place, static_cast<double>(step) / kSteps); };
+  double begin = at(0), end = at(layout.steps);
+  const End first(*this, slots.first(some), head, begin, (at(head) - begin) * kSteps / head);
   if (first.error > kMostErrorOfEnd) return std::nullopt;
-  const End last(*this, slots.last(some), layout.steps - tail, begin + tail * size / kSteps, size);
+  const int length = layout.steps - tail;
+  const End last(*this, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length);
   if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
 
   // On a tilted or curved label the modules of one end are larger than those of the other.
   begin = first.place[0];
-  end = last.place[0] + (layout.steps - tail) * last.place[1] / kSteps;
+  end = last.place[0] + length * last.place[1] / kSteps;
   const double square = (last.place[1] - first.place[1]) / (2 * modules);
   return Read(layout, {begin, (end - begin) / modules - square * modules, square});
 }

@@ -27,16 +27,20 @@ class ProfileDecoder {
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples) : line_(samples) {}
 
-  // How much the picture looks like the start and the stop pattern of such a symbol where its bars
-  // begin and end at these pixels: 1 is the same. It takes next to no time.
-  float LikenessOfGuards(const SymbolLayout& layout, double begin, double end) const;
-
-  // The symbol whose bars begin and end at about these pixels. None where the drawing stays
-  // different, or does not tell each character from all others.
-  std::optional<Reading> Decode(const SymbolLayout& layout, double begin, double end) const;
-
   // Where module m lies: p[0] + m p[1] + m * m p[2] pixels from the first sample.
   using Place = std::array<double, 3>;
+  static double PixelAt(const Place& place, double module) {
+    return place[0] + module * (place[1] + module * place[2]);
+  }
+
+  // How much the picture looks like the start and the stop pattern of such a symbol at this place:
+  // 1 is the same. It takes next to no time.
+  float LikenessOfGuards(const SymbolLayout& layout, const Place& place) const;
+
+  // The symbol whose bars lie about there. None where the drawing stays different, or does not tell
+  // each character from all others.
+  std::optional<Reading> Decode(const SymbolLayout& layout, const Place& place) const;
+
   // The grey values of the steps from `first` on.
   void Resample(const Place& place, int first, std::span<float> values) const;
 

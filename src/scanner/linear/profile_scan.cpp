@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "scanner/linear/edge_rhythm.h"
 #include "scanner/linear/profile_decoder.h"
 
 namespace korvo::scanner {
 namespace {
 
 constexpr float kPixel = ScanLine::kPartsOfPixel;
-constexpr float kLeastModule = 0.8f * kPixel;
+constexpr float kLeastModule = 0.8f;  // in pixels
 // Blur swallows narrow elements but makes no new ones, noise makes few.
 constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
 // In modules. Narrow bars in a row may look like a light element of their own.
@@ -27,7 +28,8 @@ class ProfileScan {
         rules_(rules),
         layouts_(layouts),
         leastLead_(leastLead),
-        decoder_(line.Samples()) {}
+        decoder_(line.Samples()),
+        rhythm_(line.Samples()) {}
 
   DecodeResultList Find() const {
     DecodeResultList found;
@@ -55,34 +57,46 @@ class ProfileScan {
   }
 
   bool IsQuiet(int run, float module) const {
-    return line_.IsEnd(run) || line_.GetRuns()[run] >= kQuiet * rules_.quietZoneRatio * module;
+    return line_.IsEnd(run) ||
+           line_.GetRuns()[run] >= kQuiet * rules_.quietZoneRatio * module * kPixel;
   }
 
-  // Of several layouts that seem to fit, the one whose drawing is most like the picture.
   std::optional<DecodeResult> ReadBetween(int before, int after, int widestSpace) const {
+    auto reading = ReadBest(before, after, widestSpace, false);
+    if (!reading) reading = ReadBest(before, after, widestSpace, true);
+    if (!reading) return std::nullopt;
+    DecodeResult result(reading->codes, before + 1, after - 1, reading->start, reading->stop,
+                        rules_.readType);
+    result.confidence = 100 * (1 - 2 * reading->error);
+    return result;
+  }
+
+  // Of several layouts that seem to fit, the one whose drawing is most like the picture. The
+  // modules of tilted ones grow from one end to the other.
+  std::optional<ProfileDecoder::Reading> ReadBest(int before, int after, int widestSpace,
+                                                  bool isTilted) const {
     const int elements = after - before - 1;
-    const int begin = line_.Offset(before + 1), end = line_.Offset(after);
+    const float begin = line_.Offset(before + 1) / kPixel, end = line_.Offset(after) / kPixel;
     const bool isShort = layouts_[0].slots[0].part->ModuleCount() < kShortGuard;
     const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts_) {
-      const float module = static_cast<float>(end - begin) / layout.Modules();
-      if (module < kLeastModule || widestSpace > kWidestSpace * module ||
+      const float module = (end - begin) / layout.Modules();
+      if (module < kLeastModule || widestSpace > kWidestSpace * module * kPixel ||
           elements < kFewestElements * layout.elements ||
           elements > kMostElements * layout.elements || !IsQuiet(before, module) ||
           !IsQuiet(after, module)) {
         continue;
       }
-      if (decoder_.LikenessOfGuards(layout, begin / kPixel, end / kPixel) < leastLikeness) continue;
-      auto reading = decoder_.Decode(layout, begin / kPixel, end / kPixel);
+      const float growth = isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules()) : 0;
+      const ProfileDecoder::Place place = {begin, module * (1 - growth),
+                                           module * growth / layout.Modules()};
+      if (decoder_.LikenessOfGuards(layout, place) < leastLikeness) continue;
+      auto reading = decoder_.Decode(layout, place);
       if (!reading || reading->lead < leastLead_) continue;
       if (!best || reading->error < best->error) best = std::move(reading);
     }
-    if (!best) return std::nullopt;
-    DecodeResult result(best->codes, before + 1, after - 1, best->start, best->stop,
-                        rules_.readType);
-    result.confidence = 100 * (1 - 2 * best->error);
-    return result;
+    return best;
   }
 
   const ScanLine& line_;
@@ -90,6 +104,7 @@ class ProfileScan {
   const SymbolLayout::List& layouts_;
   const float leastLead_;
   const ProfileDecoder decoder_;
+  const EdgeRhythm rhythm_;
 };
 
 }  // namespace
