@@ -1,25 +1,50 @@
 #include "scanner/linear/edge_rhythm.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <numbers>
+#include <numeric>
+
+#include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
 
 constexpr float kMostGrowth = 0.25f;
-constexpr int kPhases = 64;
+constexpr float kStep = 1.5f;  // what the middle may be off by, in quarter modules
 
-const std::array<float, kPhases>& Cosines() {
-  static const auto cosines = [] {
-    std::array<float, kPhases> values;
-    for (int i = 0; i < kPhases; ++i) {
-      values[i] = static_cast<float>(std::cos(2 * std::numbers::pi * i / kPhases));
+// The edges of one symbol.
+struct Edges {
+  // As parts of the way, how far a growth of 1 moves them, and how much that changes with it.
+  std::vector<float> parts, bends, twists;
+  std::vector<float> weights;
+};
+
+// Close to a cosine, of whole turns, and quick.
+inline float Wave(float turns) {
+  const float off = turns - static_cast<float>(static_cast<int>(turns + 0.5f));
+  return 1 - 4 * std::abs(off);
+}
+
+// How well the edges keep in step.
+KORVO_VECTORIZED float Step(const Edges& edges, float modules, float growth) {
+  const size_t count = edges.parts.size();
+  const float *part = edges.parts.data(), *bend = edges.bends.data();
+  const float *twist = edges.twists.data(), *weight = edges.weights.data();
+  float sums[2][8] = {};
+  for (size_t first = 0; first < count; first += 8) {
+    for (size_t lane = 0; lane < 8; ++lane) {
+      const size_t i = first + lane;
+      const float module = modules * (part[i] + growth * (bend[i] + growth * twist[i]));
+      sums[0][lane] += weight[i] * Wave(module);
+      sums[1][lane] += weight[i] * Wave(module + 0.25f);
     }
-    return values;
-  }();
-  return cosines;
+  }
+  float square = 0;
+  for (const auto& lanes : sums) {
+    const float sum = std::accumulate(lanes, lanes + 8, 0.f);
+    square += sum * sum;
+  }
+  return square;
 }
 
 }  // namespace
@@ -37,27 +62,27 @@ EdgeRhythm::EdgeRhythm(std::span<const uint8_t> samples) {
 }
 
 float EdgeRhythm::FindGrowth(double begin, double end, double modules) const {
-  // Each edge by its part of the way, and what a growth of 1 moves it by in modules.
-  std::vector<std::array<float, 3>> places;
+  Edges edges;
   for (const Edge& edge : edges_) {
     const float part = static_cast<float>((edge.place - begin) / (end - begin));
     if (part < 0 || part > 1) continue;
-    places.push_back({part, part * (1 - part), edge.weight});
+    // Solves place = part * (1 - growth + growth * part) for the part, nearly.
+    const float bend = part * (1 - part);
+    edges.parts.push_back(part);
+    edges.bends.push_back(bend);
+    edges.twists.push_back(bend * (1 - 2 * part));
+    edges.weights.push_back(edge.weight);
   }
-  float best = 0, bestSum = 0;
-  const float count = static_cast<float>(modules), step = 1 / count;
+  const size_t padded = (edges.parts.size() + 7) / 8 * 8;
+  for (auto* values : {&edges.parts, &edges.bends, &edges.twists, &edges.weights}) {
+    values->resize(padded);
+  }
+  float best = 0, most = 0;
+  const float count = static_cast<float>(modules), step = kStep / count;
   for (float growth = -kMostGrowth; growth <= kMostGrowth; growth += step) {
-    float sum = 0, aside = 0;
-    for (const auto& [part, bend, weight] : places) {
-      // Solves place = part * (1 - growth + growth * part) for the part, nearly.
-      const float module = count * (part + growth * bend * (1 + growth * (1 - 2 * part)));
-      const int phase = static_cast<int>(module * kPhases + 0.5f);
-      sum += weight * Cosines()[phase % kPhases];
-      aside += weight * Cosines()[(phase + kPhases / 4) % kPhases];
-    }
-    const float inStep = sum * sum + aside * aside;
-    if (inStep <= bestSum) continue;
-    bestSum = inStep;
+    const float inStep = Step(edges, count, growth);
+    if (inStep <= most) continue;
+    most = inStep;
     best = growth;
   }
   return best;

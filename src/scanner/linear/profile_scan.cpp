@@ -1,6 +1,7 @@
 #include "scanner/linear/profile_scan.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "scanner/linear/edge_rhythm.h"
 #include "scanner/linear/profile_decoder.h"
@@ -12,6 +13,8 @@ constexpr float kPixel = ScanLine::kPartsOfPixel;
 constexpr float kLeastModule = 0.8f;  // in pixels
 // Blur swallows narrow elements but makes no new ones, noise makes few.
 constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
+// Where modules grow less, the decoder finds out for itself.
+constexpr float kLeastGrowth = 0.02f;
 // In modules. Narrow bars in a row may look like a light element of their own.
 constexpr float kWidestSpace = 16;
 // How much the guards must look like the picture; short ones tell less.
@@ -89,6 +92,7 @@ class ProfileScan {
         continue;
       }
       const float growth = isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules()) : 0;
+      if (isTilted && std::abs(growth) < kLeastGrowth) continue;
       const ProfileDecoder::Place place = {begin, module * (1 - growth),
                                            module * growth / layout.Modules()};
       if (decoder_.LikenessOfGuards(layout, place) < leastLikeness) continue;

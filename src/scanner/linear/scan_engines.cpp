@@ -12,7 +12,7 @@ using Matcher = SymbolCharacterMatcher;
 
 // How far a character may be from its pattern, in squared modules an element, and how much nearer
 // it must be than to any other pattern.
-constexpr float kMostCost = 0.14f, kLeastLead = 0.1f;
+constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 // How much the size of a module may change from one character to the next. A guard has one bar more
 // than spaces, or one fewer, so that ink spread changes its size, too.
 constexpr float kMostDrift = 0.35f, kMostGuardDrift = 0.35f, kMostNarrowDrift = 0.7f;

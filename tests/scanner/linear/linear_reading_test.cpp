@@ -69,6 +69,25 @@ TEST(LinearReading, ReadsWhatPrintersWithDeadDotsPrint) {
   }
 }
 
+// The modules of the far end are a quarter smaller, and blur leaves no runs to measure.
+TEST(LinearReading, ReadsBlurredSymbolsOnTiltedLabels) {
+  const auto blurred = [](int symbology, const char* text, bool isLeftNear) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, 3);
+    const double width = drawn.width * 0.8, height = drawn.height * 0.8;
+    const double left = isLeftNear ? 0 : 0.07 * height, right = isLeftNear ? 0.07 * height : 0;
+    const auto tilted =
+        peers::Tilt(drawn, static_cast<int>(width), static_cast<int>(height),
+                    {{{0, left}, {width, right}, {width, height - right}, {0, height - left}}});
+    return peers::AddNoise(peers::Blur(tilted, 1.3), 3, 1);
+  };
+  for (const bool isLeftNear : {false, true}) {
+    EXPECT_EQ(Read(blurred(20, "Korvo-4711", isLeftNear), BarCodeReadType::Code128),
+              "Code128 Korvo-4711\n");
+    EXPECT_EQ(Read(blurred(13, "4006381333931", isLeftNear), BarCodeReadType::EAN13),
+              "EAN13 400638133393\n");
+  }
+}
+
 // What one line through the middle of the symbol tells in the second pass.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
