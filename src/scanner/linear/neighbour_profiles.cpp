@@ -185,13 +185,15 @@ class NeighbourProfiles {
     });
   }
   // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
-  // all heights, frames and columns of a table also beyond them.
+  // all heights, boxes and columns of a table also beyond them.
   int CountUnreadBars(double from, double to, int32_t leastLight,
                       const DecodeResultList& results) const {
     constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
     if (from >= to) return 0;
-    const Profile above = Line(-0.3, from, to), below = Line(1.3, from, to);
-    std::vector<int> dark(above.size());
+    const double next = 2 * kEdge / height_;
+    const std::array beyond = {Line(-0.3, from, to), Line(-next, from, to),
+                               Line(1 + next, from, to), Line(1.3, from, to)};
+    std::vector<int> dark(beyond[0].size());
     for (int i = 0; i < kLines; ++i) {
       const auto line = DarkPlaces((i + 0.5) / kLines, from, to);
       for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
@@ -203,7 +205,7 @@ class NeighbourProfiles {
       bool isClear = true;
       for (; x < dark.size() && dark[x] > 0; ++x) {
         whole += dark[x] == kLines;
-        isClear = isClear && std::min(above[x], below[x]) >= leastLight;
+        for (const Profile& line : beyond) isClear = isClear && line[x] >= leastLight;
       }
       const size_t width = x - begin;
       const bool isBar =
@@ -233,6 +235,22 @@ bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCod
          around.IsLightBeside(std::max(kBeside, 0.8 * height / width)) && around.IsLightBeyond();
 }
 
+// The width of a narrow element, as a part of the whole: about, by the characters and the guards.
+double NarrowElement(const DecodeResult& result) {
+  constexpr std::pair<BarCodeReadType, int> kModules[] = {
+      {Code39Standard | Code39Extended, 14},
+      {Standard2of5 | IATA2of5, 13},
+      {MSI, 12},
+      {Codabar, 11},
+      {Matrix2of5, 9},
+  };
+  double modules = 8;
+  for (const auto& [types, count] : kModules) {
+    if (Contains(result.readType, types)) modules = count;
+  }
+  return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
+}
+
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
 bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
                 BarCodeReadType asked) {
@@ -246,9 +264,7 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
   if (!Contains(result.readType, kUnproved)) return false;
   if (result.VoteCount() < 2) return true;
-  // About the width of a narrow element, by the characters between them and the guards.
-  const double modules = Contains(result.readType, Code39Standard | Code39Extended) ? 13 : 8;
-  const double narrow = 1 / (modules * static_cast<double>(result.Text().size() + 1.5));
+  const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
   if (around.HasStrokes()) return true;
