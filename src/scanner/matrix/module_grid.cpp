@@ -126,6 +126,7 @@ ModuleGrid::Terms ModuleGrid::TermsAt(PointF p) {
 ModuleGrid::Line::Line(const ModuleGrid& grid, float y)
     : y_(y), scale_(2.0f / grid.modules_.width), isBent_(grid.isBent_) {
   std::ranges::copy(grid.transform_.Matrix(), m_.begin());
+  if (!grid.foldsX_.IsEmpty()) folds_ = Folds{{grid.foldsX_, y}, {grid.foldsY_, y}};
   if (!isBent_) return;
   const double n = grid.Normal(0, y).y;
   // The terms of TermsAt, by their power of x.
@@ -176,7 +177,19 @@ float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
   for (const EdgeSample& edge : edges.found) {
     (edge.upright ? across : down).Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, edge.Weight());
   }
-  AddBend(across.Solve(kRestraint), down.Solve(kRestraint));
+  const Terms x = across.Solve(kRestraint), y = down.Solve(kRestraint);
+  AddBend(x, y);
+  std::vector<ShiftField::Shift> restX, restY;
+  for (const EdgeSample& edge : edges.found) {
+    const Terms terms = TermsAt(Normal(edge.x, edge.y));
+    const Terms& bend = edge.upright ? x : y;
+    const double bent = std::inner_product(terms.begin(), terms.end(), bend.begin(), 0.0);
+    (edge.upright ? restX : restY)
+        .push_back({edge.x, edge.y, static_cast<float>(edge.offset - bent),
+                    static_cast<float>(edge.Weight())});
+  }
+  foldsX_.Add(modules_.width, restX);
+  foldsY_.Add(modules_.width, restY);
   return edges.Share();
 }
 

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/perspective.h"
+#include "scanner/matrix/shift_field.h"
 
 namespace korvo::scanner {
 
@@ -33,6 +35,11 @@ class ModuleGrid {
         y += Bend(bendY_, normal);
         x += Bend(bendX_, normal);
       }
+      if (folds_) {
+        const float fromX = x;
+        x += folds_->x.At(fromX);
+        y += folds_->y.At(fromX);
+      }
       const float w = 1 / (m_[6] * x + m_[7] * y + m_[8]);
       return {(m_[0] * x + m_[1] * y + m_[2]) * w, (m_[3] * x + m_[4] * y + m_[5]) * w};
     }
@@ -46,6 +53,10 @@ class ModuleGrid {
     float y_, scale_;
     bool isBent_;
     Polynomial bendX_, bendY_;
+    struct Folds {
+      ShiftField::Line x, y;
+    };
+    std::optional<Folds> folds_;
     std::array<float, 9> m_;
   };
 
@@ -77,7 +88,9 @@ class ModuleGrid {
   Size modules_;
   PerspectiveTransform transform_;
   bool isBent_ = false;
-  Terms bendX_{}, bendY_{};  // what is added to module coordinates before the transform
+  // What is added to module coordinates before the transform.
+  Terms bendX_{}, bendY_{};
+  ShiftField foldsX_, foldsY_;
 };
 
 }  // namespace korvo::scanner

@@ -104,7 +104,7 @@ FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayIma
   const int version = (fixed.Width() - 17) / 4;
   const GrayImage finders = Select(fixed, [](bool isFinder, int, int) { return isFinder; });
   for (int round = 0; round < 3; ++round) grid.Bend(image, finders);
-  if (version >= 7 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
+  if (version >= 2 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
   float share = 0;
   for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
   return {grid, share};
@@ -147,7 +147,7 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
   for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
     flat.share = flat.grid.Fit(image, fixed);
   }
-  if (flat.share > 0.9f) return flat;
+  if (flat.share > (state.a.round ? kChance : 0.9f)) return flat;
   const FittedGrid bent = BendToPatterns(start, image, fixed);
   const FittedGrid& best = bent.share > flat.share ? bent : flat;
   if (best.share < kChance) return std::nullopt;
@@ -164,7 +164,7 @@ ModuleGrid FollowPaper(ModuleGrid grid, const GrayImage& image, const GrayImage&
   const int size = fixed.Width();
   const IntImage distances = Distances(fixed);
   bool isWhole = false;
-  for (int reach = 3; !isWhole; reach += 3) {
+  for (int reach = 2; !isWhole; reach += 2) {
     isWhole = true;
     GrayImage modules = QrGridSampler::SampleThresholded(QrGridSampler::SampleCentres(grid, image));
     for (int y = 0; y < size; ++y) {
@@ -174,7 +174,7 @@ ModuleGrid FollowPaper(ModuleGrid grid, const GrayImage& image, const GrayImage&
         isWhole = false;
       }
     }
-    grid.Bend(image, modules);
+    for (int round = 0; round < 2; ++round) grid.Bend(image, modules);
   }
   return grid;
 }

@@ -100,6 +100,8 @@ TEST(QrReader, ReadsWornSymbols) {
          peers::Paste(covered, GrayPicture(40, 40, 90), 10, 10);
          return peers::Turn(covered, 25);
        }},
+      {"crumpled", 4, 7, [](const auto& p) { return peers::Crumple(p, 3, 150, 1); }},
+      {"moved", 4, 3, [](const auto& p) { return peers::Move(p, 6, 30); }},
       {"round a bottle", 4, 7, [](const auto& p) { return peers::Bend(peers::Turn(p, 90), 130); }},
       {"curled", 3, 20, [](const auto& p) { return Curl(p, 12); }},
       {"curled, one alignment pattern", 6, 6, [](const auto& p) { return Curl(p, 12); }},
