@@ -168,7 +168,7 @@ class PostalScanEngine {
 
   // Inside a symbol that was read, or at a place that was tried in vain often enough.
   bool IsKnown(const View& view, const BarRowSeed& seed) {
-    constexpr int kCell = 16, kTries = 8;
+    constexpr int kCell = 16, kTries = 5;
     const int x = static_cast<int>((seed.first.x + seed.last.x) / 2);
     const int y = static_cast<int>((seed.first.y + seed.last.y) / 2);
     if (++tries_[{view.scale, x / kCell, y / kCell}] > kTries) return true;

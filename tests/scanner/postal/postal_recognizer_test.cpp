@@ -23,26 +23,45 @@ DecodeResultList Read(const peers::GrayPicture& picture, R types = R::AllSupport
 }
 
 TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
+  // In pixels, but `darkest`: what is left of the light at the right end.
+  const struct {
+    double bar, blur, noise, darkest;
+  } wears[] = {{1.3, 0.1, 0, 1},  {1.5, 0.1, 4, 1},  {1.7, 0.8, 30, 1}, {2.3, 1.4, 0, 1},
+               {2.3, 0.1, 40, 1}, {2.5, 1, 5, 0.25}, {4, 3, 0, 1},      {6, 2, 20, 0.4}};
   std::mt19937 random(1);
   int read = 0, all = 0;
-  for (int i = 0; i < 27; ++i) {
-    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
-      const double moduleSize = 1.5 + 0.5 * (i % 9);
-      const peers::GrayPicture clean =
-          peers::DrawZint({.symbology = code.zint}, code.text, moduleSize);
-      const double angle = i % 3 == 0 ? 0 : i * 13;
-      peers::GrayPicture worn = peers::Turn(clean, angle);
-      worn = peers::Shade(peers::AddNoise(peers::Blur(worn, 0.15 * moduleSize), 6, i), 0.6);
-      const DecodeResultList results = Read(worn);
-      ++all;
-      for (const DecodeResult& result : results) {
-        EXPECT_EQ(ToUtf8(result.Text()), code.expected) << i;
-        EXPECT_EQ(result.readType, code.type);
+  for (const auto& [bar, blur, noise, darkest] : wears) {
+    for (int i = 0; i < 4; ++i) {
+      for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+        peers::GrayPicture worn = peers::DrawZint({.symbology = code.zint}, code.text, bar);
+        if (i % 2) worn = peers::Turn(worn, random() % 360);
+        worn = peers::AddNoise(peers::Shade(peers::Blur(worn, blur), darkest), noise, random());
+        const DecodeResultList results = Read(worn);
+        ++all;
+        for (const DecodeResult& result : results) {
+          EXPECT_EQ(ToUtf8(result.Text()), code.expected) << bar << " " << blur;
+          EXPECT_EQ(result.readType, code.type);
+        }
+        read += results.size() == 1;
       }
-      read += results.size() == 1;
     }
   }
   EXPECT_GE(read, all * 97 / 100) << "of " << all;
+}
+
+// A code of which a part is missing says nothing, or what the whole one says.
+TEST(PostalRecognizer, ReadsNothingElseFromPieces) {
+  std::mt19937 random(8);
+  for (int i = 0; i < 30; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto whole = peers::DrawZint({.symbology = code.zint}, code.text, 2.5, 2);
+      peers::GrayPicture piece(whole.width - static_cast<int>(random() % 80), whole.height);
+      peers::Paste(piece, whole, -static_cast<int>(random() % 80), 0);
+      for (const DecodeResult& result : Read(piece)) {
+        EXPECT_EQ(ToUtf8(result.Text()), code.expected);
+      }
+    }
+  }
 }
 
 // Each code of a page once, where it stands.
