@@ -13,6 +13,13 @@ int64_t ToFixed(double coordinate) {
   return std::llround(std::clamp(coordinate, -1e6, 1e6) * kOne);
 }
 
+// Of four pixels, at `a` and `b` 256th of the way from the first to those beside it and below.
+int Between(const uint8_t* p, int width, int a, int b) {
+  const int upper = 256 * p[0] + (p[1] - p[0]) * a;
+  const int lower = 256 * p[width] + (p[width + 1] - p[width]) * a;
+  return (256 * upper + (lower - upper) * b) >> 8;
+}
+
 }  // namespace
 
 void AddSamples(const GrayImage& image, BasicPoint<double> from, BasicPoint<double> to,
@@ -25,19 +32,28 @@ void AddSamples(const GrayImage& image, BasicPoint<double> from, BasicPoint<doub
   const auto lastY = static_cast<uint64_t>(std::max(image.Height() - 1, 0));
   const int width = image.Width();
   const uint8_t* pixels = image.Data().data();
+  const auto isInside = [&](int64_t column, int64_t row) {
+    return static_cast<uint64_t>(column) < lastX && static_cast<uint64_t>(row) < lastY;
+  };
+  const auto count = static_cast<int64_t>(sums.size());
+  if (isInside(x >> 16, y >> 16) && isInside((x + count * dx) >> 16, (y + count * dy) >> 16)) {
+    for (int32_t& sum : sums) {
+      sum += Between(pixels + (y >> 16) * width + (x >> 16), width, (x >> 8) & 255, (y >> 8) & 255);
+      x += dx;
+      y += dy;
+    }
+    return;
+  }
   for (int32_t& sum : sums) {
     const int64_t column = x >> 16, row = y >> 16;
     const int a = (x >> 8) & 255, b = (y >> 8) & 255;
-    if (static_cast<uint64_t>(column) < lastX && static_cast<uint64_t>(row) < lastY) {
-      const uint8_t* p = pixels + row * width + column;
-      const int upper = p[0] * (256 - a) + p[1] * a;
-      const int lower = p[width] * (256 - a) + p[width + 1] * a;
-      sum += (upper * (256 - b) + lower * b) >> 8;
+    if (isInside(column, row)) {
+      sum += Between(pixels + row * width + column, width, a, b);
     } else {
       const int i = static_cast<int>(column), j = static_cast<int>(row);
-      const int upper = image.GetPixel(i, j) * (256 - a) + image.GetPixel(i + 1, j) * a;
-      const int lower = image.GetPixel(i, j + 1) * (256 - a) + image.GetPixel(i + 1, j + 1) * a;
-      sum += (upper * (256 - b) + lower * b) >> 8;
+      const uint8_t around[] = {image.GetPixel(i, j), image.GetPixel(i + 1, j),
+                                image.GetPixel(i, j + 1), image.GetPixel(i + 1, j + 1)};
+      sum += Between(around, 2, a, b);
     }
     x += dx;
     y += dy;

@@ -22,6 +22,7 @@ constexpr double kBlurredHeight = 8;
 // The bars of linear symbols are so long at least, in pixels and as a part of the symbol's width;
 // how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
+constexpr double kClearSlant = 0.1;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.7;
 
@@ -125,6 +126,8 @@ bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
   context_.secondPass = true;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
+    // The same place was looked at as if it were straight.
+    if (readers != &eanReaders_ && place.slant != 0 && std::abs(place.slant) < kClearSlant) break;
     current_ = readers;
     found = ScanBlurred(place, number);
   }
