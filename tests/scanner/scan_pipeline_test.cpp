@@ -64,7 +64,7 @@ TEST(PluginComposite, SkipsAReaderThatFailsOnALine) {
     }
   };
   PluginComposite<Plugin> plugins;
-  for (const int add : {1, 0, 2}) plugins.Add(std::make_unique<Plugin>(Plugin{add}));
+  for (const int add : {1, 0, 2}) plugins.Add({add});
   int sum = 0;
   plugins.DecodeAll(sum);
   EXPECT_EQ(sum, 3);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <exception>
-#include <memory>
 #include <new>
 #include <utility>
 #include <vector>
@@ -34,17 +33,17 @@ class Failures {
 template <typename Plugin>
 class PluginComposite {
  public:
-  void Add(std::unique_ptr<Plugin> plugin) { plugins_.push_back(std::move(plugin)); }
+  void Add(Plugin plugin) { plugins_.push_back(std::move(plugin)); }
   bool IsEmpty() const { return plugins_.empty(); }
 
   template <typename... Arguments>
   void DecodeAll(Arguments&... arguments) const {
     Failures failures;
-    for (const auto& plugin : plugins_) failures.Guard([&] { plugin->Decode(arguments...); });
+    for (const Plugin& plugin : plugins_) failures.Guard([&] { plugin.Decode(arguments...); });
   }
 
  private:
-  std::vector<std::unique_ptr<Plugin>> plugins_;
+  std::vector<Plugin> plugins_;
 };
 
 }  // namespace korvo::scanner

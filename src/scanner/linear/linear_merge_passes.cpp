@@ -13,9 +13,6 @@ namespace {
 
 using enum BarCodeReadType;
 
-// Any few bars look like these.
-constexpr BarCodeReadType kOfFewBars = Pharmacode | PatchCode | Supplement;
-
 // What several lines read, or a check character proves, is there.
 bool IsConfirmed(const DecodeResult& result) {
   return result.VoteCount() > 1 || !result.checkText.empty();

@@ -15,9 +15,6 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr BarCodeReadType kOfFewBars =
-    BarCodeReadType::Pharmacode | BarCodeReadType::PatchCode | BarCodeReadType::Supplement;
-
 // Whether a strip across some bars lies on a symbol, if only in part.
 bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
@@ -94,7 +91,7 @@ void LinearRecognizer::Process(ScanContext& context) {
 }
 
 DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
-  const ReaderSet readers(context.ReadTypeMask());
+  const ReaderSet readers = ReaderRegistry::CreateReaderSet(context.ReadTypeMask());
   ReadTypeResultGroups groups(context.Gray());
   if (readers.IsEmpty()) return {};
   StripScanner strips(context, readers, groups);

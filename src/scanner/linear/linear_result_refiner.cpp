@@ -5,6 +5,7 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/oriented_box.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/result_places.h"
@@ -86,6 +87,44 @@ void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
   }
 }
 
+// Widens `x` along its bars as far as `y` reaches.
+void UniteCorners(DecodeResult& x, const DecodeResult& y) {
+  const Point down{x.points[3].x - x.points[0].x, x.points[3].y - x.points[0].y};
+  const auto way = [&](Point p) { return int64_t{p.x} * down.x + int64_t{p.y} * down.y; };
+  for (const int i : {0, 1}) {
+    if (way(y.points[i]) < way(x.points[i])) x.points[i] = y.points[i];
+  }
+  for (const int i : {2, 3}) {
+    if (way(y.points[i]) > way(x.points[i])) x.points[i] = y.points[i];
+  }
+}
+
+// A scratch or a tape across the bars makes two symbols of one.
+void MergeNearbyEqualReadings(DecodeResultList& results) {
+  constexpr double kWidestGap = 0.2;  // of the lower part
+  SettlePairs(results, [](DecodeResult& a, DecodeResult& b) {
+    if (a.readType != b.readType || a.Text() != b.Text()) return Stays::Both;
+    if (!IsOneDimensional(a) || !HasArea(a) || !HasArea(b)) return Stays::Both;
+    const double gap = std::max(3.0, kWidestGap * std::min(HeightOf(a), HeightOf(b)));
+    const auto goOn = [&](int from, int to) {
+      return Geometry::SegmentDistance({a.points[from], a.points[to]},
+                                       {b.points[from], b.points[to]}) <= gap;
+    };
+    if (!goOn(0, 3) || !goOn(1, 2)) return Stays::Both;
+    UniteCorners(a, b);
+    return Stays::First;
+  });
+}
+
+// A matrix symbol may be found twice.
+void NullSameBoxDuplicates(DecodeResultList& results) {
+  SettlePairs(results, [](const DecodeResult& a, const DecodeResult& b) {
+    if (a.readType != b.readType || IsOneDimensional(a)) return Stays::Both;
+    if (a.points.empty() || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
+    return a.confidence < b.confidence ? Stays::Second : Stays::First;
+  });
+}
+
 Stays StaysOfRelated(const DecodeResult& a, const DecodeResult& b) {
   if (ReadsPartOf(a, b)) return Stays::Second;
   if (ReadsPartOf(b, a)) return Stays::First;
@@ -145,6 +184,8 @@ void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropOrphanSupplements(results, context.ReadTypeMask());
   DropPharmacode(results, context.ReadTypeMask());
+  MergeNearbyEqualReadings(results);
+  NullSameBoxDuplicates(results);
   MergeIntersecting(results);
   DropImplausible(results);
 }

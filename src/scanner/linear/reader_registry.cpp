@@ -1,6 +1,5 @@
 #include "scanner/linear/reader_registry.h"
 
-#include "scanner/context/failures.h"
 #include "scanner/linear/codabar_reader.h"
 #include "scanner/linear/code11_reader.h"
 #include "scanner/linear/code128_reader.h"
@@ -67,15 +66,12 @@ constexpr ReaderPlugin kPlugins[] = {
 
 std::span<const ReaderPlugin> ReaderRegistry::Plugins() { return kPlugins; }
 
-ReaderSet::ReaderSet(BarCodeReadType types) {
-  for (const ReaderPlugin& plugin : ReaderRegistry::Plugins()) {
-    if (Contains(types, plugin.types)) readers_.push_back(plugin.read);
+ReaderSet ReaderRegistry::CreateReaderSet(BarCodeReadType types) {
+  ReaderSet readers;
+  for (const ReaderPlugin& plugin : kPlugins) {
+    if (Contains(types, plugin.types)) readers.Add(plugin);
   }
-}
-
-void ReaderSet::DecodeLine(ScanLine& line) const {
-  Failures failures;
-  for (const auto read : readers_) failures.Guard([&] { read(line); });
+  return readers;
 }
 
 }  // namespace korvo::scanner

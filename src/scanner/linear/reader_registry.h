@@ -1,8 +1,8 @@
 #pragma once
 
 #include <span>
-#include <vector>
 
+#include "scanner/context/failures.h"
 #include "scanner/linear/scan_line.h"
 #include "symbology/types.h"
 
@@ -12,19 +12,19 @@ namespace korvo::scanner {
 struct ReaderPlugin {
   BarCodeReadType types;
   void (*read)(ScanLine& line);
+
+  void Decode(ScanLine& line) const { read(line); }
 };
 
 // The readers that one scan asks for.
 class ReaderSet {
  public:
-  explicit ReaderSet(BarCodeReadType types);
-
-  bool IsEmpty() const { return readers_.empty(); }
-  // A reader that fails on a line does not cost the others their results.
-  void DecodeLine(ScanLine& line) const;
+  void Add(const ReaderPlugin& plugin) { plugins_.Add(plugin); }
+  bool IsEmpty() const { return plugins_.IsEmpty(); }
+  void DecodeLine(ScanLine& line) const { plugins_.DecodeAll(line); }
 
  private:
-  std::vector<void (*)(ScanLine&)> readers_;
+  PluginComposite<ReaderPlugin> plugins_;
 };
 
 namespace ReaderRegistry {
@@ -32,6 +32,8 @@ namespace ReaderRegistry {
 // All readers of linear symbols, in the order in which they see a line. This list is the only
 // place that knows them.
 std::span<const ReaderPlugin> Plugins();
+// Those of them that read any of these types.
+ReaderSet CreateReaderSet(BarCodeReadType types);
 
 }  // namespace ReaderRegistry
 }  // namespace korvo::scanner

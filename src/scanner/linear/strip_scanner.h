@@ -16,9 +16,10 @@ class StripScanner {
   StripScanner(ScanContext& context, const ReaderSet& readers, ReadTypeResultGroups& groups)
       : context_(context),
         readers_(readers),
-        eanReaders_(context.ReadTypeMask() & kEanTypes),
-        moduleReaders_(context.ReadTypeMask() & kModuleTypes),
-        narrowAndWideReaders_(context.ReadTypeMask() & ReadTypeMask::kNarrowAndWide),
+        eanReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & kEanTypes)),
+        moduleReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & kModuleTypes)),
+        narrowAndWideReaders_(
+            ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & ReadTypeMask::kNarrowAndWide)),
         groups_(groups) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was

@@ -76,10 +76,31 @@ TEST(Refiner, CountsVotesBeforeConfidence) {
   EXPECT_EQ(Refine({At(0, Code128, "wrong", 99), often}), "Code128 right");
 }
 
+TEST(Refiner, KeepsAMatrixSymbolOnceAndTheOneInsideIt) {
+  EXPECT_EQ(Refine({At(0, QR, "a", 90), At(0, QR, "b", 95), At(50, QR, "c", 80, 100)}),
+            "QR b, QR c");
+}
+
 TEST(Refiner, LeavesResultsOfDifferentPlaces) {
   EXPECT_EQ(Refine({At(0, Code128, "a"), At(300, Code128, "a"), At(600, EAN13, "400638133393"),
                     At(810, Supplement, "12", 95, 40)}),
             "Code128 a, Code128 a, EAN13 400638133393, Supplement 12");
+}
+
+// A scratch across the bars parts them; another label stands farther away.
+TEST(Refiner, UnitesThePartsOfAScratchedSymbol) {
+  const auto refine = [](int gap) {
+    DecodeResult upper = At(0, Code128, "a"), lower = At(0, Code128, "a");
+    for (Point& p : lower.points) p.y += 50 + gap;
+    ScanContext context(GrayImage(400, 200, 255));
+    context.Results() = {lower, upper};
+    LinearResultRefiner::Process(context);
+    return context.Results();
+  };
+  const DecodeResultList one = refine(6);
+  ASSERT_EQ(one.size(), 1);
+  EXPECT_EQ(one[0].points, (std::vector<Point>{{100, 10}, {300, 10}, {300, 116}, {100, 116}}));
+  EXPECT_EQ(refine(20).size(), 2);
 }
 
 TEST(Refiner, DropsWhatIsHardlyASymbol) {
