@@ -20,6 +20,15 @@ void Add(DataBarSymbol symbol, int first, int last, BarCodeReadType type,
   results.back().confidence = 100;
 }
 
+// The left guard's bar is a module wide, or two with the most ink, behind a quiet zone. Hardly any
+// bars of other symbols are.
+bool CanBeGuard(const ScanLine& line, int run) {
+  constexpr float kWidest = 2;
+  const RunLengthList& runs = line.GetRuns();
+  const float module = static_cast<float>(runs[run]) / kWidest;
+  return line.IsEnd(run - 1) || runs[run - 1] >= DataBarSymbology::QuietZoneModules() * module;
+}
+
 // Looks for symbols without clear runs, between two quiet zones.
 class BlurredScan {
  public:
@@ -129,6 +138,7 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
   const int last = static_cast<int>(line.GetRuns().size()) - DataBarSymbology::RunCount() + 1;
   DecodeResultList results;
   for (int first = 1; first <= last; first += 2) {
+    if (!CanBeGuard(line, first)) continue;
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
     if (!symbol || (verify && !symbol->VerifyCheck())) continue;
     const int lastRun = symbol->lastRun;
