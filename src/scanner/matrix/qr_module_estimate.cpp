@@ -64,22 +64,29 @@ int ToldSize(const QrDetectorState& state, const GrayImage& image) {
   return best;
 }
 
-// How much the modules between two finder patterns look like dark and light ones in turn: 1 when
-// they do, about 0 when they are something else. `place` tells where module 7, 8 and so on lies.
+// The modules between two finder patterns and their separators, by their place in the row or
+// column. `place` tells where module 7, 8 and so on lies in the image.
+using TimingModules = std::array<uint8_t, 177>;
+
 template <typename Place>
-float LooksLikeTiming(const GrayImage& image, int size, Place place) {
-  float last = 0, regular = 0, total = 0;
+TimingModules TimingProbe(const GrayImage& image, int size, Place place) {
+  TimingModules modules;
   for (int i = 7; i <= size - 8; ++i) {
     const PointF p = place(i);
-    const float value = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
-    if (i > 7) {
-      const float step = value - last;
-      regular += i % 2 == 0 ? -step : step;
-      total += std::abs(step);
-    }
-    last = value;
+    modules[i] = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
   }
-  return total > 0 ? regular / total : 0;
+  return modules;
+}
+
+// How much they are dark and light in turn: 1 when they are, about 0 when they are something else.
+float LooksLikeTiming(const TimingModules& modules, int size) {
+  int regular = 0, total = 0;
+  for (int i = 8; i <= size - 8; ++i) {
+    const int step = modules[i] - modules[i - 1];
+    regular += i % 2 == 0 ? -step : step;
+    total += std::abs(step);
+  }
+  return total > 0 ? static_cast<float>(regular) / total : 0;
 }
 
 QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, int size,
@@ -91,11 +98,12 @@ QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, i
   for (int i = -steps; i <= steps; ++i) {
     const float b = depthB * (1 + i * step), c = depthC * (1 + i * step);
     const ModuleGrid rows = QrCornerGeometry::ThroughFinders(state, size, b, depthC);
-    const float row = LooksLikeTiming(image, size, [&](int i) { return rows.At(i + 0.5f, 6.5f); });
+    const float row = LooksLikeTiming(
+        TimingProbe(image, size, [&](int i) { return rows.At(i + 0.5f, 6.5f); }), size);
     if (row > best.timingB) best.timingB = row, best.depthB = b;
     const ModuleGrid columns = QrCornerGeometry::ThroughFinders(state, size, depthB, c);
-    const float column =
-        LooksLikeTiming(image, size, [&](int i) { return columns.At(6.5f, i + 0.5f); });
+    const float column = LooksLikeTiming(
+        TimingProbe(image, size, [&](int i) { return columns.At(6.5f, i + 0.5f); }), size);
     if (column > best.timingC) best.timingC = column, best.depthC = c;
   }
   return best;
@@ -119,14 +127,15 @@ float LooksLikeBentTiming(const GrayImage& image, int size, const FinderCandidat
   const PointF first = RingCornerToward(from, leave, side(from, aside));
   const PointF last = RingCornerToward(to, back, side(to, aside));
   const float modules = static_cast<float>(size - 13);
-  return LooksLikeTiming(image, size, [&](int i) {
+  const auto place = [&](int i) {
     // Hermite's cubic.
     const float t = (i - 6) / modules, s = 1 - t;
     const float p = s * s * (1 + 2 * t), q = t * t * (1 + 2 * s);
     const float u = t * s * s * modules, v = s * t * t * modules;
     return PointF{p * first.x + q * last.x + u * leave.x + v * back.x,
                   p * first.y + q * last.y + u * leave.y + v * back.y};
-  });
+  };
+  return LooksLikeTiming(TimingProbe(image, size, place), size);
 }
 
 QrModuleEstimate TryBentSize(const QrDetectorState& state, const GrayImage& image, int size) {
