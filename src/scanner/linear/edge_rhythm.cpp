@@ -61,7 +61,7 @@ EdgeRhythm::EdgeRhythm(std::span<const uint8_t> samples) {
   }
 }
 
-float EdgeRhythm::FindGrowth(double begin, double end, double modules) const {
+float EdgeRhythm::FindGrowth(double begin, double end, double modules, float leastStep) const {
   Edges edges;
   for (const Edge& edge : edges_) {
     const float part = static_cast<float>((edge.place - begin) / (end - begin));
@@ -85,6 +85,8 @@ float EdgeRhythm::FindGrowth(double begin, double end, double modules) const {
     most = inStep;
     best = growth;
   }
+  const float all = std::accumulate(edges.weights.begin(), edges.weights.end(), 0.f);
+  if (std::sqrt(most) < leastStep * all) return 0;
   return best;
 }
 

@@ -18,6 +18,7 @@ constexpr int kMostSamples = 8000;
 constexpr int kLeastContrast = 10;      // of neighbouring pixels
 constexpr double kMostNoise = 9;        // 3 standard deviations, squared
 constexpr double kLeastStrength = 0.3;  // of the mean
+constexpr double kMostlyBars = 0.75;    // the share where there is little text
 // Text leans, too, but has edges in many directions.
 constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
 
@@ -148,8 +149,9 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
   const double share = 1 - alongBars / total;
   // Noise makes edges all around the bars. How strong it is, what changes along the bars tells,
   // unless that is text.
-  const double least = std::min(kMostNoise * alongBars / static_cast<double>(edges.size()),
-                                kLeastStrength * strength / static_cast<double>(bars.size()));
+  const double noise = share > kMostlyBars ? alongBars / static_cast<double>(edges.size()) : 0;
+  const double least =
+      std::min(kMostNoise * noise, kLeastStrength * strength / static_cast<double>(bars.size()));
   Values along, across;
   for (const Edge& edge : bars) {
     if (edge.Strength() < least) continue;

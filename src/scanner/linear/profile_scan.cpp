@@ -20,6 +20,8 @@ constexpr float kWidestSpace = 16;
 // How much the guards must look like the picture; short ones tell less.
 constexpr float kLeastLikeness = 0.4f, kLeastLikenessOfShort = 0.2f;
 constexpr int kShortGuard = 10;  // in modules
+// How well the edges of tilted symbols keep in step, where many layouts would have to be tried.
+constexpr float kLeastStep = 0.35f;
 // Of the quiet zone that sharp symbols need.
 constexpr float kQuiet = 0.8f;
 
@@ -82,6 +84,7 @@ class ProfileScan {
     const float begin = line_.Offset(before + 1) / kPixel, end = line_.Offset(after) / kPixel;
     const bool isShort = layouts_[0].slots[0].part->ModuleCount() < kShortGuard;
     const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
+    const float leastStep = layouts_.size() > 1 ? kLeastStep : 0;
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts_) {
       const float module = (end - begin) / layout.Modules();
@@ -91,7 +94,8 @@ class ProfileScan {
           !IsQuiet(after, module)) {
         continue;
       }
-      const float growth = isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules()) : 0;
+      const float growth =
+          isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules(), leastStep) : 0;
       if (isTilted && std::abs(growth) < kLeastGrowth) continue;
       const ProfileDecoder::Place place = {begin, module * (1 - growth),
                                            module * growth / layout.Modules()};
