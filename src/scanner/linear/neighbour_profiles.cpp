@@ -92,18 +92,20 @@ class NeighbourProfiles {
   }
   // Whether strokes run along the bars and past both of their ends. Nobody knows what they hide.
   bool HasStrokes() const {
-    constexpr double kLeastWay = 0.2;
+    constexpr double kLeastWay = 0.2, kFaint = 0.17;
     constexpr int kLines = 6;
     const double gap = kEdge / height_, step = std::max(kLeastWay, 2 * gap) / kLines;
     std::vector<bool> isStroke;
     for (int i = 1; i <= kLines; ++i) {
       for (const double down : {-gap - i * step, 1 + gap + i * step}) {
-        const std::vector<bool> line = DarkPlaces(down, 0, 1);
-        isStroke.resize(line.size(), true);
-        for (size_t x = 0; x < line.size(); ++x) isStroke[x] = isStroke[x] && line[x];
+        const std::vector<bool> dark = DarkPlaces(down, 0, 1, kFaint);
+        isStroke.resize(dark.size(), true);
+        for (size_t x = 1; x + 1 < dark.size(); ++x) {
+          isStroke[x] = isStroke[x] && (dark[x - 1] || dark[x] || dark[x + 1]);
+        }
       }
     }
-    return std::ranges::count(isStroke, true) > 0;
+    return std::find(isStroke.begin() + 1, isStroke.end() - 1, true) != isStroke.end() - 1;
   }
 
  private:
@@ -146,7 +148,7 @@ class NeighbourProfiles {
 
   // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
   // light may change along the line.
-  std::vector<bool> DarkPlaces(double down, double from, double to) const {
+  std::vector<bool> DarkPlaces(double down, double from, double to, double contrast) const {
     const Profile line = Line(down, from, to);
     Profile paper(line.size());  // the lightest from there on
     std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), std::ranges::max);
@@ -154,7 +156,7 @@ class NeighbourProfiles {
     int32_t before = 0;
     for (size_t i = 0; i < line.size(); ++i) {
       before = std::max(before, line[i]);
-      dark[i] = std::min(before, paper[i]) - line[i] > contrast_ / 3;
+      dark[i] = std::min(before, paper[i]) - line[i] > contrast * contrast_;
     }
     return dark;
   }
@@ -195,7 +197,7 @@ class NeighbourProfiles {
                                Line(1 + next, from, to), Line(1.3, from, to)};
     std::vector<int> dark(beyond[0].size());
     for (int i = 0; i < kLines; ++i) {
-      const auto line = DarkPlaces((i + 0.5) / kLines, from, to);
+      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, 0.33);
       for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
     }
     int bars = 0;
@@ -251,6 +253,17 @@ double NarrowElement(const DecodeResult& result) {
   return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
 }
 
+// Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
+// some of the height changes what the lines below it read.
+bool IsContested(const DecodeResult& result, const DecodeResultList& results) {
+  constexpr int kMajority = 4;
+  return std::ranges::any_of(results, [&](const DecodeResult& other) {
+    return other.readType == result.readType && other.Text() != result.Text() &&
+           other.VoteCount() > 1 && kMajority * other.VoteCount() > result.VoteCount() &&
+           AreInOnePlace(result, other) && !ReadsPartOf(other, result);
+  });
+}
+
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
 bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
                 BarCodeReadType asked) {
@@ -263,7 +276,7 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
   if (!HasArea(result)) return false;
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
   if (!Contains(result.readType, kUnproved)) return false;
-  if (result.VoteCount() < 2) return true;
+  if (result.VoteCount() < 2 || IsContested(result, results)) return true;
   const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
