@@ -7,6 +7,7 @@
 
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
+#include "scanner/linear/module_place.h"
 
 namespace korvo::scanner {
 namespace {
@@ -123,24 +124,14 @@ class Equalization {
   const SampleSequence& picture_;
   const std::span<const Module> symbol_;  // white surrounds it
   std::vector<uint8_t> modules_;
-  // Where module m lies: place_[0] + m place_[1] + m * m place_[2] pixels from the first sample.
-  std::array<double, 3> place_;
+  ModulePlace place_;
   std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
   size_t blur_ = kFirstBlur;
   std::vector<float> grey_, ink_, drawn_;
 };
 
 void Equalization::Resample() {
-  const auto at = [&](double step) {
-    const double module = step / kSteps - kReach;
-    return place_[0] + module * (place_[1] + module * place_[2]);
-  };
-  // Pixels that are hardly smaller than steps would blur what they share.
-  const bool isFine = place_[1] >= 2 * kSteps;
-  for (size_t i = 0; i < grey_.size(); ++i) {
-    grey_[i] = isFine ? picture_.Mean(at(i), std::max(at(i + 1), at(i) + 0.01))
-                      : picture_.Interpolate(at(i + 0.5) - 0.5);
-  }
+  SampleHalfModules(picture_, place_, -kReach * kSteps, grey_);
 }
 
 void Equalization::MeasureInk() {

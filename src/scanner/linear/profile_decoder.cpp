@@ -45,8 +45,8 @@ KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int 
 // A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
 class Drawing {
  public:
-  Drawing(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int steps,
-          const ProfileDecoder::Place& place)
+  Drawing(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps,
+          const ModulePlace& place)
       : picture_(picture),
         slots_(slots),
         place_(place),
@@ -55,7 +55,7 @@ class Drawing {
         grey_(count_),
         ink_(count_),
         drawn_(count_) {
-    picture_.Resample(place_, -kMargin, grey_);
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
     const auto [least, greatest] = std::ranges::minmax(grey_);
     light_ = {greatest, 0, greatest - least, 0};
     Draw(blur_, drawn_);
@@ -73,7 +73,7 @@ class Drawing {
   void FitToPicture() {
     FitLight();
     FitPlace();
-    picture_.Resample(place_, -kMargin, grey_);
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
     MeasureInk();
     ChooseBlur();
   }
@@ -102,10 +102,10 @@ class Drawing {
     const double size = place_[1];
     place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
     place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
-    picture_.Resample(place_, -kMargin, grey_);
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
     MeasureInk();
   }
-  const ProfileDecoder::Place& Place() const { return place_; }
+  const ModulePlace& Place() const { return place_; }
 
   // The ends belong to the neighbours, too.
   float Error() const {
@@ -179,7 +179,7 @@ class Drawing {
   // Of one module beside the symbol.
   float InkAt(int step) const {
     std::array<float, kSteps> grey;
-    picture_.Resample(place_, step, grey);
+    SampleHalfModules(picture_, place_, step, grey);
     const double end = step < 0 ? -0.5 : 0.5, white = light_[0] + light_[1] * end;
     const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
     return static_cast<float>((white - (grey[0] + grey[1]) / 2) / contrast);
@@ -231,9 +231,9 @@ class Drawing {
     return sum;
   }
 
-  const ProfileDecoder& picture_;
+  const SampleSequence& picture_;
   const std::span<const SymbolSlot> slots_;
-  ProfileDecoder::Place place_;
+  ModulePlace place_;
   int count_;
   std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
   size_t blur_ = 2;
@@ -243,29 +243,12 @@ class Drawing {
   float leastLead_ = 0;
 };
 
-}  // namespace
-
-void ProfileDecoder::Resample(const Place& place, int first, std::span<float> values) const {
-  const auto at = [&](double step) { return PixelAt(place, (first + step) / kSteps); };
-  const int count = static_cast<int>(values.size());
-  if (place[1] < 2 * kSteps) {
-    // Pixels are hardly smaller than steps: take the curve through their middles.
-    for (int i = 0; i < count; ++i) values[i] = line_.Interpolate(at(i + 0.5) - 0.5);
-  } else {
-    for (int i = 0; i < count; ++i) {
-      values[i] = line_.Mean(at(i), std::max(at(i + 1), at(i) + 0.01));
-    }
-  }
-}
-
-namespace {
-
 // The first or the last characters alone. Where they are off already, the rest needs no look.
 struct End {
   float error;
-  ProfileDecoder::Place place;  // where they really lie
+  ModulePlace place;  // where they really lie
 
-  End(const ProfileDecoder& picture, std::span<const SymbolSlot> slots, int steps, double begin,
+  End(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps, double begin,
       double size) {
     Drawing drawing(picture, slots, steps, {begin, size, 0});
     for (const float hopeless : {0.32f, 0.28f}) {
@@ -283,13 +266,13 @@ struct End {
 
 }  // namespace
 
-float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const Place& place) const {
+float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const {
   const BlurredPart& part = (*guard.drawings)[kBlurOfGuards];
   // What lies inwards belongs to the next character, but for the edge.
   constexpr int kInside = kMargin - 1;
   const int first = isStart ? 0 : kInside, length = part.length - kInside;
   std::array<float, kMostSteps> grey;
-  Resample(place, guard.firstStep - kMargin + first, {grey.data(), static_cast<size_t>(length)});
+  SampleHalfModules(line_, place, guard.firstStep - kMargin + first, {grey.data(), static_cast<size_t>(length)});
   float best = 0;
   for (int pattern = 0; pattern < part.count; ++pattern) {
     const float* ink = part.Ink(pattern) + first;
@@ -307,7 +290,7 @@ float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const Plac
   return best;
 }
 
-float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const Place& place) const {
+float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const ModulePlace& place) const {
   if (line_.Size() == 0) return 0;
   return (Likeness(layout.slots.front(), true, place) +
           Likeness(layout.slots.back(), false, place)) /
@@ -315,7 +298,7 @@ float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const Place& 
 }
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
-                                                              const Place& place) const {
+                                                              const ModulePlace& place) const {
   if (line_.Size() == 0) return std::nullopt;
   const std::span slots(layout.slots);
   size_t some = 1;
@@ -324,10 +307,10 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout
   const double modules = layout.Modules();
   const auto at = [&](int step) { return PixelAt(place, static_cast<double>(step) / kSteps); };
   double begin = at(0), end = at(layout.steps);
-  const End first(*this, slots.first(some), head, begin, (at(head) - begin) * kSteps / head);
+  const End first(line_, slots.first(some), head, begin, (at(head) - begin) * kSteps / head);
   if (first.error > kMostErrorOfEnd) return std::nullopt;
   const int length = layout.steps - tail;
-  const End last(*this, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length);
+  const End last(line_, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length);
   if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
 
   // On a tilted or curved label the modules of one end are larger than those of the other.
@@ -338,8 +321,8 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout
 }
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& layout,
-                                                            const Place& place) const {
-  Drawing drawing(*this, layout.slots, layout.steps, place);
+                                                            const ModulePlace& place) const {
+  Drawing drawing(line_, layout.slots, layout.steps, place);
   for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
   const float error = drawing.Error();
   const float lead = drawing.LeastLead() / (error * error);

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <span>
 
 #include "common/text.h"
-#include "scanner/linear/sample_sequence.h"
+#include "scanner/linear/module_place.h"
 #include "scanner/linear/symbol_layout.h"
 
 namespace korvo::scanner {
@@ -27,27 +26,18 @@ class ProfileDecoder {
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples) : line_(samples) {}
 
-  // Where module m lies: p[0] + m p[1] + m * m p[2] pixels from the first sample.
-  using Place = std::array<double, 3>;
-  static double PixelAt(const Place& place, double module) {
-    return place[0] + module * (place[1] + module * place[2]);
-  }
-
   // How much the picture looks like the start and the stop pattern of such a symbol at this place:
   // 1 is the same. It takes next to no time.
-  float LikenessOfGuards(const SymbolLayout& layout, const Place& place) const;
+  float LikenessOfGuards(const SymbolLayout& layout, const ModulePlace& place) const;
 
   // The symbol whose bars lie about there. None where the drawing stays different, or does not tell
   // each character from all others.
-  std::optional<Reading> Decode(const SymbolLayout& layout, const Place& place) const;
-
-  // The grey values of the steps from `first` on.
-  void Resample(const Place& place, int first, std::span<float> values) const;
+  std::optional<Reading> Decode(const SymbolLayout& layout, const ModulePlace& place) const;
 
  private:
   // Of one guard, the first part of a symbol or the last.
-  float Likeness(const SymbolSlot& guard, bool isStart, const Place& place) const;
-  std::optional<Reading> Read(const SymbolLayout& layout, const Place& place) const;
+  float Likeness(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const;
+  std::optional<Reading> Read(const SymbolLayout& layout, const ModulePlace& place) const;
 
   SampleSequence line_;
 };
