@@ -154,14 +154,17 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
       std::min(kMostNoise * noise, kLeastStrength * strength / static_cast<double>(bars.size()));
   Values along, across;
   for (const Edge& edge : bars) {
-    if (edge.Strength() < least) continue;
     along.push_back(edge.x * c + edge.y * s);
     across.push_back(edge.y * c - edge.x * s);
   }
   const double slant = Slope(across, along);
-  Values slanted = along;
-  for (size_t i = 0; i < along.size(); ++i) slanted[i] -= slant * across[i];
-  const auto [alongMin, alongMax] = Extent(along);
+  Values straight, slanted;
+  for (size_t i = 0; i < bars.size(); ++i) {
+    if (bars[i].Strength() < least) continue;
+    straight.push_back(along[i]);
+    slanted.push_back(along[i] - slant * across[i]);
+  }
+  const auto [alongMin, alongMax] = Extent(straight);
   const auto [slantedMin, slantedMax] = Extent(slanted);
   const auto [acrossMin, acrossMax] = Extent(across);
   places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, share});

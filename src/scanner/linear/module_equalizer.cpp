@@ -130,9 +130,7 @@ class Equalization {
   std::vector<float> grey_, ink_, drawn_;
 };
 
-void Equalization::Resample() {
-  SampleHalfModules(picture_, place_, -kReach * kSteps, grey_);
-}
+void Equalization::Resample() { SampleHalfModules(picture_, place_, -kReach * kSteps, grey_); }
 
 void Equalization::MeasureInk() {
   for (size_t i = 0; i < grey_.size(); ++i) {

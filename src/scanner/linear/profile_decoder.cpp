@@ -266,13 +266,15 @@ struct End {
 
 }  // namespace
 
-float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const {
+float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart,
+                               const ModulePlace& place) const {
   const BlurredPart& part = (*guard.drawings)[kBlurOfGuards];
   // What lies inwards belongs to the next character, but for the edge.
   constexpr int kInside = kMargin - 1;
   const int first = isStart ? 0 : kInside, length = part.length - kInside;
   std::array<float, kMostSteps> grey;
-  SampleHalfModules(line_, place, guard.firstStep - kMargin + first, {grey.data(), static_cast<size_t>(length)});
+  SampleHalfModules(line_, place, guard.firstStep - kMargin + first,
+                    {grey.data(), static_cast<size_t>(length)});
   float best = 0;
   for (int pattern = 0; pattern < part.count; ++pattern) {
     const float* ink = part.Ink(pattern) + first;

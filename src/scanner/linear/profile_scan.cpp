@@ -97,8 +97,7 @@ class ProfileScan {
       const float growth =
           isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules(), leastStep) : 0;
       if (isTilted && std::abs(growth) < kLeastGrowth) continue;
-      const ModulePlace place = {begin, module * (1 - growth),
-                                           module * growth / layout.Modules()};
+      const ModulePlace place = {begin, module * (1 - growth), module * growth / layout.Modules()};
       if (decoder_.LikenessOfGuards(layout, place) < leastLikeness) continue;
       auto reading = decoder_.Decode(layout, place);
       if (!reading || reading->lead < leastLead_) continue;

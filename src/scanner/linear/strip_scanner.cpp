@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kMostStrips = 63;
 // Places of an image that get a second look and show nothing.
-constexpr int kMostVainLooks = 50;
+constexpr int kMostVainLooks = 24;
 constexpr double kLeastHeight = 4;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
