@@ -139,8 +139,11 @@ bool StripScanner::ScanThirds(const BarPlace& place, int number, Bars bars) {
   const double third = place.Length() / 3;
   bool found = false;
   for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
-    found |= groups_.IsProved(
-        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear, bars));
+    const Symbols symbols =
+        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear, bars);
+    found |= groups_.IsProved(symbols);
+    // What a printer or a lens does to the bars it does all the way down.
+    if (bars != Bars::AsTheyAre && symbols.empty()) break;
   }
   return found;
 }
