@@ -16,8 +16,11 @@ constexpr int kMostStrips = 63;
 // Places of an image that get a second look and show nothing.
 constexpr int kMostVainLooks = 24;
 constexpr double kLeastHeight = 4;
+// Where blurred bars are read, as parts of their height. The middle tells most; a glare may leave
+// nothing but the ends, which are worth a look where that is quick.
+constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89};
+constexpr size_t kFewStrips = 3;
 // High enough to quiet noise, low enough for bars that lean.
-constexpr std::array kBlurredStrips = {1, 0, 2};  // from the top; the middle tells most
 constexpr double kBlurredHeight = 8;
 // The bars of linear symbols are so long at least, in pixels and as a part of the symbol's width;
 // how much lines at both ends are alike, 1 being the same.
@@ -149,12 +152,12 @@ bool StripScanner::ScanThirds(const BarPlace& place, int number, Bars bars) {
 }
 
 bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
-  const double height = std::min(place.Length() / kBlurredStrips.size(), kBlurredHeight);
+  const double height = std::min(place.Length() / kFewStrips, kBlurredHeight);
   double contrast = RegionScanLine::kFaint;
   bool found = false;
-  for (const int i : kBlurredStrips) {
-    if (context_.IsTimedOut()) break;
-    const double middle = place.alongMin + (i + 0.5) / kBlurredStrips.size() * place.Length();
+  for (size_t i = 0; i < kBlurredStrips.size() && !context_.IsTimedOut(); ++i) {
+    if (i == kFewStrips && (found || current_ != &eanReaders_)) break;
+    const double middle = place.alongMin + kBlurredStrips[i] * place.Length();
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
     found |= groups_.IsProved(symbols);
     if (!symbols.empty()) continue;
