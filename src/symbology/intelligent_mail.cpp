@@ -7,7 +7,7 @@ namespace korvo::symbology {
 namespace {
 
 // For each bar the letter of a character and the number of its bit (a is 10), the ascender's first.
-constexpr std::string_view kBars =
+constexpr std::string_view kBarMap =
     "E3H2A0BaC8JcGbF5D1I9FcA1B8C5JbE4IaG3H6D9B4FbCcI5A2Ja"
     "G7H1E9D6I6A3C7G4J9B1F2HaD8E0A4G2B0IbDcJ8H7C6EaF1G9Bc"
     "I0H3J7F8CaE6A5D4F7I4B9HbJ6G0E8A6D2C1IcF9G1EbH4J5B2D3"
@@ -24,7 +24,7 @@ int Mirror(int character) {
 
 // Characters that are their own mirror image fill the range from its end, the others, each followed
 // by its image, from its beginning (USPS-B-3200, appendix E).
-void FillCharacters(int setBits, uint16_t* first, uint16_t* last) {
+void BuildNOf13Table(int setBits, uint16_t* first, uint16_t* last) {
   for (int character = 0; character < 1 << 13; ++character) {
     const int mirrored = Mirror(character);
     if (std::popcount(static_cast<unsigned>(character)) != setBits || mirrored < character)
@@ -44,8 +44,8 @@ const std::array<IntelligentMailBar, kIntelligentMailBars>& IntelligentMailBarTa
   static const auto table = [] {
     std::array<IntelligentMailBar, kIntelligentMailBars> bars{};
     const auto bit = [](size_t at) {
-      return IntelligentMailBar::Bit{static_cast<uint8_t>(kBars[at] - 'A'),
-                                     static_cast<uint8_t>(ValueOfBit(kBars[at + 1]))};
+      return IntelligentMailBar::Bit{static_cast<uint8_t>(kBarMap[at] - 'A'),
+                                     static_cast<uint8_t>(ValueOfBit(kBarMap[at + 1]))};
     };
     for (size_t i = 0; i < bars.size(); ++i) bars[i] = {bit(4 * i), bit(4 * i + 2)};
     return bars;
@@ -57,9 +57,10 @@ const std::array<uint16_t, kIntelligentMailCodewords>& IntelligentMailCharacterT
   static const auto table = [] {
     constexpr int kWithFiveBits = 1287;
     std::array<uint16_t, kIntelligentMailCodewords> characters{};
-    uint16_t* const data = characters.data();
-    FillCharacters(5, data, data + kWithFiveBits);
-    FillCharacters(2, data + kWithFiveBits, data + characters.size());
+    uint16_t* const fiveOf13Table = characters.data();
+    uint16_t* const twoOf13Table = fiveOf13Table + kWithFiveBits;
+    BuildNOf13Table(5, fiveOf13Table, twoOf13Table);
+    BuildNOf13Table(2, twoOf13Table, fiveOf13Table + characters.size());
     return characters;
   }();
   return table;

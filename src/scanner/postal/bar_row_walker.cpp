@@ -9,6 +9,8 @@ namespace korvo::scanner {
 namespace {
 
 constexpr size_t kMostBars = 260;
+// How much the bars of a seed stand out above and below the line that met them, in full contrasts.
+constexpr float kLeastStanding = 1.5f;
 
 // The part of the row that all its bars share: there they are dark, above and below only some are.
 class CommonZone {
@@ -96,32 +98,39 @@ class RowWalker {
   }
 
   // The line that met the bars may have crossed them aslant. They stand out best from the gaps
-  // when looked at along their own direction.
-  bool Straighten() {
-    constexpr int kMostCrowded = 2;
+  // when looked at along their own direction; gives that, as far down as the next bar is away.
+  std::optional<PointD> FindBarDirection() const {
     constexpr int kTilts = 2;
     constexpr double kTilt = 0.14;
     std::array<float, 2 * kTilts + 1> contrasts{};
-    CentreBars();
-    const PointD crossing = step_;
-    const auto down = [&](double tilt) { return Across(crossing) + crossing * tilt; };
+    const auto down = [&](double tilt) { return Across(step_) + step_ * tilt; };
+    const PointD firstGap = start_ - step_ * (BarRowSeed::kBars / 2 + 0.5);
     for (int i = -kTilts; i <= kTilts; ++i) {
       for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
-        // Gaps and bars in turn.
-        const PointD gap = start_ - crossing * (BarRowSeed::kBars / 2 + 0.5);
-        const auto line =
-            plane_.Line<2 * BarRowSeed::kBars>(gap + down(i * kTilt) * height, crossing * 0.5);
-        for (size_t half = 0; half < line.size(); half += 2) {
-          contrasts[i + kTilts] += line[half] - line[half + 1];
+        const PointD first = firstGap + down(i * kTilt) * height;
+        const auto line = plane_.Line<2 * BarRowSeed::kBars>(first, step_ * 0.5);
+        for (size_t gap = 0; gap < line.size(); gap += 2) {
+          contrasts[i + kTilts] += line[gap] - line[gap + 1];
         }
       }
     }
     const auto best = std::ranges::max_element(contrasts);
     // Bars that lean farther are seen better by lines at another angle, or are stripes.
-    if (*best <= 0 || best == contrasts.begin() || best + 1 == contrasts.end()) return false;
-    const double tilt = static_cast<double>(best - contrasts.begin()) - kTilts +
-                        (best[1] - best[-1]) / 2 / std::max(2 * *best - best[-1] - best[1], 1e-3f);
-    const PointD bars = Unit(down(tilt * kTilt)), along{bars.y, -bars.x};
+    if (best == contrasts.begin() || best + 1 == contrasts.end()) return std::nullopt;
+    if (*best < kLeastStanding * Contrast()) return std::nullopt;
+    const double bend = std::max(2 * *best - best[-1] - best[1], 1e-3f);
+    const double tilt = static_cast<double>(best - contrasts.begin()) - kTilts;
+    return down((tilt + (best[1] - best[-1]) / 2 / bend) * kTilt);
+  }
+
+  // Turns into the row's direction and finds what the bars of the seed share. False where these are
+  // no bars of a row.
+  bool Straighten() {
+    constexpr int kMostCrowded = 2;
+    CentreBars();
+    const auto down = FindBarDirection();
+    if (!down) return false;
+    const PointD crossing = step_, bars = Unit(*down), along{bars.y, -bars.x};
     step_ = along * Dot(crossing, along);
     int crowded = 0;
     for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {

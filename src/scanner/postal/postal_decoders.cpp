@@ -68,8 +68,8 @@ namespace {
 
 constexpr int kAllBits = 0x1FFF;
 
-// By character: its codeword, 2048 more where it is the complement that has one; -1 for none.
-const std::array<int16_t, kAllBits + 1>& MailCodewords() {
+// 2048 more where it is the character's complement that has one; -1 for none.
+int CharacterToCodeword(int character) {
   static const auto codewords = [] {
     std::array<int16_t, kAllBits + 1> table{};
     table.fill(-1);
@@ -80,7 +80,7 @@ const std::array<int16_t, kAllBits + 1>& MailCodewords() {
     }
     return table;
   }();
-  return codewords;
+  return codewords[character];
 }
 
 // ZIP codes of 5, 9 and 11 digits follow each other in one range.
@@ -105,7 +105,7 @@ std::optional<Text> IntelligentMailDecoder::Decode(std::string_view bars) {
   }
   int check = 0;
   for (size_t i = 0; i < words.size(); ++i) {
-    const int codeword = MailCodewords()[words[i]];
+    const int codeword = CharacterToCodeword(words[i]);
     if (codeword < 0) return std::nullopt;
     if (codeword >= 2048) check |= 1 << i;
     words[i] = codeword % 2048;
@@ -179,6 +179,11 @@ std::optional<Text> DecodeNumeric(std::string_view bars) {
   return LookUp(bars, symbology::kAustraliaPostNumericPatterns, u"0123456789");
 }
 
+std::optional<Text> DecodeCharacters(std::string_view bars) {
+  return LookUp(bars, symbology::kAustraliaPostCharacterPatterns,
+                symbology::kAustraliaPostAlphabet);
+}
+
 // Bars that fill the field up stand for nothing.
 std::string_view WithoutFiller(std::string_view bars, size_t group) {
   const size_t end = bars.find_last_not_of(symbology::kAustraliaPostFiller) + 1;
@@ -188,8 +193,7 @@ std::string_view WithoutFiller(std::string_view bars, size_t group) {
 std::optional<Text> CustomerInformation(std::string_view bars, PostalCustomerMode mode) {
   switch (mode) {
     case PostalCustomerMode::Characters:
-      return LookUp(WithoutFiller(bars, 3), symbology::kAustraliaPostCharacterPatterns,
-                    symbology::kAustraliaPostAlphabet);
+      return DecodeCharacters(WithoutFiller(bars, 3));
     case PostalCustomerMode::Digits:
       return DecodeNumeric(WithoutFiller(bars, 2));
     default:

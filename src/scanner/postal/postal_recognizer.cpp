@@ -137,7 +137,7 @@ class PostalScanEngine {
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
     const GrayImage& gray = context_.Gray();
     const GrayImage small = GrayImageOps::BlockMean(gray, 2);
-    const View views[] = {{gray, 1, 2.0}, {small, 2, 3.2}};
+    const View views[] = {{gray, 1, 2.0}, {small, 2, 4.0}};
     // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
     for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
       const bool isUpright = degrees == 0 || degrees == 90;
