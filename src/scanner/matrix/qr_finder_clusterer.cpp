@@ -373,8 +373,9 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   std::vector<int> edges(binary.Width() + 1);
   std::vector<FinderMatch> matches;
   TakenPlaces taken(binary, candidates);
-  // The middle of a pattern is three modules high.
-  for (int y = 0; y < binary.Height(); y += 2) {
+  // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
+  const int step = binary.Height() < 1000 ? 2 : 3;
+  for (int y = 0; y < binary.Height(); y += step) {
     FindFinderMatches(binary, y, edges, matches);
     for (const FinderMatch& match : matches) {
       if (taken.Contains(match.centre)) continue;
