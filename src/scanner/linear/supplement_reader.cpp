@@ -51,7 +51,8 @@ bool StandsBehind(const Carriers& carriers, const ScanLine& line, const DecodeRe
   const auto moduleOf = [&](const DecodeResult& r, int modules) {
     return static_cast<float>(line.Offset(r.endRun + 1) - line.Offset(r.startRun)) / modules;
   };
-  const float module = moduleOf(addOn, addOn.storedText.size() == 1 ? 20 : 47);
+  const bool hasTwoDigits = addOn.storedText.size() == 1;  // but for the last one
+  const float module = moduleOf(addOn, hasTwoDigits ? 20 : 47);
   return std::ranges::any_of(carriers.symbols, [&](const DecodeResult& symbol) {
     const float difference = moduleOf(symbol, carriers.modules) - module;
     return symbol.endRun + 2 == addOn.startRun && std::abs(difference) < kMostDifference * module;

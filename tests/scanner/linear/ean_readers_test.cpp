@@ -115,5 +115,22 @@ TEST(Supplements, ComeApartFromTheirSymbols) {
   }
 }
 
+// The rest of a page may begin right behind an add-on. Where the picture ends there, its last bar
+// may be cut, which makes another digit.
+TEST(Supplements, NeedLittleWhiteBehindThemButSome) {
+  constexpr int kModule = 3, kWhiteBehind = 5 * kModule;
+  for (const char* addOn : {"01", "55999"}) {
+    const auto drawn = peers::DrawZint({.symbology = kZintEan, .height = 40},
+                                       std::string("978020175284+") + addOn, kModule, 0);
+    peers::GrayPicture onPage(drawn.width + 30, drawn.height, 0);
+    peers::Paste(onPage, drawn, 0, 0);
+    EXPECT_EQ(Describe(ScanPicture(onPage, {.readTypes = Supplement})),
+              std::string("Supplement ") + addOn + "|\n");
+    peers::GrayPicture cut(drawn.width - kWhiteBehind - 1, drawn.height);
+    peers::Paste(cut, drawn, 0, 0);
+    EXPECT_EQ(Describe(ScanPicture(cut, {.readTypes = Supplement})), "");
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
