@@ -72,10 +72,14 @@ DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& sym
 // Reads what is too blurred for its runs to be measured.
 struct SecondPassDecoder {
   static DecodeResultList Decode(const ScanLine& line, const TwoWidthSymbology& symbology) {
+    const SymbologyRules& rules = symbology.Rules();
+    if (!symbology.InUnequalParts().empty()) {
+      return ScanProfile(line, rules, RunWidthNormalizer(symbology), kUncheckedLead);
+    }
     DecodeResultList found;
     for (const MultiWidthSymbology& inModules : symbology.InModules()) {
       const auto& layouts = SymbolLayout::AllOf(inModules);
-      if (found.empty()) found = ScanProfile(line, symbology.Rules(), layouts, kUncheckedLead);
+      if (found.empty()) found = ScanProfile(line, rules, layouts, kUncheckedLead);
     }
     return found;
   }

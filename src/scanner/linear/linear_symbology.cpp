@@ -1,6 +1,7 @@
 #include "scanner/linear/linear_symbology.h"
 
 #include <algorithm>
+#include <map>
 
 namespace korvo::scanner {
 namespace {
@@ -24,12 +25,13 @@ BarPatternList Widen(BarPatternList patterns, int wide, int gap) {
   return patterns;
 }
 
-// Leaves the characters that are as wide as the first.
-void KeepEquallyWide(BarPatternList& patterns) {
-  const int width = symbology::ModuleCount(patterns[0].widths);
-  std::erase_if(patterns, [&](const BarPattern& pattern) {
-    return symbology::ModuleCount(pattern.widths) != width;
-  });
+// The characters of each width, the narrowest first.
+std::map<int, BarPatternList> ByWidth(const BarPatternList& patterns) {
+  std::map<int, BarPatternList> byWidth;
+  for (const BarPattern& pattern : patterns) {
+    byWidth[symbology::ModuleCount(pattern.widths)].push_back(pattern);
+  }
+  return byWidth;
 }
 
 }  // namespace
@@ -64,14 +66,18 @@ TwoWidthSymbology::TwoWidthSymbology(const SymbologyRules& rules, BarPatternList
                       {std::move(stop), Elements::NarrowAndWide},
                       {std::move(data), Elements::NarrowAndWide}) {
   for (const int wide : {2, 3}) {
-    const auto inModules = [&](const SymbolCharacterMatcher& part, int gap) {
-      return Widen(part.Patterns(), wide, gap);
-    };
-    BarPatternList characters = inModules(DataPatterns(), rules.gapAfter);
-    KeepEquallyWide(characters);
-    if (2 * characters.size() < DataPatterns().Patterns().size()) return;
-    inModules_.emplace_back(rules, inModules(StartPatterns(), rules.gapAfter),
-                            inModules(StopPatterns(), 0), std::move(characters));
+    const BarPatternList start = Widen(StartPatterns().Patterns(), wide, rules.gapAfter);
+    const BarPatternList stop = Widen(StopPatterns().Patterns(), wide, 0);
+    const auto characters = ByWidth(Widen(DataPatterns().Patterns(), wide, rules.gapAfter));
+    const auto most = std::ranges::max_element(
+        characters, {}, [](const auto& ofWidth) { return ofWidth.second.size(); });
+    inModules_.emplace_back(rules, start, stop, most->second);
+    if (characters.size() == 1) continue;
+    UnequalParts parts{{start, Elements::Modules}, {stop, Elements::Modules}, {}};
+    for (const auto& [width, patterns] : characters) {
+      parts.data.emplace_back(patterns, Elements::Modules);
+    }
+    unequalParts_.push_back(std::move(parts));
   }
 }
 

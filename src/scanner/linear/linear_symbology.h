@@ -91,8 +91,17 @@ class TwoWidthSymbology : public LinearSymbology {
   // characters, such as Codabar's digits. None where most characters differ in width.
   std::span<const MultiWidthSymbology> InModules() const { return inModules_; }
 
+  // The parts of symbols whose characters differ in width, in modules; each with the gap behind it.
+  struct UnequalParts {
+    SymbolCharacterMatcher start, stop;
+    std::vector<SymbolCharacterMatcher> data;  // one for each width, the narrowest first
+  };
+  // None where all characters are equally wide.
+  std::span<const UnequalParts> InUnequalParts() const { return unequalParts_; }
+
  private:
   std::vector<MultiWidthSymbology> inModules_;
+  std::vector<UnequalParts> unequalParts_;
 };
 
 // Two halves of equally many digits on both sides of a centre guard (ISO/IEC 15420).

@@ -25,6 +25,7 @@ class ProfileDecoder {
 
   // Grey values across the bars.
   explicit ProfileDecoder(std::span<const uint8_t> samples) : line_(samples) {}
+  const SampleSequence& Line() const { return line_; }
 
   // How much the picture looks like the start and the stop pattern of such a symbol at this place:
   // 1 is the same. It takes next to no time.

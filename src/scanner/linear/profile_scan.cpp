@@ -27,23 +27,28 @@ constexpr float kQuiet = 0.8f;
 
 class ProfileScan {
  public:
-  ProfileScan(const ScanLine& line, const SymbologyRules& rules, const SymbolLayout::List& layouts,
-              float leastLead)
+  ProfileScan(const ScanLine& line, const SymbologyRules& rules, float leastLead)
       : line_(line),
         rules_(rules),
-        layouts_(layouts),
         leastLead_(leastLead),
         decoder_(line.Samples()),
         rhythm_(line.Samples()) {}
 
-  DecodeResultList Find() const {
+  const SampleSequence& Samples() const { return decoder_.Line(); }
+
+  // `layoutsOf` tells which layouts a symbol may have in a place.
+  template <typename LayoutsOf>
+  DecodeResultList Find(LayoutsOf layoutsOf) const {
     DecodeResultList found;
     const int last = static_cast<int>(line_.GetRuns().size()) - 1;
     for (int before = 0; before < last; before += 2) {
       int widest = 0;
       for (int after = before + 2; after <= last && StandsOut(before, widest); after += 2) {
         std::optional<DecodeResult> result;
-        if (StandsOut(after, widest)) result = ReadBetween(before, after, widest);
+        if (StandsOut(after, widest)) {
+          const BlurredPlace place = PlaceBetween(before, after, widest);
+          result = Read(place, layoutsOf(place), before + 1, after - 1);
+        }
         if (result) {
           found.push_back(std::move(*result));
           before = after - 2;
@@ -61,16 +66,26 @@ class ProfileScan {
     return line_.IsEnd(run) || 8 * line_.GetRuns()[run] > 9 * widestSpace;
   }
 
-  bool IsQuiet(int run, float module) const {
-    return line_.IsEnd(run) ||
-           line_.GetRuns()[run] >= kQuiet * rules_.quietZoneRatio * module * kPixel;
+  BlurredPlace PlaceBetween(int before, int after, int widestSpace) const {
+    BlurredPlace place{.begin = line_.Offset(before + 1) / kPixel,
+                       .end = line_.Offset(after) / kPixel,
+                       .leastModule = std::max(kLeastModule, widestSpace / kPixel / kWidestSpace)};
+    for (const int run : {before, after}) {
+      if (line_.IsEnd(run)) continue;
+      const float quiet = line_.GetRuns()[run] / kPixel;
+      place.mostModule = std::min(place.mostModule, quiet / (kQuiet * rules_.quietZoneRatio));
+    }
+    return place;
   }
 
-  std::optional<DecodeResult> ReadBetween(int before, int after, int widestSpace) const {
-    auto reading = ReadBest(before, after, widestSpace, false);
-    if (!reading) reading = ReadBest(before, after, widestSpace, true);
+  std::optional<DecodeResult> Read(const BlurredPlace& place, const SymbolLayout::List& layouts,
+                                   int first, int last) const {
+    if (layouts.empty()) return std::nullopt;
+    const int elements = last - first + 1;
+    auto reading = ReadBest(place, layouts, elements, false);
+    if (!reading) reading = ReadBest(place, layouts, elements, true);
     if (!reading) return std::nullopt;
-    DecodeResult result(reading->codes, before + 1, after - 1, reading->start, reading->stop,
+    DecodeResult result(reading->codes, first, last, reading->start, reading->stop,
                         rules_.readType);
     result.confidence = 100 * (1 - 2 * reading->error);
     return result;
@@ -78,28 +93,27 @@ class ProfileScan {
 
   // Of several layouts that seem to fit, the one whose drawing is most like the picture. The
   // modules of tilted ones grow from one end to the other.
-  std::optional<ProfileDecoder::Reading> ReadBest(int before, int after, int widestSpace,
+  std::optional<ProfileDecoder::Reading> ReadBest(const BlurredPlace& place,
+                                                  const SymbolLayout::List& layouts, int elements,
                                                   bool isTilted) const {
-    const int elements = after - before - 1;
-    const float begin = line_.Offset(before + 1) / kPixel, end = line_.Offset(after) / kPixel;
-    const bool isShort = layouts_[0].slots[0].part->ModuleCount() < kShortGuard;
+    const bool isShort = layouts[0].slots[0].part->ModuleCount() < kShortGuard;
     const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
-    const float leastStep = layouts_.size() > 1 ? kLeastStep : 0;
+    const float leastStep = layouts.size() > 1 ? kLeastStep : 0;
     std::optional<ProfileDecoder::Reading> best;
-    for (const SymbolLayout& layout : layouts_) {
-      const float module = (end - begin) / layout.Modules();
-      if (module < kLeastModule || widestSpace > kWidestSpace * module * kPixel ||
+    for (const SymbolLayout& layout : layouts) {
+      const float module = (place.end - place.begin) / layout.Modules();
+      if (module < place.leastModule || module > place.mostModule ||
           elements < kFewestElements * layout.elements ||
-          elements > kMostElements * layout.elements || !IsQuiet(before, module) ||
-          !IsQuiet(after, module)) {
+          elements > kMostElements * layout.elements) {
         continue;
       }
       const float growth =
-          isTilted ? rhythm_.FindGrowth(begin, end, layout.Modules(), leastStep) : 0;
+          isTilted ? rhythm_.FindGrowth(place.begin, place.end, layout.Modules(), leastStep) : 0;
       if (isTilted && std::abs(growth) < kLeastGrowth) continue;
-      const ModulePlace place = {begin, module * (1 - growth), module * growth / layout.Modules()};
-      if (decoder_.LikenessOfGuards(layout, place) < leastLikeness) continue;
-      auto reading = decoder_.Decode(layout, place);
+      const ModulePlace modules = {place.begin, module * (1 - growth),
+                                   module * growth / layout.Modules()};
+      if (decoder_.LikenessOfGuards(layout, modules) < leastLikeness) continue;
+      auto reading = decoder_.Decode(layout, modules);
       if (!reading || reading->lead < leastLead_) continue;
       if (!best || reading->error < best->error) best = std::move(reading);
     }
@@ -108,7 +122,6 @@ class ProfileScan {
 
   const ScanLine& line_;
   const SymbologyRules& rules_;
-  const SymbolLayout::List& layouts_;
   const float leastLead_;
   const ProfileDecoder decoder_;
   const EdgeRhythm rhythm_;
@@ -118,7 +131,15 @@ class ProfileScan {
 
 DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
                              const SymbolLayout::List& layouts, float leastLead) {
-  return ProfileScan(line, rules, layouts, leastLead).Find();
+  return ProfileScan(line, rules, leastLead)
+      .Find([&](const BlurredPlace&) -> const SymbolLayout::List& { return layouts; });
+}
+
+DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
+                             const RunWidthNormalizer& normalizer, float leastLead) {
+  const ProfileScan scan(line, rules, leastLead);
+  return scan.Find(
+      [&](const BlurredPlace& place) { return normalizer.Normalize(scan.Samples(), place); });
 }
 
 }  // namespace korvo::scanner

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scanner/context/decode_result.h"
+#include "scanner/linear/run_width_normalizer.h"
 #include "scanner/linear/scan_line.h"
 #include "scanner/linear/symbol_layout.h"
 
@@ -11,5 +12,8 @@ namespace korvo::scanner {
 // LinearScanEngine::Scan. For `leastLead` see ProfileDecoder::Reading.
 DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
                              const SymbolLayout::List& layouts, float leastLead = 0);
+// The same where the layouts depend on the picture.
+DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
+                             const RunWidthNormalizer& normalizer, float leastLead = 0);
 
 }  // namespace korvo::scanner

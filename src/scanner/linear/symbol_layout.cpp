@@ -68,25 +68,11 @@ const Value& Kept(const Key& key, Make make) {
   return *value;
 }
 
-const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part) {
-  return Kept<const SymbolCharacterMatcher*, PartInAllBlurs>(&part, [&] {
-    PartInAllBlurs drawings;
-    for (size_t i = 0; i < kBlurs.size(); ++i) drawings[i] = Blur(part, kBlurs[i]);
-    return drawings;
-  });
-}
-
-void Add(SymbolLayout& layout, const SymbolCharacterMatcher& part, bool isData) {
-  layout.slots.push_back({&part, &DrawingsOf(part), layout.steps, isData});
-  layout.steps += part.ModuleCount() * kSteps;
-  layout.elements += part.ElementCount();
-}
-
 SymbolLayout LayOut(const MultiWidthSymbology& symbology, int characters) {
   SymbolLayout layout;
-  Add(layout, symbology.StartPatterns(), false);
-  for (int i = 0; i < characters; ++i) Add(layout, symbology.DataPatterns(), true);
-  Add(layout, symbology.StopPatterns(), false);
+  layout.Append(symbology.StartPatterns(), false);
+  for (int i = 0; i < characters; ++i) layout.Append(symbology.DataPatterns(), true);
+  layout.Append(symbology.StopPatterns(), false);
   return layout;
 }
 
@@ -96,6 +82,20 @@ const SymbolLayout::List& KeptFor(const LinearSymbology& symbology, Make make) {
 }
 
 }  // namespace
+
+const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part) {
+  return Kept<const SymbolCharacterMatcher*, PartInAllBlurs>(&part, [&] {
+    PartInAllBlurs drawings;
+    for (size_t i = 0; i < kBlurs.size(); ++i) drawings[i] = Blur(part, kBlurs[i]);
+    return drawings;
+  });
+}
+
+void SymbolLayout::Append(const SymbolCharacterMatcher& part, bool isData) {
+  slots.push_back({&part, &DrawingsOf(part), steps, isData});
+  steps += part.ModuleCount() * kSteps;
+  elements += part.ElementCount();
+}
 
 const SymbolLayout::List& SymbolLayout::AllOf(const MultiWidthSymbology& symbology) {
   return KeptFor(symbology, [&] {
@@ -111,11 +111,11 @@ const SymbolLayout::List& SymbolLayout::AllOf(const EanUpcSymbology& symbology) 
   return KeptFor(symbology, [&] {
     const int half = symbology.Rules().characterCount / 2;
     SymbolLayout layout;
-    Add(layout, symbology.StartPatterns(), false);
-    for (int i = 0; i < half; ++i) Add(layout, symbology.LeftHalfPatterns(), true);
-    Add(layout, symbology.CentreGuardPatterns(), false);
-    for (int i = 0; i < half; ++i) Add(layout, symbology.RightHalfPatterns(), true);
-    Add(layout, symbology.StopPatterns(), false);
+    layout.Append(symbology.StartPatterns(), false);
+    for (int i = 0; i < half; ++i) layout.Append(symbology.LeftHalfPatterns(), true);
+    layout.Append(symbology.CentreGuardPatterns(), false);
+    for (int i = 0; i < half; ++i) layout.Append(symbology.RightHalfPatterns(), true);
+    layout.Append(symbology.StopPatterns(), false);
     return List{layout};
   });
 }

@@ -25,6 +25,8 @@ struct BlurredPart {
 // From sharp to hardly legible, in modules.
 inline constexpr std::array kBlurs = {0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.1f};
 using PartInAllBlurs = std::array<BlurredPart, kBlurs.size()>;
+// Drawn once for each part, which must live on.
+const PartInAllBlurs& DrawingsOf(const SymbolCharacterMatcher& part);
 
 // One part of a symbol and the step where it begins.
 struct SymbolSlot {
@@ -39,6 +41,7 @@ struct SymbolLayout {
   std::vector<SymbolSlot> slots;
   int steps = 0, elements = 0;
 
+  void Append(const SymbolCharacterMatcher& part, bool isData);
   float Modules() const { return static_cast<float>(steps) / BlurredPart::kStepsOfModule; }
 
   // All that a symbology's symbols may have, the shortest first. They are worked out once for each

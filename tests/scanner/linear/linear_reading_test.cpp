@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "scanner/context/scan_context.h"
+#include "scanner/linear/codabar_reader.h"
 #include "scanner/linear/code128_reader.h"
 #include "scanner/linear/code39_readers.h"
 #include "scanner/linear/ean13_reader.h"
@@ -115,6 +116,8 @@ TEST(LinearReading, ReadsWhatHasNoRunsToMeasure) {
     EXPECT_EQ(ReadLine(worn(20, "Korvo-4711"), Code128Reader::Read), "Korvo-4711\n");
     EXPECT_EQ(ReadLine(worn(13, "4006381333931"), Ean13Reader::Read), "400638133393\n");
     EXPECT_EQ(ReadLine(worn(8, "KORVO-39"), Code39StandardReader::Read), "KORVO-39\n");
+    // Its colon and slash are wider than the rest.
+    EXPECT_EQ(ReadLine(worn(18, "A12:34/56B"), CodabarReader::Read), "12:34/56\n");
   }
 }
 
