@@ -90,7 +90,9 @@ std::vector<Neighbour> Neighbours(const FinderCandidate& a,
 
 std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates,
                                          size_t known) {
-  const auto isKnown = [&](const FinderCandidate* finder) { return finder < &candidates[known]; };
+  const auto isKnown = [&](const FinderCandidate* finder) {
+    return finder < candidates.data() + known;
+  };
   std::vector<RankedTriple> triples, ofOne;
   for (const FinderCandidate& a : candidates) {
     const auto neighbours = Neighbours(a, candidates);

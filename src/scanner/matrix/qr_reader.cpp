@@ -211,6 +211,7 @@ struct Wanted {
 // `scale` is that of the picture against the image.
 Findings ReadPass(const GrayImage& picture, float scale, std::span<const float> levels,
                   const Wanted& wanted) {
+  if (wanted.stop()) return {};
   Pass pass(picture, wanted.stop);
   for (const float level : levels) {
     pass.FindFinders(level);
@@ -246,13 +247,16 @@ std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
   };
   auto symbols = read(image, 1, kMiddle);
   if (!symbols.empty() || sawPlain) return symbols;
-  // Half as large, noise is half as strong, and fine texture gone.
+
+  // Bad prints and noise. Half as large, noise is half as strong, and fine texture gone.
   const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
   const float scale = isLarge ? 0.5f : 1;
   GrayImage filled = GrayImageOps::FillGaps(image);
   if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
   symbols = read(filled, scale, kAllLevels);
   if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
+
+  // Blur.
   symbols = read(GrayImageOps::Sharpen(filled), scale, kAllLevels);
   if (!symbols.empty() || sawPlain) return symbols;
   return DecodeEnlarged(image, wanted);
