@@ -86,10 +86,6 @@ class GrayImage : public Raster<uint8_t> {
     const float below = lower[0] + (x - left) * (lower[1] - lower[0]);
     return above + (y - top) * (below - above);
   }
-  float Nearest(float x, float y) const {
-    if (!(x >= 0 && y >= 0 && x < Width() - 1 && y < Height() - 1)) return BilinearAtEdge(x, y);
-    return Row(static_cast<int>(y + 0.5f))[static_cast<int>(x + 0.5f)];
-  }
   // Nothing happens outside the image.
   void SetPixel(int x, int y, uint8_t value) {
     if (Contains({x, y})) Row(y)[x] = value;

@@ -156,7 +156,9 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
   const auto [width, height] = grid.Modules();
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
-  const auto nearest = [&](float x, float y) { return image.Nearest(x, y); };
+  const auto nearest = [&](float x, float y) -> int {
+    return image.Row(static_cast<int>(y + 0.5f))[static_cast<int>(x + 0.5f)];
+  };
   std::vector<PointF> here(width + 1), below(width + 1);
   const auto place = [&](int y, std::vector<PointF>& places) {
     const ModuleGrid::Line line(grid, y + 0.5f);
@@ -175,13 +177,16 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
       const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
       const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
       const auto mean = [&](auto pixel) {
-        const float sum = pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
-                          pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
-                          pixel(px - ux - vx, py - uy - vy);
-        return static_cast<uint8_t>(sum / 5 + 0.5f);
+        return (pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
+                pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
+                pixel(px - ux - vx, py - uy - vy)) /
+               5;
       };
-      const bool isLarge = std::abs(ux) + std::abs(uy) > kAside * kLargeModule;
-      row[x] = isLarge ? mean(nearest) : mean(between);
+      const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
+      const bool isInside = px > reach && py > reach && px + reach < image.Width() - 1 &&
+                            py + reach < image.Height() - 1;
+      const bool isLarge = reach > 2 * kAside * kLargeModule;
+      row[x] = static_cast<uint8_t>(isInside && isLarge ? mean(nearest) : mean(between));
     }
   }
   return centres;
