@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/qr_corner_geometry.h"
+#include "scanner/matrix/qr_version_estimator.h"
 #include "symbology/qr_tables.h"
 
 namespace korvo::scanner {
@@ -44,7 +44,7 @@ int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
 // The size that the symbol itself tells, if it is large enough to do so; 0 if not.
 int ToldSize(const QrDetectorState& state, const GrayImage& image) {
   const PointF a = state.a.centre;
-  int best = 0, bestDistance = 4;
+  int best = 0, fewestErrors = 4;
   const auto look = [&](const FinderCandidate& finder, const FinderCandidate& other) {
     // Away from the corner pattern, and the way from there to the other pattern.
     const PointF back = QrCornerGeometry::OrientCrossings(finder, a).first, u{-back.x, -back.y};
@@ -52,12 +52,10 @@ int ToldSize(const QrDetectorState& state, const GrayImage& image) {
                      finder.centre.y + other.centre.y - a.y};
     const PointF v = QrCornerGeometry::OrientCrossings(finder, far).first;
     const int info = ReadVersionInfo(image, finder.centre, u, v);
-    for (int version = 7; version <= QrVersionTable::kVersions; ++version) {
-      const int distance = GrayImageOps::BitDistance(info, symbology::QrVersionInfo(version));
-      if (distance >= bestDistance) continue;
-      bestDistance = distance;
-      best = QrVersionTable::Size(version);
-    }
+    const auto [index, errors] = QrVersionEstimator::MatchWord(info, QrTables::VersionWords());
+    if (errors >= fewestErrors) return;
+    fewestErrors = errors;
+    best = QrVersionTable::Size(index + 7);
   };
   look(state.b, state.c);
   look(state.c, state.b);
