@@ -61,9 +61,10 @@ class NeighbourProfiles {
   bool Shows(double width) const {
     return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
   }
-  // Whether other bars stand in line with these, not farther away than some times their width, and
+  // Whether other bars stand in line with these, not farther away than some times their size, and
   // belong to none of the results. One on each side may be a frame; not always are both clear.
   bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
+    width *= std::max(1.0, height_ / width_);
     const int before = CountUnreadBars(InImage(-width), -edge_, LeastLight(0), results);
     const int behind = CountUnreadBars(1 + edge_, InImage(1 + width), LeastLight(1), results);
     return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
@@ -149,7 +150,7 @@ class NeighbourProfiles {
   // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
   // light may change along the line.
   std::vector<bool> DarkPlaces(double down, double from, double to, double contrast) const {
-    const Profile line = Line(down, from, to);
+    const Profile line = Mean(std::array{down - 0.02, down, down + 0.02}, from, to);
     Profile paper(line.size());  // the lightest from there on
     std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), std::ranges::max);
     std::vector<bool> dark(line.size());
@@ -253,6 +254,18 @@ double NarrowElement(const DecodeResult& result) {
   return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
 }
 
+// Parts of symbols read as short texts, but not where guards are as long as in Code 39.
+bool IsClearlyRead(const DecodeResult& result) {
+  constexpr size_t kShortText = 3;
+  constexpr float kClear = 95;
+  const int votes = result.VoteCount();
+  if (result.Text().size() > kShortText ||
+      Contains(result.readType, Code39Standard | Code39Extended | Code11)) {
+    return votes > 1;
+  }
+  return votes > 4 || (votes > 2 && result.confidence >= kClear);
+}
+
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
 // some of the height changes what the lines below it read.
 bool IsContested(const DecodeResult& result, const DecodeResultList& results) {
@@ -276,7 +289,7 @@ bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Decode
   if (!HasArea(result)) return false;
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
   if (!Contains(result.readType, kUnproved)) return false;
-  if (result.VoteCount() < 2 || IsContested(result, results)) return true;
+  if (!IsClearlyRead(result) || IsContested(result, results)) return true;
   const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
