@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <iterator>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -138,11 +140,18 @@ class PostalScanEngine {
     const GrayImage& gray = context_.Gray();
     const GrayImage small = GrayImageOps::BlockMean(gray, 2);
     const View views[] = {{gray, 1, 2.0}, {small, 2, 4.0}};
-    // Upright letters first. Other angles are rare and cost more: only where nothing was read yet.
-    for (const double degrees : {0.0, 90.0, 45.0, 135.0, 22.5, 67.5, 112.5, 157.5}) {
-      const bool isUpright = degrees == 0 || degrees == 90;
-      if (!isUpright && !(results_.empty() && context_.Results().empty())) break;
-      for (const View& view : views) ReadLines(view, degrees, isUpright ? 2 : 3);
+    // Upright letters first. Other angles are rare and cost more: all of them only where nothing
+    // was read yet, else those of the codes that were.
+    constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
+    for (const double degrees : kUpright) {
+      for (const View& view : views) ReadLines(view, degrees, 2);
+    }
+    std::vector<double> angles = AnglesOfResults();
+    if (results_.empty() && context_.Results().empty()) {
+      angles.assign(std::begin(kOthers), std::end(kOthers));
+    }
+    for (const double degrees : angles) {
+      for (const View& view : views) ReadLines(view, degrees, 3);
     }
     return std::move(results_);
   }
@@ -156,6 +165,24 @@ class PostalScanEngine {
     const BarRowFinder finder;
     const int scale;  // the context's image is so many times as large
   };
+
+  // How the other codes of the image stand, unless upright, and what is at right angles to them.
+  std::vector<double> AnglesOfResults() const {
+    constexpr double kNear = 8;
+    std::vector<double> angles;
+    for (const DecodeResult& result : context_.Results()) {
+      if (result.points.size() < 2) continue;
+      const Point a = result.points[0], b = result.points[1];
+      const double angle = std::atan2(b.y - a.y, b.x - a.x) * 180 / std::numbers::pi;
+      const double turned = std::fmod(angle + 360, 90);
+      const auto isNear = [&](double known) {
+        return std::abs(std::remainder(turned - known, 90)) < kNear;
+      };
+      if (isNear(0) || std::ranges::any_of(angles, isNear)) continue;
+      angles.insert(angles.end(), {turned, turned + 90});
+    }
+    return angles;
+  }
 
   void ReadLines(const View& view, double degrees, int spacing) {
     // The more pixels a page has, the more of them are a bar's.

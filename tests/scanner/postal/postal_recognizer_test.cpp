@@ -6,6 +6,7 @@
 
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/postal_decoders.h"
+#include "scanner/scan_pipeline.h"
 #include "tests/peers/pages.h"
 #include "tests/peers/wear.h"
 #include "tests/peers/zint_peer.h"
@@ -83,6 +84,19 @@ TEST(PostalRecognizer, FindsSymbolsOnAPage) {
     EXPECT_NEAR(found->points[0].x, 60 + 10 * 3, 3);
     EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * 3, 3);
   }
+}
+
+// Where another code was read, only upright codes and those that stand like it are looked for.
+TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
+  peers::GrayPicture page(500, 400);
+  peers::Paste(page, peers::DrawZint({.height = 30}, "Parcel 12", 2), 30, 20);
+  peers::Paste(page, peers::DrawZint({.symbology = 85}, "01234567094987654321", 3), 20, 200);
+  const peers::GrayPicture turned = peers::Turn(page, 33);
+  ScanContext context(GrayImage(turned.pixels, turned.width));
+  ScanPipeline(context.Settings()).Process(context);
+  ASSERT_EQ(context.Results().size(), 2);
+  EXPECT_EQ(context.Results()[0].Text(), u"Parcel 12");
+  EXPECT_EQ(context.Results()[1].Text(), u"01234567094987654321");
 }
 
 TEST(PostalRecognizer, FindsNothingWhereNothingIs) {
