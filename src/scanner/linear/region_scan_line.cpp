@@ -208,16 +208,6 @@ bool RegionScanLine::MendBars() {
   return true;
 }
 
-void RegionScanLine::TakeGreyForBlack() {
-  const auto [least, greatest] = std::ranges::minmax(samples_);
-  const int contrast = std::max(greatest - least, 1);
-  for (uint8_t& sample : samples_) {
-    const int light = sample - least;
-    sample = static_cast<uint8_t>(255 * light / contrast * light / contrast);
-  }
-  SetRuns(BuildRuns(samples_, NoiseOf(samples_), kFaint));
-}
-
 RegionScanLine::RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
                                const std::array<PointD, 4>& corners, double leastContrast)
     : ScanLine(context, groups, corners) {

@@ -21,10 +21,6 @@ class RegionScanLine : public ScanLine {
   // are none.
   bool MendBars();
 
-  // Lets bars end where the paper's white begins, not halfway to it: they are blurred to one side,
-  // or show twice.
-  void TakeGreyForBlack();
-
   // The runs of these grey values, as GetRuns() gives them. `noise` is the standard deviation of
   // theirs.
   static RunLengthList BuildRuns(std::span<const uint8_t> samples, double noise,

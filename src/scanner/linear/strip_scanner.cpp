@@ -113,15 +113,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
 
 bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
   // On a high strip a scratch across the bars is hardly a shadow.
-  if (ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended)) {
-    return true;
-  }
-  // Not those without a check character: widened bars of any symbol may look like theirs.
-  for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_}) {
-    current_ = readers;
-    if (ScanThirds(place, number, Bars::Widened)) return true;
-  }
-  return false;
+  return ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended);
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
@@ -233,7 +225,6 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (strip.Width() < 1) return {};
   RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   if (bars == Bars::Mended && !line.MendBars()) return {};
-  if (bars == Bars::Widened) line.TakeGreyForBlack();
   line.lineNumber = number;
   ScanLine turned = line.Turned();
   current_->DecodeLine(line);

@@ -36,14 +36,14 @@ class StripScanner {
       ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
                                  ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
 
-  // See RegionScanLine::MendBars() and TakeGreyForBlack().
-  enum class Bars { AsTheyAre, Mended, Widened };
+  // See RegionScanLine::MendBars().
+  enum class Bars { AsTheyAre, Mended };
   // Which symbols a strip read.
   using Symbols = std::set<size_t>;
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
-  // For scratches, dead dots of a printer, and bars that show twice.
+  // For scratches, and dead dots of a printer.
   bool ScanDamaged(const BarPlace& place, int number);
   bool ScanThirds(const BarPlace& place, int number, Bars bars);
   // For bars that run into each other. It takes long, so that one family follows the other.
