@@ -22,6 +22,23 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
 }
 
+// Matrix symbols are full of bars. Whether a place holds nothing beside those of one that was read.
+bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
+  constexpr double kMargin = 1.2;
+  const double corners = static_cast<double>(symbol.points.size());
+  PointD middle;
+  for (const Point corner : symbol.points) {
+    middle = {middle.x + corner.x / corners, middle.y + corner.y / corners};
+  }
+  std::vector<Point> outline;
+  for (const Point corner : symbol.points) {
+    outline.push_back({ToInt(middle.x + kMargin * (corner.x - middle.x)),
+                       ToInt(middle.y + kMargin * (corner.y - middle.y))});
+  }
+  return std::ranges::all_of(
+      place.Corners(), [&](Point corner) { return PolygonMath::PointInPolygon(corner, outline); });
+}
+
 bool IsSure(const DecodeResult& symbol) {
   return !Contains(symbol.readType, kOfFewBars) &&
          (!symbol.checkText.empty() || symbol.VoteCount() > 1);
@@ -95,9 +112,14 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   ReadTypeResultGroups groups(context.Gray());
   if (readers.IsEmpty()) return {};
   StripScanner strips(context, readers, groups);
+  const auto isRead = [&](const BarPlace& place) {
+    return std::ranges::any_of(
+        context.Results(), [&](const DecodeResult& symbol) { return LiesInside(place, symbol); });
+  };
   int number = 0;
   bool found = false, foundHere = false;
   for (const BarPlace& place : LinearRegionLocator::Locate(context.Gray())) {
+    if (isRead(place)) continue;
     if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
     found |= foundHere;
   }
