@@ -1,5 +1,7 @@
 #include "scanner/matrix/shift_field.h"
 
+#include <vector>
+
 namespace korvo::scanner {
 
 void ShiftField::Add(int modules, std::span<const Shift> shifts) {
@@ -13,16 +15,19 @@ void ShiftField::Add(int modules, std::span<const Shift> shifts) {
     sums.Row(row)[column] += weight * value;
     weights.Row(row)[column] += weight;
   }
+  // The place itself counts twice along both axes.
+  std::vector<float> sum(size + 2), weight(size + 2);
+  const auto addRows = [&](const FloatImage& cells, int y, std::vector<float>& total) {
+    const float *above = cells.Row(y), *row = cells.Row(y + 1), *below = cells.Row(y + 2);
+    for (int x = 0; x < size + 2; ++x) total[x] = above[x] + 2 * row[x] + below[x];
+  };
   for (int y = 0; y < size; ++y) {
+    addRows(sums, y, sum);
+    addRows(weights, y, weight);
+    float* places = places_.Row(y);
     for (int x = 0; x < size; ++x) {
-      float sum = 0, weight = kRestraint;
-      for (int i = 0; i < 9; ++i) {
-        const int row = i / 3, column = i % 3;
-        const float share = (row == 1 ? 2 : 1) * (column == 1 ? 2 : 1);
-        sum += share * sums.Row(y + row)[x + column];
-        weight += share * weights.Row(y + row)[x + column];
-      }
-      places_.Row(y)[x] += sum / weight;
+      places[x] += (sum[x] + 2 * sum[x + 1] + sum[x + 2]) /
+                   (kRestraint + weight[x] + 2 * weight[x + 1] + weight[x + 2]);
     }
   }
 }
