@@ -132,7 +132,11 @@ class NeighbourProfiles {
     for (int i = 1; i <= kSteps && IsInImage(At(0.5, last + step)); ++i) last += step;
     return last;
   }
-  bool IsInImage(PointD p) const { return image_.Contains({ToInt(p.x), ToInt(p.y)}); }
+  // With all pixels around it: beyond the border everything is white.
+  bool IsInImage(PointD p) const {
+    return image_.Contains({ToInt(std::floor(p.x)), ToInt(std::floor(p.y))}) &&
+           image_.Contains({ToInt(std::ceil(p.x)), ToInt(std::ceil(p.y))});
+  }
 
   // Of one line, or of several, which quiets noise and rows that a printer left out.
   Profile Mean(std::span<const double> heights, double from, double to) const {
