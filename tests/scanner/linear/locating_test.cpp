@@ -197,6 +197,19 @@ TEST(Locating, ReadsNothingElseBelowStrokesAndLabels) {
   }
 }
 
+// The sides of a box look like bars of a longer symbol.
+TEST(Locating, ReadsLabelsInBoxes) {
+  for (const int symbology : {2, 3, 18, 47}) {
+    const std::string text = symbology == 18 ? "A34127734B" : "34127734";
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, text, 2);
+    GrayPicture page(symbol.width + 60, symbol.height + 60);
+    peers::Paste(page, GrayPicture(symbol.width + 20, symbol.height + 20, 0), 20, 20);
+    peers::Paste(page, GrayPicture(symbol.width + 12, symbol.height + 12), 24, 24);
+    peers::Paste(page, symbol, 30, 30);
+    EXPECT_EQ(Read(page).size(), 1) << symbology;
+  }
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
