@@ -99,13 +99,13 @@ class RowPicture {
 
   // Upwards with -1, downwards with 1. Gives how far bars reach, in distances from bar to bar.
   double MeasureEnd(int sign, BarRow::End& end) const {
-    constexpr float kLeastSwing = 0.2f;
+    constexpr float kLeastSwing = 0.2f, kPaper = 0.12f;
     int best = 0;
     for (int i = 1; i <= kReach; ++i) {
       const float swing = swing_.At(sign * i), most = swing_.At(sign * best);
       if (swing > most) best = i;
       if (most > kLeastSwing && swing < most / 2) break;
-      if (mean_.At(sign * i) < 0.05f) break;
+      if (mean_.At(sign * i) < kPaper) break;
     }
     const float most = swing_.At(sign * best);
     end.varies = best > 0 && most > kLeastSwing;
@@ -130,9 +130,12 @@ class RowPicture {
   void ToInk() {
     constexpr int kAround = 4;
     std::vector<std::array<float, 2>> light;
-    for (const BarColumn& column : ink_) {
+    for (BarColumn column : ink_) {
       const float black = (column.At(-1) + column.At(0) + column.At(1)) / 3;
-      light.push_back({black, *std::ranges::max_element(column.values)});
+      // Not the very lightest: that is noise.
+      const auto white = column.values.end() - 5;
+      std::ranges::nth_element(column.values, white);
+      light.push_back({black, *white});
     }
     const int count = static_cast<int>(ink_.size());
     for (int i = 0; i < count; ++i) {
