@@ -72,9 +72,13 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
     results_.push_back(std::move(result));
     return;
   }
-  if (known->votes.IsEmpty()) known->votes.Add(known->storedText);
-  known->votes.Add(result.Text());
-  known->confidence = std::max(known->confidence, result.confidence);
+  MergeInto(*known, result);
+}
+
+void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& result) {
+  if (symbol.votes.IsEmpty()) symbol.votes.Add(symbol.storedText);
+  symbol.votes.Add(result.Text());
+  symbol.confidence = std::max(symbol.confidence, result.confidence);
 }
 
 bool ReadTypeResultGroups::IsProved(const std::set<size_t>& symbols) const {

@@ -31,6 +31,9 @@ class ReadTypeResultGroups {
   DecodeResultList Take();
 
  private:
+  // One more vote for a symbol.
+  static void MergeInto(DecodeResult& symbol, const DecodeResult& result);
+
   const GrayImage& image_;
   DecodeResultList results_;
   std::set<size_t> latest_;

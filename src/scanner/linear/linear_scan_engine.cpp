@@ -16,7 +16,7 @@ constexpr float kUncheckedLead = 55;
 int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   const int last = static_cast<int>(runs.size()) - 1 - symbology.MinElementCount();
-  const int elements = symbology.StartPatterns().ElementCount();
+  const int elements = symbology.StartElementCount();
   for (; from <= last; from += 2) {
     const int narrowest = *std::min_element(&runs[from], &runs[from] + elements);
     const bool isQuiet = runs[from - 1] >= symbology.Rules().quietZoneRatio * narrowest;

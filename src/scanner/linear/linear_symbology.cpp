@@ -44,8 +44,8 @@ LinearSymbology::LinearSymbology(const SymbologyRules& rules, SymbolCharacterMat
       data_(std::move(data)),
       family_(this) {
   const int characters = std::max(rules.characterCount, 1);
-  minElementCount_ = start_.ElementCount() + characters * data_.ElementCount() +
-                     (characters + 1) * rules.gapAfter + stop_.ElementCount();
+  minElementCount_ = StartElementCount() + characters * DataElementCount() +
+                     (characters + 1) * rules.gapAfter + StopElementCount();
   if (rules.characterCount == 0) return;
   moduleCount_ = start_.ModuleCount() + characters * data_.ModuleCount() + stop_.ModuleCount();
 }

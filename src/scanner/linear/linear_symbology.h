@@ -48,6 +48,9 @@ class LinearSymbology {
   const SymbolCharacterMatcher& DataPatterns() const { return data_; }
   virtual const SymbolCharacterMatcher& PatternsOf(PatternPart part) const;
 
+  int StartElementCount() const { return start_.ElementCount(); }
+  int StopElementCount() const { return stop_.ElementCount(); }
+  int DataElementCount() const { return data_.ElementCount(); }
   // Bars and spaces of the shortest symbol.
   int MinElementCount() const { return minElementCount_; }
   // How wide a symbol is where the number of its characters is fixed, 0 elsewhere.

@@ -13,9 +13,9 @@ using Matcher = SymbolCharacterMatcher;
 // How far a character may be from its pattern, in squared modules an element, and how much nearer
 // it must be than to any other pattern.
 constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
-// How much the size of a module may change from one character to the next. A guard has one bar more
-// than spaces, or one fewer, so that ink spread changes its size, too.
-constexpr float kMostDrift = 0.35f, kMostGuardDrift = 0.35f, kMostNarrowDrift = 0.7f;
+// How much the size of a module, or of narrow elements, may change from one character to the next.
+// Ink spread changes that of guards, too, which have one bar more than spaces, or one fewer.
+constexpr float kMostDrift = 0.35f, kMostNarrowDrift = 0.7f;
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
 constexpr float kLeastModule = 1.15f * ScanLine::kPartsOfPixel;
 
@@ -57,18 +57,22 @@ MultiWidthScanEngine::MultiWidthScanEngine(const ScanLineBase& line, int first,
   module_ = static_cast<float>(WidthOf(symbology.MinElementCount())) / symbology.ModuleCount();
 }
 
+float MultiWidthScanEngine::EstimateModule(const Matcher& patterns) const {
+  const float module =
+      static_cast<float>(WidthOf(patterns.ElementCount())) / patterns.ModuleCount();
+  const bool differs = module_ > 0 && std::abs(module - module_) > kMostDrift * module_;
+  return module < kLeastModule || differs ? 0 : module;
+}
+
 std::optional<BarPattern> MultiWidthScanEngine::MatchCharacter(PatternPart part) {
   const Matcher& patterns = symbology_.PatternsOf(part);
   const int count = patterns.ElementCount();
   if (!HasElements(count)) return std::nullopt;
-  const float module = static_cast<float>(WidthOf(count)) / patterns.ModuleCount();
-  const float drift = count % 2 == 0 ? kMostDrift : kMostGuardDrift;
-  if (module < kLeastModule || (module_ > 0 && std::abs(module - module_) > drift * module_)) {
-    return std::nullopt;
-  }
+  const float module = EstimateModule(patterns);
+  if (module == 0) return std::nullopt;
   Matcher::WidthSequence widths;
   for (int i = 0; i < count; ++i) widths[i] = line_.GetRuns()[position_ + i] / module;
-  const auto pattern = Accept(Match(patterns, widths), count, module);
+  const auto pattern = Accept(MatchPart(patterns, widths), count, module);
   if (pattern) module_ = module_ > 0 ? (module_ + module) / 2 : module;
   return pattern;
 }
@@ -101,7 +105,7 @@ std::optional<BarPattern> TwoWidthScanEngine::MatchCharacter(PatternPart part) {
     if (!IsPossible(n, w)) continue;
     Matcher::WidthSequence widths;
     for (int i = 0; i < count; ++i) widths[i] = (runs[i] - n) / (w - n);
-    const PatternMatch match = Match(patterns, widths);
+    const PatternMatch match = MatchPart(patterns, widths);
     if (match.cost >= best.cost) continue;
     best = match;
     narrow = n, wide = w;

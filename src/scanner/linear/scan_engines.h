@@ -34,9 +34,9 @@ class ScanEngine {
   int WidthOf(int elements) const {
     return line_.Offset(position_ + elements) - line_.Offset(position_);
   }
-  PatternMatch Match(const SymbolCharacterMatcher& patterns,
-                     const SymbolCharacterMatcher::WidthSequence& widths) const {
-    return patterns.Match(widths, inkSpread_);
+  PatternMatch MatchPart(const SymbolCharacterMatcher& patterns,
+                         const SymbolCharacterMatcher::WidthSequence& widths) const {
+    return patterns.MatchPart(widths, inkSpread_);
   }
   // Goes on behind the part where it matches well, and better than anything else. `scale` is what 1
   // stands for in its widths.
@@ -62,6 +62,10 @@ class MultiWidthScanEngine : public ScanEngine {
   std::optional<BarPattern> MatchData(size_t) { return MatchCharacter(PatternPart::Data); }
   bool SkipGap() { return true; }
   bool IsLikely() const { return true; }
+
+ private:
+  // The size of a module, by the part's whole width; 0 where it differs too much from that before.
+  float EstimateModule(const SymbolCharacterMatcher& patterns) const;
 };
 
 // Two halves of digits, each from patterns of its own.

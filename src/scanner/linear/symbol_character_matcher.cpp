@@ -66,7 +66,7 @@ SymbolCharacterMatcher::SymbolCharacterMatcher(BarPatternList patterns, Elements
   }
 }
 
-PatternMatch SymbolCharacterMatcher::Match(const WidthSequence& widths, float inkSpread) const {
+PatternMatch SymbolCharacterMatcher::MatchPart(const WidthSequence& widths, float inkSpread) const {
   float costs[kMostPatterns];
   Costs(columns_.data(), stride_, elementCount_, widths.data(), firstSign_, inkSpread, costs);
   int best = 0;

@@ -39,7 +39,7 @@ class SymbolCharacterMatcher {
   std::pair<int, int> WideElements() const { return wideElements_; }
 
   // `inkSpread` is what is known so far.
-  PatternMatch Match(const WidthSequence& widths, float inkSpread) const;
+  PatternMatch MatchPart(const WidthSequence& widths, float inkSpread) const;
 
  private:
   BarPatternList patterns_;
