@@ -21,6 +21,7 @@ class ReadTypeResultGroups {
   // The corners of `result` are those of its line. A symbol gets those of its bars.
   void Add(DecodeResult result);
   // Which symbols were added to since the last call.
+  const std::set<size_t>& Latest() const { return latest_; }
   std::set<size_t> TakeLatest() { return std::exchange(latest_, {}); }
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.

@@ -152,6 +152,8 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
     const double middle = place.alongMin + kBlurredStrips[i] * place.Length();
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
     found |= groups_.IsProved(symbols);
+    // The check characters of these leave little doubt.
+    if (found && current_ == &moduleReaders_) break;
     if (!symbols.empty()) continue;
     // It takes long to try all symbols of narrow and wide elements.
     if (current_ == &narrowAndWideReaders_) break;
@@ -226,9 +228,12 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
   if (bars == Bars::Mended && !line.MendBars()) return {};
   line.lineNumber = number;
-  ScanLine turned = line.Turned();
   current_->DecodeLine(line);
-  current_->DecodeLine(turned);
+  // It takes long to look for blurred symbols, and few lie beside each other.
+  if (!context_.secondPass || !groups_.IsProved(groups_.Latest())) {
+    ScanLine turned = line.Turned();
+    current_->DecodeLine(turned);
+  }
   return groups_.TakeLatest();
 }
 
