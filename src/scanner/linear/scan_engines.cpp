@@ -110,11 +110,12 @@ std::optional<BarPattern> TwoWidthScanEngine::MatchCharacter(PatternPart part) {
     best = match;
     narrow = n, wide = w;
   }
-  if (narrow <= 0) return std::nullopt;
+  if (narrow <= 0 || 2 * widestOfGuard_ > narrow + wide) return std::nullopt;
   const auto pattern = Accept(best, count, wide - narrow);
   if (!pattern) return std::nullopt;
   if (module_ > 0) mostJump_ = std::max(mostJump_, std::abs(narrow - module_) / module_);
   module_ = narrow, wide_ = wide;
+  widestOfGuard_ = most == 0 ? sorted[count - 1] : 0;
   return pattern;
 }
 

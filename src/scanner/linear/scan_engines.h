@@ -95,6 +95,8 @@ class TwoWidthScanEngine : public ScanEngine {
   bool IsPossible(float narrow, float wide) const;
 
   float wide_ = 0;
+  // Of a guard without wide elements: only the next character tells whether they are narrow.
+  int widestOfGuard_ = 0;
   float mostJump_ = 0;  // of the narrow elements from one character to the next
 };
 

@@ -33,6 +33,12 @@ TEST(LinearReading, ReadsCode128AndEan13) {
   EXPECT_EQ(Read(ean13, BarCodeReadType::AllSupportedTypes), "EAN13 400638133393\n");
 }
 
+// Backwards it is a symbol, too, but for its start pattern.
+TEST(LinearReading, ReadsTinySymbolsForwards) {
+  const auto drawn = peers::DrawZint({.symbology = 4, .height = 40}, "6330217", 1.2);
+  EXPECT_EQ(Read(drawn, BarCodeReadType::IATA2of5), "IATA2of5 633021\n");
+}
+
 TEST(LinearReading, ReadsWhereAShadowFalls) {
   const auto drawn = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);
   for (const double degrees : {0, 30, 100, 170, 180, 260, 320}) {
