@@ -173,10 +173,11 @@ class RowWalker {
   // not stand out from its neighbours. Looks so far up and down, too.
   double Offset(PointD p, double height) const {
     constexpr int kSteps = 5;  // on each side, up to half way to the next bar
-    const float leastSwing = 0.04f * Contrast();
     const PointD step = step_ * (0.5 / kSteps), down = Across(step_) * height;
     std::array<float, 2 * kSteps + 1> grey{};
-    for (const PointD& middle : {p - down, p, p + down}) {
+    const std::array middles = {p - down, p + down};
+    const float leastSwing = 0.04f * Contrast() * middles.size();
+    for (const PointD& middle : middles) {
       const auto line = plane_.Line<2 * kSteps + 1>(middle - step * kSteps, step);
       for (size_t i = 0; i < grey.size(); ++i) grey[i] += line[i];
     }
@@ -184,7 +185,7 @@ class RowWalker {
     const float least = *darkest, most = *std::ranges::max_element(grey);
     // Beyond the end of the row only the last bar is near.
     const bool isAside = darkest == grey.begin() || darkest + 1 == grey.end();
-    if (isAside || most - least < 3 * leastSwing) return 0;
+    if (isAside || most - least < leastSwing) return 0;
     double sum = 0, moment = 0;
     for (int i = -kSteps; i <= kSteps; ++i) {
       const double weight = std::max(0.f, (least + most) / 2 - grey[i + kSteps]);
