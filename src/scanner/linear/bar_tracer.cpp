@@ -14,14 +14,14 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kMostSamples = 256;
-constexpr double kStep = 2;              // pixels from one line to the next
-constexpr double kLeastLikeness = 0.55;  // 1 is the same, 0 has nothing in common
-constexpr double kLeastContrast = 16;    // what is less is noise
-constexpr double kWell = 0.97;           // so much that the line hardly moved aside
-constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
-constexpr double kMostGuard = 0.1;       // how far guards stand out, as a part of the length
-constexpr double kSlanted = 0.03;        // of a line that does not go straight across
-constexpr double kMostSlant = 0.15;      // how much sooner one end of the line leaves the bars
+constexpr double kStep = 2;  // pixels from one line to the next
+constexpr double kLeastLikeness = 0.55;
+constexpr double kLeastContrast = 16;  // what is less is noise
+constexpr double kWell = 0.97;         // so much that the line hardly moved aside
+constexpr double kDrift = 0.5;         // pixels that an end may move aside from line to line
+constexpr double kMostGuard = 0.1;     // how far guards stand out, as a part of the length
+constexpr double kSlanted = 0.03;      // of a line that does not go straight across
+constexpr double kMostSlant = 0.15;    // how much sooner one end of the line leaves the bars
 
 struct Line {
   PointD begin, end;
@@ -38,8 +38,8 @@ PointD Along(PointD a, PointD b, double part) {
 
 Point Round(PointD p) { return {ToInt(std::round(p.x)), ToInt(std::round(p.y))}; }
 
-// Grey values on a line.
-struct Profile {
+// Grey values on a line, to be compared with those of its neighbours.
+struct ProfileScanLine {
   std::vector<int32_t> values;
   int32_t sum = 0;
   double contrast = 0;
@@ -52,10 +52,16 @@ KORVO_VECTORIZED int32_t SumOfProducts(const int32_t* a, const int32_t* b, int c
 }
 
 // Of what each is lighter or darker than its mean.
-double Product(const Profile& a, const Profile& b) {
+double Product(const ProfileScanLine& a, const ProfileScanLine& b) {
   const int count = static_cast<int>(a.values.size());
   return SumOfProducts(a.values.data(), b.values.data(), count) -
          static_cast<double>(a.sum) * b.sum / count;
+}
+
+// 1 is the same, 0 has nothing in common.
+double Compare(const ProfileScanLine& a, const ProfileScanLine& b) {
+  const double least = kLeastContrast * std::sqrt(a.values.size());
+  return Product(a, b) / (std::max(a.contrast, least) * std::max(b.contrast, least));
 }
 
 class Tracer {
@@ -173,8 +179,8 @@ class Tracer {
         {line.end.x + way * side.x + end * along_.x, line.end.y + way * side.y + end * along_.y}};
   }
 
-  Profile Sample(const Line& line) const {
-    Profile profile{std::vector<int32_t>(samples_)};
+  ProfileScanLine Sample(const Line& line) const {
+    ProfileScanLine profile{std::vector<int32_t>(samples_)};
     const double half = 0.5 / samples_;
     AddSamples(*image_, Along(line.begin, line.end, half), Along(line.begin, line.end, 1 - half),
                profile.values);
@@ -187,17 +193,14 @@ class Tracer {
 
   double Likeness(const Line& line) const {
     if (!image_->Contains(Round(line.begin)) && !image_->Contains(Round(line.end))) return 0;
-    const Profile other = Sample(line);
-    const double least = kLeastContrast * std::sqrt(samples_);
-    return Product(reference_, other) /
-           (std::max(reference_.contrast, least) * std::max(other.contrast, least));
+    return Compare(reference_, Sample(line));
   }
 
   const GrayImage* image_;
   double length_;
   int samples_;
   PointD along_;
-  Profile reference_;
+  ProfileScanLine reference_;
 };
 
 // From the middle of one outermost bar to that of the other.
