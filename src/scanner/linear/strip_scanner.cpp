@@ -100,7 +100,36 @@ double Likeness(std::span<const int32_t> a, std::span<const int32_t> b, int most
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
   current_ = &readers_;
-  if (ScanClosely(place, number)) return true;
+  if (ScanClosely(place, number)) {
+    // Two symbols side by side share a place, and one may be harder to read.
+    const BarPlace rest = UnreadPart(place);
+    constexpr double kLeastPart = 0.35;
+    if (rest.Width() >= kLeastPart * place.Width()) ScanHard(rest, number);
+    return true;
+  }
+  return ScanHard(place, number);
+}
+
+BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
+  constexpr int kSteps = 20;
+  const double step = place.Width() / kSteps;
+  BarPlace longest = place, part = place;
+  longest.acrossMax = part.acrossMax = place.acrossMin;
+  for (int i = 0; i < kSteps; ++i) {
+    BarPlace next = place;
+    next.acrossMin = place.acrossMin + i * step;
+    next.acrossMax = next.acrossMin + step;
+    if (groups_.IsProvedAt(next.Middle())) {
+      part.acrossMin = next.acrossMax;
+      continue;
+    }
+    part.acrossMax = next.acrossMax;
+    if (part.Width() > longest.Width()) longest = part;
+  }
+  return longest;
+}
+
+bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
   if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
       groups_.IsProvedAt(place.Middle()) || !HasLongBars(place)) {

@@ -43,6 +43,10 @@ class StripScanner {
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
+  // The widest part where no symbol was read yet.
+  BarPlace UnreadPart(const BarPlace& place) const;
+  // For places that take more than a look at their runs, if bars are there at all.
+  bool ScanHard(const BarPlace& place, int number);
   // For scratches, and dead dots of a printer.
   bool ScanDamaged(const BarPlace& place, int number);
   bool ScanThirds(const BarPlace& place, int number, Bars bars);

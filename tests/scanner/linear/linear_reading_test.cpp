@@ -95,6 +95,20 @@ TEST(LinearReading, ReadsBlurredSymbolsOnTiltedLabels) {
   }
 }
 
+TEST(LinearReading, ReadsASymbolBesideOneThatIsEasierToRead) {
+  const auto draw = [](const char* text, double module) {
+    return peers::DrawZint({.symbology = 20, .height = static_cast<float>(100 / module)}, text,
+                           module);
+  };
+  const GrayPicture easy = draw("Korvo", 2), hard = draw("4711-0815", 1.1);
+  GrayPicture page(easy.width + hard.width, easy.height);
+  peers::Paste(page, easy, 0, 0);
+  peers::Paste(page, hard, easy.width, 10);
+  const std::string found = Read(page, BarCodeReadType::Code128);
+  EXPECT_NE(found.find("Korvo"), std::string::npos) << found;
+  EXPECT_NE(found.find("4711-0815"), std::string::npos) << found;
+}
+
 // What one line through the middle of the symbol tells in the second pass.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
