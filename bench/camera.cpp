@@ -7,7 +7,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 #include <random>
 
 #include "bench/random_symbols.h"
@@ -111,14 +110,6 @@ constexpr Damage kSnapshot = {
       return Compress(AddNoise(result, dice.Next(2, 10), dice.Seed()),
                       static_cast<int>(dice.Next(50, 90)));
     }};
-
-void Save(const GrayPicture& picture, const std::string& name) {
-  const char* folder = std::getenv("SAVE");
-  if (!folder) return;
-  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
-  file << "P5 " << picture.width << " " << picture.height << " 255\n";
-  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
-}
 
 struct Score {
   int read = 0, wrong = 0;

@@ -11,10 +11,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <random>
 #include <set>
 
+#include "bench/reader_race.h"
 #include "drawing/image.h"
 #include "scanner/preprocessing_stages.h"
 #include "scanner/recognizers.h"
@@ -47,14 +47,6 @@ struct Found {
   auto operator<=>(const Found&) const = default;
 };
 
-void Save(const GrayPicture& picture, const std::string& name) {
-  const char* folder = std::getenv("SAVE");
-  if (!folder) return;
-  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
-  file << "P5 " << picture.width << " " << picture.height << " 255\n";
-  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
-}
-
 constexpr BarCodeReadType kAllTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
 
 std::set<Found> Scan(const GrayPicture& picture, const char* what,
@@ -75,7 +67,7 @@ std::set<Found> Scan(const GrayPicture& picture, const char* what,
   const double megapixels = std::max(1.0, picture.pixels.size() / 1e6);
   if (time.count() > kSlowSeconds * megapixels) {
     std::printf("%s: %.1f s for %d x %d\n", what, time.count(), picture.width, picture.height);
-    Save(picture, std::string("slow ") + what);
+    bench::Save(picture, std::string("slow ") + what);
   }
   return found;
 }
@@ -291,7 +283,7 @@ void Tell(const char* what, uint32_t seed, const Found& found, const std::string
   std::printf("%s %u: %s '%s'%s%s\n", what, seed, std::string(NameOf(found.type)).c_str(),
               found.text.c_str(), truth.empty() ? "" : " for ", truth.c_str());
   std::fflush(stdout);
-  Save(picture, std::to_string(seed));
+  bench::Save(picture, std::to_string(seed));
 }
 
 // One that can be read.

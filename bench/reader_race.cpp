@@ -4,7 +4,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <ctime>
+#include <fstream>
 #include <limits>
 #include <sstream>
 
@@ -92,6 +94,14 @@ std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType t
       ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, true)); }, times),
       ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times),
   };
+}
+
+void Save(const peers::GrayPicture& picture, const std::string& name) {
+  const char* folder = std::getenv("SAVE");
+  if (!folder) return;
+  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
+  file << "P5 " << picture.width << " " << picture.height << " 255\n";
+  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
 }
 
 }  // namespace korvo::bench

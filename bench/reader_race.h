@@ -30,4 +30,7 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
 std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
                             const std::string& zxingFormats = "", int times = 1);
 
+// As a PGM file in the folder that the environment variable SAVE names, if any.
+void Save(const peers::GrayPicture& picture, const std::string& name);
+
 }  // namespace korvo::bench
