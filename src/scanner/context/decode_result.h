@@ -92,16 +92,6 @@ class DecodeResult {
 using Decoded2DResult = DecodeResult;
 using DecodeResultList = std::vector<DecodeResult>;
 
-// Top left, top right, bottom left and bottom right, as the stacked and matrix readers keep them.
-struct CornerSet {
-  Point first, second, third, fourth;
-
-  bool IsEmpty() const { return *this == CornerSet{}; }
-  // Round the symbol.
-  std::array<Point, 4> ToPoints() const { return {first, second, fourth, third}; }
-  bool operator==(const CornerSet&) const = default;
-};
-
 namespace PolygonMath {
 
 double Area(std::span<const Point> polygon);

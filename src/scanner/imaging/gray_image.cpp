@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "common/numbers.h"
-#include "scanner/context/decode_result.h"
 #include "scanner/imaging/histogram.h"
 #include "scanner/imaging/line_walk.h"
 

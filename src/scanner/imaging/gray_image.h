@@ -14,7 +14,15 @@
 
 namespace korvo::scanner {
 
-struct CornerSet;
+// Top left, top right, bottom left and bottom right, as the stacked and matrix readers keep them.
+struct CornerSet {
+  Point first, second, third, fourth;
+
+  bool IsEmpty() const { return *this == CornerSet{}; }
+  // Round the symbol.
+  std::array<Point, 4> ToPoints() const { return {first, second, fourth, third}; }
+  bool operator==(const CornerSet&) const = default;
+};
 
 // Values on a plane, rows from the top in one array: pixel (x, y) stands at x + y * Width().
 template <typename T>
