@@ -221,8 +221,4 @@ GrayImage BlockContrast::Threshold(float level) const {
   return result;
 }
 
-GrayImage BlockThreshold(const GrayImage& image, float level) {
-  return BlockContrast(image).Threshold(level);
-}
-
 }  // namespace korvo::scanner::GrayFilters

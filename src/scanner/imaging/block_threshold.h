@@ -28,6 +28,4 @@ class BlockContrast {
   Range range_;
 };
 
-GrayImage BlockThreshold(const GrayImage& image, float level = 0.5f);
-
 }  // namespace korvo::scanner::GrayFilters

@@ -13,17 +13,9 @@ int64_t ToFixed(double coordinate) {
   return std::llround(std::clamp(coordinate, -1e6, 1e6) * kOne);
 }
 
-// Of four pixels, at `a` and `b` 256th of the way from the first to those beside it and below.
-int Between(const uint8_t* p, int width, int a, int b) {
-  const int upper = 256 * p[0] + (p[1] - p[0]) * a;
-  const int lower = 256 * p[width] + (p[width + 1] - p[width]) * a;
-  return (256 * upper + (lower - upper) * b) >> 8;
-}
-
 }  // namespace
 
-void AddSamples(const GrayImage& image, BasicPoint<double> from, BasicPoint<double> to,
-                std::span<int32_t> sums) {
+void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_t> sums) {
   const auto steps = static_cast<double>(std::max<size_t>(sums.size(), 2) - 1);
   int64_t x = ToFixed(from.x), y = ToFixed(from.y);
   const int64_t dx = std::llround((ToFixed(to.x) - x) / steps);
@@ -38,7 +30,8 @@ void AddSamples(const GrayImage& image, BasicPoint<double> from, BasicPoint<doub
   const auto count = static_cast<int64_t>(sums.size());
   if (isInside(x >> 16, y >> 16) && isInside((x + count * dx) >> 16, (y + count * dy) >> 16)) {
     for (int32_t& sum : sums) {
-      sum += Between(pixels + (y >> 16) * width + (x >> 16), width, (x >> 8) & 255, (y >> 8) & 255);
+      const uint8_t* p = pixels + (y >> 16) * width + (x >> 16);
+      sum += BetweenPixels(p, width, (x >> 8) & 255, (y >> 8) & 255) >> 8;
       x += dx;
       y += dy;
     }
@@ -48,12 +41,12 @@ void AddSamples(const GrayImage& image, BasicPoint<double> from, BasicPoint<doub
     const int64_t column = x >> 16, row = y >> 16;
     const int a = (x >> 8) & 255, b = (y >> 8) & 255;
     if (isInside(column, row)) {
-      sum += Between(pixels + row * width + column, width, a, b);
+      sum += BetweenPixels(pixels + row * width + column, width, a, b) >> 8;
     } else {
       const int i = static_cast<int>(column), j = static_cast<int>(row);
       const uint8_t around[] = {image.GetPixel(i, j), image.GetPixel(i + 1, j),
                                 image.GetPixel(i, j + 1), image.GetPixel(i + 1, j + 1)};
-      sum += Between(around, 2, a, b);
+      sum += BetweenPixels(around, 2, a, b) >> 8;
     }
     x += dx;
     y += dy;

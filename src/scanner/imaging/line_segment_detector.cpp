@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "common/large_memory.h"
+#include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 namespace {
@@ -16,12 +17,8 @@ constexpr double kPrecision = kPi / 8;
 constexpr double kProbability = kPrecision / kPi;
 constexpr double kDensityThreshold = 0.7;
 
-struct Vector {
-  float x = 0, y = 0;
-};
+using Vector = PointF;
 
-float Dot(Vector a, Vector b) { return a.x * b.x + a.y * b.y; }
-float Length(Vector a) { return std::sqrt(Dot(a, a)); }
 // From a to b, -pi to pi.
 double AngleBetween(Vector a, Vector b) { return std::atan2(a.x * b.y - a.y * b.x, Dot(a, b)); }
 

@@ -3,12 +3,10 @@
 #include <array>
 #include <span>
 
-#include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
-
-using PointD = BasicPoint<double>;
 
 // A rectangle at any angle, as a bar or a whole linear symbol lies in an image. Its length runs
 // along the bars; its four sides go through the middles of the outermost pixels.

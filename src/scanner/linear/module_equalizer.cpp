@@ -8,6 +8,7 @@
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
 #include "scanner/linear/module_place.h"
+#include "scanner/linear/paper_light.h"
 
 namespace korvo::scanner {
 namespace {
@@ -17,7 +18,6 @@ constexpr int kReach = 2;  // modules that blur carries ink to, on both sides
 constexpr int kWindow = 2 * kReach + 1;
 constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
 constexpr int kMostRounds = 8;
-constexpr double kLeastContrast = 4;
 // What the picture may be off by, as a part of its contrast.
 constexpr float kMostError = 0.25f;
 
@@ -94,7 +94,7 @@ class Equalization {
         drawn_(grey_.size()) {
     Resample();
     const auto [darkest, lightest] = std::ranges::minmax(grey_);
-    light_ = {lightest, 0, lightest - darkest, 0};
+    light_ = PaperLight(darkest, lightest);
     MeasureInk();
   }
 
@@ -110,13 +110,9 @@ class Equalization {
   }
 
  private:
-  // -0.5 to 0.5 along the symbol.
-  float Along(size_t i) const { return static_cast<float>(i) / grey_.size() - 0.5f; }
-
   void Resample();
   void MeasureInk();
   void Draw(size_t blur, std::vector<float>& target) const;
-  void FitLight();
   void FitPlace();
   void ChooseBlur();
   float SquaredError(const std::vector<float>& drawn) const;
@@ -125,7 +121,7 @@ class Equalization {
   const std::span<const Module> symbol_;  // white surrounds it
   std::vector<uint8_t> modules_;
   ModulePlace place_;
-  std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
+  PaperLight light_{0, 255};
   size_t blur_ = kFirstBlur;
   std::vector<float> grey_, ink_, drawn_;
 };
@@ -134,9 +130,7 @@ void Equalization::Resample() { SampleHalfModules(picture_, place_, -kReach * kS
 
 void Equalization::MeasureInk() {
   for (size_t i = 0; i < grey_.size(); ++i) {
-    const double white = light_[0] + light_[1] * Along(i);
-    const double contrast = std::max(light_[2] + light_[3] * Along(i), kLeastContrast);
-    ink_[i] = static_cast<float>((white - grey_[i]) / contrast);
+    ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, grey_.size()));
   }
 }
 
@@ -183,20 +177,12 @@ void Equalization::Draw(size_t blur, std::vector<float>& target) const {
 }
 
 void Equalization::FitToPicture() {
-  FitLight();
+  light_.Fit(grey_, drawn_);
+  MeasureInk();
   FitPlace();
   Resample();
   MeasureInk();
   ChooseBlur();
-}
-
-void Equalization::FitLight() {
-  LeastSquares<4> fit;
-  for (size_t i = 0; i < grey_.size(); ++i) {
-    fit.Add({1, Along(i), -drawn_[i], -drawn_[i] * Along(i)}, grey_[i]);
-  }
-  light_ = fit.Solve();
-  MeasureInk();
 }
 
 void Equalization::FitPlace() {

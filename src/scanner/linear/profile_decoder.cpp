@@ -6,6 +6,7 @@
 
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
+#include "scanner/linear/paper_light.h"
 
 namespace korvo::scanner {
 namespace {
@@ -14,7 +15,6 @@ constexpr int kSteps = BlurredPart::kStepsOfModule, kMargin = BlurredPart::kMarg
 constexpr int kLanes = BlurredPart::kLanes;
 constexpr int kMostPatterns = 128, kMostSteps = 64;
 constexpr int kMostRounds = 6;
-constexpr double kLeastContrast = 4;
 constexpr float kMostSpread = 0.35f;
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kBlurOfGuards = 3;
@@ -57,7 +57,7 @@ class Drawing {
         drawn_(count_) {
     SampleHalfModules(picture_, place_, -kMargin, grey_);
     const auto [least, greatest] = std::ranges::minmax(grey_);
-    light_ = {greatest, 0, greatest - least, 0};
+    light_ = PaperLight(least, greatest);
     Draw(blur_, drawn_);
     MeasureInk();
   }
@@ -71,7 +71,8 @@ class Drawing {
   }
 
   void FitToPicture() {
-    FitLight();
+    light_.Fit(grey_, drawn_);
+    MeasureInk();
     FitPlace();
     SampleHalfModules(picture_, place_, -kMargin, grey_);
     MeasureInk();
@@ -180,9 +181,7 @@ class Drawing {
   float InkAt(int step) const {
     std::array<float, kSteps> grey;
     SampleHalfModules(picture_, place_, step, grey);
-    const double end = step < 0 ? -0.5 : 0.5, white = light_[0] + light_[1] * end;
-    const double contrast = std::max(light_[2] + light_[3] * end, kLeastContrast);
-    return static_cast<float>((white - (grey[0] + grey[1]) / 2) / contrast);
+    return light_.InkOf((grey[0] + grey[1]) / 2, step < 0 ? -0.5 : 0.5);
   }
 
   // How much ink one module more to the right would bring.
@@ -192,24 +191,11 @@ class Drawing {
   float Slope(int i) const { return std::abs(Change(i)); }
 
   static float ModuleAt(int i) { return static_cast<float>(i - kMargin) / kSteps; }
-  // -0.5 to 0.5 along the symbol.
-  float Along(int i) const { return static_cast<float>(i) / count_ - 0.5f; }
 
   void MeasureInk() {
     for (int i = 0; i < count_; ++i) {
-      const double white = light_[0] + light_[1] * Along(i);
-      const double contrast = std::max(light_[2] + light_[3] * Along(i), kLeastContrast);
-      ink_[i] = static_cast<float>((white - grey_[i]) / contrast) - spread_ * Slope(i);
+      ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, count_)) - spread_ * Slope(i);
     }
-  }
-
-  void FitLight() {
-    LeastSquares<4> fit;
-    for (int i = 0; i < count_; ++i) {
-      fit.Add({1, Along(i), -drawn_[i], -drawn_[i] * Along(i)}, grey_[i]);
-    }
-    light_ = fit.Solve();
-    MeasureInk();
   }
 
   // Where the symbol lies, and how much wider its bars are than they should be.
@@ -235,7 +221,7 @@ class Drawing {
   const std::span<const SymbolSlot> slots_;
   ModulePlace place_;
   int count_;
-  std::array<double, 4> light_;  // white and contrast in the middle, each with its slope
+  PaperLight light_{0, 255};
   size_t blur_ = 2;
   float spread_ = 0;         // in modules, on each side of a bar
   std::vector<int> chosen_;  // -1 is the mean of all patterns

@@ -11,12 +11,6 @@ namespace {
 
 constexpr int kMostSamplesAcross = 5;
 
-PointD Between(PointD a, PointD b, double part) {
-  return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
-}
-
-double Length(PointD a, PointD b) { return std::hypot(b.x - a.x, b.y - a.y); }
-
 // The value below which this share of all counted ones lies, between two levels.
 double Quantile(std::span<const int> counts, double share) {
   const double wanted = share * std::accumulate(counts.begin(), counts.end(), 0);
@@ -66,9 +60,9 @@ struct StripLines {
 };
 
 StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
-  const double height = std::min(Length(corners[0], corners[3]), Length(corners[1], corners[2]));
+  const double height = std::min(Length(corners[3] - corners[0]), Length(corners[2] - corners[1]));
   const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
-  const double length = std::max(Length(corners[0], corners[1]), Length(corners[3], corners[2]));
+  const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
   const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
   StripLines lines{.even = std::vector<int32_t>(size),
                    .odd = std::vector<int32_t>(count > 1 ? size : 0),

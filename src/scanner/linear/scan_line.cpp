@@ -39,8 +39,8 @@ void ScanLine::Report(DecodeResult result) {
 
 void ScanLine::SetResultCorners(DecodeResult& result) const {
   const auto between = [](PointD from, PointD to, double part) {
-    return Point{ToInt(std::round(from.x + (to.x - from.x) * part)),
-                 ToInt(std::round(from.y + (to.y - from.y) * part))};
+    const PointD p = Between(from, to, part);
+    return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
   };
   const double length = std::max(Offsets().back(), 1);
   const double first = Offsets().at(result.startRun) / length;

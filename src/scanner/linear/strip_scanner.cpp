@@ -63,12 +63,9 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 std::vector<int32_t> SampleLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
   constexpr int kLines = 4;
   const auto between = [&](int a, int b, int line) {
-    const double part = (line + 0.5) / kLines;
-    return PointD{corners[a].x + (corners[b].x - corners[a].x) * part,
-                  corners[a].y + (corners[b].y - corners[a].y) * part};
+    return Between(corners[a], corners[b], (line + 0.5) / kLines);
   };
-  const PointD from = between(0, 3, 0), to = between(1, 2, 0);
-  std::vector<int32_t> sums(ToInt(std::hypot(to.x - from.x, to.y - from.y)) + 1);
+  std::vector<int32_t> sums(ToInt(Length(between(1, 2, 0) - between(0, 3, 0))) + 1);
   for (int i = 0; i < kLines; ++i) {
     AddSamples(image, between(0, 3, i), between(1, 2, i), sums);
   }

@@ -22,8 +22,7 @@ class StripScanner {
             ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & ReadTypeMask::kNarrowAndWide)),
         groups_(groups) {}
 
-  // Results carry `number` as their line's. Returns whether a symbol was
-  // read for certain.
+  // Results carry `number` as their line's. Returns whether a symbol was read for certain.
   bool Scan(const BarPlace& place, int number);
 
  private:

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scanner/matrix/square_pattern.h"
+
 namespace korvo::scanner::MicroQrDetector {
 namespace {
 
@@ -73,8 +75,8 @@ GrayImage FixedModules(int size) {
   GrayImage modules(size, size, ModuleGrid::kUnknown);
   for (int y = 0; y < 8; ++y) {
     for (int x = 0; x < 8; ++x) {
-      const int ring = std::max(std::abs(x - 3), std::abs(y - 3));
-      modules.Row(y)[x] = ring == 2 || ring == 4 ? ModuleGrid::kLight : ModuleGrid::kDark;
+      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
+      modules.Row(y)[x] = isLight ? ModuleGrid::kLight : ModuleGrid::kDark;
     }
   }
   for (int i = 8; i < size; ++i) {

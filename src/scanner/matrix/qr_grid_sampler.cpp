@@ -8,6 +8,7 @@
 
 #include "scanner/imaging/least_squares.h"
 #include "scanner/imaging/window_sums.h"
+#include "scanner/matrix/square_pattern.h"
 #include "symbology/qr_tables.h"
 
 namespace korvo::scanner::QrGridSampler {
@@ -39,16 +40,14 @@ struct Blur {
 
 // What finder patterns should look like is known.
 Blur MeasureBlur(const GrayImage& centres) {
-  const auto isLight = [](int x, int y) {
-    const int ring = std::max(std::abs(x - 3), std::abs(y - 3));
-    return ring == 2 || ring == 4;
-  };
   LeastSquares<10> equations;
   const auto look = [&](int left, int top) {
     for (int y = 0; y < 7; ++y) {
       for (int x = 0; x < 7; ++x) {
         std::array<double, 10> bases;
-        for (int i = 0; i < 9; ++i) bases[i] = isLight(x + i % 3 - 1, y + i / 3 - 1);
+        for (int i = 0; i < 9; ++i) {
+          bases[i] = SquarePattern::kFinder.IsLight(x + i % 3 - 4, y + i / 3 - 4);
+        }
         bases[9] = 1;
         equations.Add(bases, centres.Row(top + y)[left + x]);
       }

@@ -15,6 +15,7 @@
 #include "scanner/matrix/qr_finder_clusterer.h"
 #include "scanner/matrix/qr_finder_pattern_finder.h"
 #include "scanner/matrix/qr_grid_sampler.h"
+#include "scanner/matrix/square_pattern.h"
 
 namespace korvo::scanner::QrReader {
 namespace {
@@ -45,7 +46,7 @@ bool ArePlain(const GrayImage& modules) {
   int wrong = 0;
   for (int y = 0; y < 7; ++y) {
     for (int x = 0; x < 7; ++x) {
-      const bool isLight = std::max(std::abs(x - 3), std::abs(y - 3)) == 2;
+      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
       for (const Point p : {Point{x, y}, {last - x, y}, {x, last - y}}) {
         wrong += (modules.Row(p.y)[p.x] >= ModuleGrid::kUnknown) != isLight;
       }

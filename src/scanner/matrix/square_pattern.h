@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "common/geometry.h"
@@ -13,6 +14,13 @@ struct SquarePattern {
   int lightRing;  // its radius
 
   static const SquarePattern kFinder, kAlignment;
+
+  // Whether the module so many columns and rows from the middle one is; so is all that surrounds
+  // the pattern.
+  constexpr bool IsLight(int x, int y) const {
+    const int ring = std::max(x < 0 ? -x : x, y < 0 ? -y : y);
+    return ring == lightRing || ring > radius;
+  }
 
   // Looks around `origin` for the pattern, `u` and `v` being the sides of a module there, and tells
   // how many modules away its centre is: at most `reach` along each side. The picture must match

@@ -27,8 +27,7 @@ struct BarRow {
 
 // Follows the row from its seed in both directions, however it drifts, and measures it in the grey
 // picture: blur makes bars run into each other, but only in the middle of the row, where all of
-// them are black anyway. Empty where it is no such row,
-// or no code has so many bars.
+// them are black anyway. Empty where it is no such row, or no code has so many bars.
 BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed, float leastContrast);
 
 }  // namespace korvo::scanner

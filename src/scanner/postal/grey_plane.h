@@ -5,19 +5,11 @@
 #include <cmath>
 
 #include "scanner/imaging/gray_image.h"
-#include "scanner/imaging/oriented_box.h"
+#include "scanner/imaging/line_sampler.h"
+#include "scanner/imaging/vectors.h"
 
 // Measuring grey pictures at any place and in any direction.
 namespace korvo::scanner {
-
-constexpr PointD operator+(PointD a, PointD b) { return {a.x + b.x, a.y + b.y}; }
-constexpr PointD operator-(PointD a, PointD b) { return {a.x - b.x, a.y - b.y}; }
-constexpr PointD operator*(PointD a, double factor) { return {a.x * factor, a.y * factor}; }
-constexpr double Dot(PointD a, PointD b) { return a.x * b.x + a.y * b.y; }
-inline double Length(PointD a) { return std::sqrt(Dot(a, a)); }
-inline PointD Unit(PointD a) { return a * (1 / Length(a)); }
-// A quarter turn clockwise: from along a row to down its bars.
-constexpr PointD Across(PointD a) { return {-a.y, a.x}; }
 
 // The light along one bar of a row, from far above it to far below, in quarters of the distance
 // to the next bar.
@@ -56,12 +48,7 @@ class GreyPlane {
   float At(PointD p) const {
     const double x = std::clamp(p.x - 0.5, 0.0, image_.Width() - 1.001);
     const double y = std::clamp(p.y - 0.5, 0.0, image_.Height() - 1.001);
-    const int column = static_cast<int>(x), row = static_cast<int>(y);
-    const uint8_t *upper = image_.Row(row) + column, *lower = upper + image_.Width();
-    const auto a = static_cast<float>(x - column), b = static_cast<float>(y - row);
-    const float top = upper[0] + a * (upper[1] - upper[0]);
-    const float bottom = lower[0] + a * (lower[1] - lower[0]);
-    return top + b * (bottom - top);
+    return image_.Bilinear(static_cast<float>(x), static_cast<float>(y));
   }
 
   // At equal distances on a line.
@@ -74,18 +61,16 @@ class GreyPlane {
       return line;
     }
     // The same in whole numbers.
-    constexpr int kShift = 16, kParts = 8;
-    constexpr double kOne = 1 << kShift;
+    constexpr int kShift = 16;
+    constexpr float kOne = 1 << kShift;
     const auto toFixed = [](double value) { return static_cast<int64_t>(value * kOne); };
     int64_t x = toFixed(from.x - 0.5), y = toFixed(from.y - 0.5);
-    const int64_t dx = toFixed(step.x), dy = toFixed(step.y), width = image_.Width();
+    const int64_t dx = toFixed(step.x), dy = toFixed(step.y);
+    const int width = image_.Width();
     const uint8_t* pixels = image_.Data().data();
     for (float& value : line) {
       const uint8_t* p = pixels + (y >> kShift) * width + (x >> kShift);
-      const int a = (x >> kParts) & 255, b = (y >> kParts) & 255;
-      const int top = (p[0] << kParts) + a * (p[1] - p[0]);
-      const int bottom = (p[width] << kParts) + a * (p[width + 1] - p[width]);
-      value = static_cast<float>((top << kParts) + b * (bottom - top)) * (1.f / (1 << 2 * kParts));
+      value = static_cast<float>(BetweenPixels(p, width, (x >> 8) & 255, (y >> 8) & 255)) / kOne;
       x += dx;
       y += dy;
     }

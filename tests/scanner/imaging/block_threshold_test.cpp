@@ -12,7 +12,8 @@ constexpr int kQrCode = 58;
 
 int WrongModules(const peers::GrayPicture& picture, const std::vector<std::vector<bool>>& modules,
                  double moduleSize, int quietZone) {
-  const GrayImage binary = GrayFilters::BlockThreshold(GrayImage(picture.pixels, picture.width));
+  const GrayImage binary =
+      GrayFilters::BlockContrast(GrayImage(picture.pixels, picture.width)).Threshold();
   int wrong = 0;
   for (size_t y = 0; y < modules.size(); ++y) {
     for (size_t x = 0; x < modules[y].size(); ++x) {
@@ -37,10 +38,11 @@ TEST(BlockThreshold, KeepsModulesOfAllSizesInShadowBlurAndNoise) {
 
 TEST(BlockThreshold, FindsNothingOnPlainPaper) {
   const auto paper = peers::AddNoise(peers::Shade(peers::GrayPicture(301, 203, 230), 0.7), 2, 1);
-  const GrayImage binary = GrayFilters::BlockThreshold(GrayImage(paper.pixels, paper.width));
+  const GrayImage binary =
+      GrayFilters::BlockContrast(GrayImage(paper.pixels, paper.width)).Threshold();
   EXPECT_LT(std::ranges::count(binary.Data(), 0), 301 * 203 / 2);
-  EXPECT_TRUE(GrayFilters::BlockThreshold(GrayImage()).IsEmpty());
-  EXPECT_EQ(GrayFilters::BlockThreshold(GrayImage(1, 1, 7)).Size(), Size(1, 1));
+  EXPECT_TRUE(GrayFilters::BlockContrast(GrayImage()).Threshold().IsEmpty());
+  EXPECT_EQ(GrayFilters::BlockContrast(GrayImage(1, 1, 7)).Threshold().Size(), Size(1, 1));
 }
 
 }  // namespace

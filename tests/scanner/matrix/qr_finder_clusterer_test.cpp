@@ -16,7 +16,7 @@ constexpr int kQrCode = 58;
 
 std::vector<FinderCandidate> FindCandidates(const GrayImage& image) {
   std::vector<FinderCandidate> candidates;
-  QrFinderClusterer::FindCandidates(GrayFilters::BlockThreshold(image), candidates);
+  QrFinderClusterer::FindCandidates(GrayFilters::BlockContrast(image).Threshold(), candidates);
   return candidates;
 }
 

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cmath>
+
+#include "common/geometry.h"
+
+// Places and ways in an image: x to the right, y downwards.
+namespace korvo::scanner {
+
+using PointD = BasicPoint<double>;
+
+template <typename T>
+constexpr BasicPoint<T> operator+(BasicPoint<T> a, BasicPoint<T> b) {
+  return {a.x + b.x, a.y + b.y};
+}
+template <typename T>
+constexpr BasicPoint<T> operator-(BasicPoint<T> a, BasicPoint<T> b) {
+  return {a.x - b.x, a.y - b.y};
+}
+constexpr PointD operator*(PointD a, double factor) { return {a.x * factor, a.y * factor}; }
+
+template <typename T>
+constexpr T Dot(BasicPoint<T> a, BasicPoint<T> b) {
+  return a.x * b.x + a.y * b.y;
+}
+template <typename T>
+T Length(BasicPoint<T> a) {
+  return std::sqrt(Dot(a, a));
+}
+inline PointD Unit(PointD a) { return a * (1 / Length(a)); }
+// A quarter turn clockwise: from along a row to down its bars.
+constexpr PointD Across(PointD a) { return {-a.y, a.x}; }
+// So much of the way from `a` to `b`.
+constexpr PointD Between(PointD a, PointD b, double part) { return a + (b - a) * part; }
+
+}  // namespace korvo::scanner
