@@ -23,7 +23,8 @@ constexpr std::string_view kCapitals = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-.";
 constexpr std::string_view kLetters =
     "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-/.";
 
-// `length` digits and their GTIN check digit. With a leading 0 EAN-13 would be UPC-A.
+// `length` digits and their GTIN check digit, worked out apart from the library that it judges.
+// With a leading 0 EAN-13 would be UPC-A.
 std::string Gtin(std::mt19937& random, int length, char first = 0) {
   std::string digits = RandomText(random, kDigits, length, length);
   if (digits[0] == '0') digits[0] = '4';

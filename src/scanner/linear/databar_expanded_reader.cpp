@@ -34,7 +34,6 @@ void AppendBits(int value, Text& bits) {
   for (int bit = kBits; bit-- > 0;) bits += value >> bit & 1 ? u'1' : u'0';
 }
 
-// Every second finder is the mirror image of a pattern.
 bool TakeFinder(DataBarReading& reading, int finder) {
   return reading.PatternIndex(symbology::kDataBarExpandedFinders,
                               finder % 2 == 0 ? Forward : Backward) == finder / 2;
@@ -58,8 +57,8 @@ const DataBarExpandedSymbology& DataBarExpandedSymbology::Instance() {
   return symbology;
 }
 
-// Characters stand in pairs with a finder between them. The first one is the check character; it
-// tells how many there are, and their number tells the finders.
+// The first character is the check character; it tells how many there are, and their number tells
+// the finders.
 std::optional<DataBarSymbol> DataBarExpandedSymbology::DecodeRuns(std::span<const int> edges,
                                                                   int first) const {
   DataBarReading reading(edges, first);

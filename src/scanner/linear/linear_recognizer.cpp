@@ -25,11 +25,7 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
 // Matrix symbols are full of bars. Whether a place holds nothing beside those of one that was read.
 bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
   constexpr double kMargin = 1.2;
-  const double corners = static_cast<double>(symbol.points.size());
-  PointD middle;
-  for (const Point corner : symbol.points) {
-    middle = {middle.x + corner.x / corners, middle.y + corner.y / corners};
-  }
+  const PointD middle = MiddleOf(symbol);
   std::vector<Point> outline;
   for (const Point corner : symbol.points) {
     outline.push_back({ToInt(middle.x + kMargin * (corner.x - middle.x)),

@@ -4,16 +4,14 @@
 #include "scanner/imaging/geometry.h"
 
 namespace korvo::scanner {
-namespace {
 
-Point Centre(const DecodeResult& result) {
-  double x = 0, y = 0;
-  for (const Point p : result.points) x += p.x, y += p.y;
-  const double count = static_cast<double>(result.points.size());
-  return {ToInt(x / count), ToInt(y / count)};
+PointD MiddleOf(const DecodeResult& result) {
+  PointD sum;
+  for (const Point p : result.points)
+    sum = sum + PointD{static_cast<double>(p.x), static_cast<double>(p.y)};
+  const auto count = static_cast<double>(result.points.size());
+  return {sum.x / count, sum.y / count};
 }
-
-}  // namespace
 
 double WidthOf(const DecodeResult& result) {
   return Geometry::Distance(result.points[0], result.points[1]);
@@ -24,9 +22,11 @@ double HeightOf(const DecodeResult& result) {
 }
 
 bool AreInOnePlace(const DecodeResult& a, const DecodeResult& b) {
-  return HasArea(a) && HasArea(b) &&
-         (PolygonMath::PointInPolygon(Centre(a), b.points) ||
-          PolygonMath::PointInPolygon(Centre(b), a.points));
+  const auto liesIn = [](const DecodeResult& inner, const DecodeResult& outer) {
+    const PointD middle = MiddleOf(inner);
+    return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, outer.points);
+  };
+  return HasArea(a) && HasArea(b) && (liesIn(a, b) || liesIn(b, a));
 }
 
 }  // namespace korvo::scanner

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "scanner/context/decode_result.h"
+#include "scanner/imaging/vectors.h"
 
 // Where results lie, seen along their bars: the corners go round from where a symbol begins, so
 // that the first and the second stand at one end of its bars, the first and the last on one side.
@@ -15,6 +16,8 @@ inline constexpr BarCodeReadType kOfFewBars =
 // Some matrix readers tell no corners.
 inline bool HasArea(const DecodeResult& result) { return result.points.size() == 4; }
 
+// Of all corners.
+PointD MiddleOf(const DecodeResult& result);
 // Across the bars, and along them.
 double WidthOf(const DecodeResult& result);
 double HeightOf(const DecodeResult& result);
