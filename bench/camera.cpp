@@ -11,8 +11,8 @@
 
 #include "bench/random_symbols.h"
 #include "bench/reader_race.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
 
 namespace korvo::bench {
 namespace {

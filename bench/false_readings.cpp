@@ -19,9 +19,9 @@
 #include "scanner/preprocessing_stages.h"
 #include "scanner/recognizers.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo {
 namespace {

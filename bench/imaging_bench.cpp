@@ -7,16 +7,16 @@
 #include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/gray_image_ops.h"
-#include "scanner/imaging/line_segment_detector.h"
 #include "scanner/imaging/local_stats.h"
 #include "scanner/imaging/min_max_filter.h"
-#include "scanner/imaging/region_finder.h"
-#include "scanner/imaging/shape_analyzer.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "scanner/shapes/line_segment_detector.h"
+#include "scanner/shapes/region_finder.h"
+#include "scanner/shapes/shape_analyzer.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::scanner {
 namespace {

@@ -8,10 +8,10 @@
 #include "bench/random_symbols.h"
 #include "bench/reader_race.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zbar_peer.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/wear.h"
+#include "tests/support/zbar_peer.h"
+#include "tests/support/zint_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::bench {
 namespace {

@@ -6,11 +6,11 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zbar_peer.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zbar_peer.h"
+#include "tests/support/zint_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::scanner {
 namespace {

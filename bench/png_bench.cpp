@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "raster/image_file.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/zint_peer.h"
 
 // Writing a symbol's PNG, beside libpng alone on the same pixels, packed beforehand in the smallest
 // form that holds them.

@@ -5,18 +5,13 @@
 
 #include "symbology/check_characters.h"
 #include "symbology/upce.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/random_texts.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::bench {
 namespace {
 
 using enum BarCodeReadType;
-
-std::string RandomText(std::mt19937& random, std::string_view alphabet, int least, int most) {
-  std::string text(least + random() % (most - least + 1), ' ');
-  for (char& c : text) c = alphabet[random() % alphabet.size()];
-  return text;
-}
 
 constexpr std::string_view kDigits = "0123456789";
 constexpr std::string_view kCapitals = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-.";
@@ -26,7 +21,7 @@ constexpr std::string_view kLetters =
 // `length` digits and their GTIN check digit, worked out apart from the library that it judges.
 // With a leading 0 EAN-13 would be UPC-A.
 std::string Gtin(std::mt19937& random, int length, char first = 0) {
-  std::string digits = RandomText(random, kDigits, length, length);
+  std::string digits = RandomText(random, length, kDigits);
   if (digits[0] == '0') digits[0] = '4';
   if (first) digits[0] = first;
   int sum = 0;
@@ -36,7 +31,7 @@ std::string Gtin(std::mt19937& random, int length, char first = 0) {
 
 // Number system, six digits and check digit.
 std::string UpceNumber(std::mt19937& random) {
-  std::string digits = RandomText(random, kDigits, 7, 7);
+  std::string digits = RandomText(random, 7, kDigits);
   digits[0] = static_cast<char>('0' + random() % 2);
   // Zeros before those that were left out have a shorter form.
   const int last = digits[6] - '0';
@@ -51,11 +46,11 @@ std::string ToUpca(const std::string& upce) {
 
 constexpr Symbology kSymbologies[] = {
     {"Code128", 20, Code128, "Code128",
-     [](std::mt19937& r) { return RandomText(r, kLetters, 4, 16); }},
+     [](std::mt19937& r) { return RandomText(r, 4, 16, kLetters); }},
     {"GS1Code128", 16, GS1Code128, "Code128",
      [](std::mt19937& r) {
-       return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, kLetters, 1, 6) + "[21]" +
-              RandomText(r, kDigits, 1, 6);
+       return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, 1, 6, kLetters) + "[21]" +
+              RandomText(r, 1, 6, kDigits);
      },
      2},
     {"EAN13", 13, EAN13, "EAN13", [](std::mt19937& r) { return Gtin(r, 12); }},
@@ -63,31 +58,31 @@ constexpr Symbology kSymbologies[] = {
     {"UPCA", 34, UPCA, "UPCA", [](std::mt19937& r) { return Gtin(r, 11); }},
     {"UPCE", 37, UPCE, "UPCE", UpceNumber},
     {"Code39", 8, Code39Standard, "Code39",
-     [](std::mt19937& r) { return RandomText(r, kCapitals, 3, 14); }},
+     [](std::mt19937& r) { return RandomText(r, 3, 14, kCapitals); }},
     {"Codabar", 18, Codabar, "Codabar",
-     [](std::mt19937& r) { return "A" + RandomText(r, kDigits, 4, 14) + "B"; }},
-    {"Code11", 1, Code11, "", [](std::mt19937& r) { return RandomText(r, kDigits, 3, 8); }, 1, 1},
+     [](std::mt19937& r) { return "A" + RandomText(r, 4, 14, kDigits) + "B"; }},
+    {"Code11", 1, Code11, "", [](std::mt19937& r) { return RandomText(r, 3, 8, kDigits); }, 1, 1},
     {"Interleaved2of5", 3, Interleaved2of5, "ITF",
-     [](std::mt19937& r) { return RandomText(r, kDigits, 12, 12); }},
+     [](std::mt19937& r) { return RandomText(r, 12, kDigits); }},
     {"ITF14", 3, ITF14, "ITF", [](std::mt19937& r) { return Gtin(r, 13); }},
     {"Standard2of5", 7, Standard2of5, "",
-     [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+     [](std::mt19937& r) { return RandomText(r, 4, 12, kDigits); }},
     {"Matrix2of5", 2, Matrix2of5, "",
-     [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+     [](std::mt19937& r) { return RandomText(r, 4, 12, kDigits); }},
     {"IATA2of5", 4, IATA2of5, "", [](std::mt19937& r) { return Gtin(r, 4 + r() % 9); }},
-    {"MSI", 47, MSI, "", [](std::mt19937& r) { return RandomText(r, kDigits, 4, 12); }},
+    {"MSI", 47, MSI, "", [](std::mt19937& r) { return RandomText(r, 4, 12, kDigits); }},
     {"Code93", 25, Code93Standard, "Code93",
-     [](std::mt19937& r) { return RandomText(r, kLetters.substr(0, 36), 4, 14); }},
+     [](std::mt19937& r) { return RandomText(r, 4, 14, kLetters.substr(0, 36)); }},
     {"DataBar", 29, DatabarOmniDirectional, nullptr, [](std::mt19937& r) { return Gtin(r, 13); }, 1,
      0, "01"},
     {"DataBarLimited", 30, DatabarLimited, nullptr,
      [](std::mt19937& r) { return Gtin(r, 13, '1'); }, 1, 0, "01"},
     {"DataBarExpanded", 31, DatabarExpanded, nullptr,
-     [](std::mt19937& r) { return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, kLetters, 1, 6); },
+     [](std::mt19937& r) { return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, 1, 6, kLetters); },
      2},
-    {"QRCode", 58, QR, "QRCode", [](std::mt19937& r) { return RandomText(r, kLetters, 5, 60); }},
+    {"QRCode", 58, QR, "QRCode", [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
     {"MicroQR", 97, MicroQR, "MicroQRCode",
-     [](std::mt19937& r) { return RandomText(r, kCapitals, 4, 14); }},
+     [](std::mt19937& r) { return RandomText(r, 4, 14, kCapitals); }},
 };
 
 std::string Plain(std::string text) {

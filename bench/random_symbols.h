@@ -5,7 +5,7 @@
 #include <string>
 
 #include "symbology/types.h"
-#include "tests/peers/gray_picture.h"
+#include "tests/support/gray_picture.h"
 
 // Symbols of zint with random texts, and what readers say to them.
 namespace korvo::bench {

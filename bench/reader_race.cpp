@@ -13,8 +13,8 @@
 #include "common/errors.h"
 #include "common/text.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/zbar_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/zbar_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::bench {
 namespace {

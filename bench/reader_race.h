@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "symbology/types.h"
-#include "tests/peers/gray_picture.h"
+#include "tests/support/gray_picture.h"
 
 // Our scanner, zxing-cpp and zbar on the same picture.
 namespace korvo::bench {

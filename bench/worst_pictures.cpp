@@ -8,9 +8,9 @@
 #include <string>
 
 #include "bench/reader_race.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::bench {
 namespace {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "common/errors.h"
 
@@ -49,6 +50,12 @@ class BinaryReaderHelper {
     const auto b = ReadBytes(3);
     return b[0] << 16 | b[1] << 8 | b[2];
   }
+  std::vector<uint16_t> ReadUInt16Array(int64_t count) {
+    if (count < 0 || count > Remaining() / 2) ThrowEnd(Position(), count);
+    std::vector<uint16_t> values(static_cast<size_t>(count));
+    for (uint16_t& value : values) value = ReadUInt16();
+    return values;
+  }
   // One character for each byte.
   std::string ReadChars(int64_t count) {
     const auto b = ReadBytes(count);
@@ -75,6 +82,12 @@ class BinaryReaderHelper {
   std::span<const uint8_t> bytes_;
   size_t position_ = 0;
   ByteOrder order_;
+};
+
+// That of font files.
+struct BigEndianBinaryReader : BinaryReaderHelper {
+  explicit BigEndianBinaryReader(std::span<const uint8_t> bytes)
+      : BinaryReaderHelper(bytes, ByteOrder::BigEndian) {}
 };
 
 }  // namespace korvo

@@ -5,6 +5,11 @@ namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
 
+constexpr char16_t kWindows1252High[32] = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
 bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
 bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
 
@@ -86,6 +91,10 @@ void AppendCodePoint(Text& text, char32_t codePoint) {
   }
   text.push_back(static_cast<char16_t>(0xD800 + ((codePoint - 0x10000) >> 10)));
   text.push_back(static_cast<char16_t>(0xDC00 + (codePoint & 0x3FF)));
+}
+
+char16_t DecodeWindows1252(uint8_t byte) {
+  return byte >= 0x80 && byte < 0xA0 ? kWindows1252High[byte - 0x80] : byte;
 }
 
 }  // namespace korvo

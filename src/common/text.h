@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -21,5 +22,8 @@ std::string ToUtf8(TextView text);
 char32_t NextCodePoint(TextView text, size_t& position);
 
 void AppendCodePoint(Text& text, char32_t codePoint);
+
+// The character of one Windows-1252 byte; the five bytes without one stand for themselves.
+char16_t DecodeWindows1252(uint8_t byte);
 
 }  // namespace korvo

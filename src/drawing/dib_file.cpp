@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "common/binary_writer.h"
 #include "drawing/image_format.h"
 
 namespace korvo::drawing {
@@ -7,41 +8,25 @@ namespace {
 
 constexpr int kFileHeaderSize = 14;
 
-class Writer {
- public:
-  void Add16(uint16_t value) { Add(value, 2); }
-  void Add32(uint32_t value) { Add(value, 4); }
-  void AddBytes(std::span<const uint8_t> bytes) {
-    bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
-  }
-  std::vector<uint8_t> Take() { return std::move(bytes_); }
-
- private:
-  void Add(uint32_t value, int size) {
-    for (int i = 0; i < size; ++i) bytes_.push_back(static_cast<uint8_t>(value >> (8 * i)));
-  }
-
-  std::vector<uint8_t> bytes_;
-};
-
-void AddHeader(const raster::BmpInfoHeader& header, Writer& writer) {
-  writer.Add32(header.headerSize);
-  writer.Add32(header.width);
-  writer.Add32(header.height);
-  writer.Add16(header.planes);
-  writer.Add16(header.bitCount);
-  for (const uint32_t value : {header.compression, header.imageSize}) writer.Add32(value);
+void AddHeader(const raster::BmpInfoHeader& header, BinaryWriter& writer) {
+  writer.WriteUInt32(header.headerSize);
+  writer.WriteUInt32(header.width);
+  writer.WriteUInt32(header.height);
+  writer.WriteUInt16(header.planes);
+  writer.WriteUInt16(header.bitCount);
+  for (const uint32_t value : {header.compression, header.imageSize}) writer.WriteUInt32(value);
   for (const int32_t value : {header.horizontalPixelsPerMetre, header.verticalPixelsPerMetre}) {
-    writer.Add32(value);
+    writer.WriteUInt32(value);
   }
-  for (const uint32_t value : {header.colorsUsed, header.colorsImportant}) writer.Add32(value);
+  for (const uint32_t value : {header.colorsUsed, header.colorsImportant})
+    writer.WriteUInt32(value);
   if (header.headerSize != raster::BmpInfoHeader::kV4Size) return;
 
   constexpr uint32_t kWindowsColorSpace = 0x57696E20;  // "Win "
   constexpr int kEndpointsAndGammas = 36 + 12;
-  for (const uint32_t mask : header.masks) writer.Add32(mask);
-  writer.Add32(kWindowsColorSpace);
-  writer.AddBytes(std::vector<uint8_t>(kEndpointsAndGammas));
+  for (const uint32_t mask : header.masks) writer.WriteUInt32(mask);
+  writer.WriteUInt32(kWindowsColorSpace);
+  writer.WriteBytes(std::vector<uint8_t>(kEndpointsAndGammas));
 }
 
 }  // namespace
@@ -64,15 +49,16 @@ std::vector<uint8_t> ImageFormatSniffer::WriteBmpFile(const raster::BmpInfoHeade
                                                       int64_t pixelBytes) {
   const Bytes pixels = reader.ReadUpTo(pixelBytes);
   const auto offset = static_cast<uint32_t>(kFileHeaderSize + header.headerSize + palette.size());
-  Writer writer;
-  writer.Add16(0x4D42);  // "BM"
-  writer.Add32(static_cast<uint32_t>(offset + pixels.size()));
-  writer.Add32(0);
-  writer.Add32(offset);
+  std::vector<uint8_t> file;
+  BinaryWriter writer(file);
+  writer.WriteUInt16(0x4D42);  // "BM"
+  writer.WriteUInt32(static_cast<uint32_t>(offset + pixels.size()));
+  writer.WriteUInt32(0);
+  writer.WriteUInt32(offset);
   AddHeader(header, writer);
-  writer.AddBytes(palette);
-  writer.AddBytes(pixels);
-  return writer.Take();
+  writer.WriteBytes(palette);
+  writer.WriteBytes(pixels);
+  return file;
 }
 
 std::vector<uint8_t> ImageFormatSniffer::ReadDibAsBmp(BinaryReaderHelper& reader, int64_t offset,
@@ -106,9 +92,10 @@ std::vector<uint8_t> ImageFormatSniffer::ReadDibPacked(BinaryReaderHelper& reade
 }
 
 std::vector<uint8_t> ImageFormatSniffer::BuildPalette(std::span<const uint32_t> colors) {
-  Writer writer;
-  for (const uint32_t color : colors) writer.Add32(color & 0xFFFFFF);
-  return writer.Take();
+  std::vector<uint8_t> file;
+  BinaryWriter writer(file);
+  for (const uint32_t color : colors) writer.WriteUInt32(color & 0xFFFFFF);
+  return file;
 }
 
 }  // namespace korvo::drawing

@@ -5,22 +5,22 @@
 #include <string>
 
 #include "common/errors.h"
-#include "generator/code128_renderer.h"
-#include "generator/linear_2of5.h"
-#include "generator/linear_codabar.h"
-#include "generator/linear_code39.h"
-#include "generator/linear_code93.h"
-#include "generator/linear_ean.h"
-#include "generator/linear_gs1.h"
-#include "generator/linear_parcel.h"
+#include "generator/linear/codabar_renderers.h"
+#include "generator/linear/code128_renderer.h"
+#include "generator/linear/code16k_renderer.h"
+#include "generator/linear/code39_renderers.h"
+#include "generator/linear/code93_renderers.h"
+#include "generator/linear/databar_renderers.h"
+#include "generator/linear/ean_renderers.h"
+#include "generator/linear/gs1_code128_renderers.h"
+#include "generator/linear/parcel_renderers.h"
+#include "generator/linear/two_of_five_renderers.h"
 #include "generator/matrix/aztec_renderer.h"
 #include "generator/matrix/data_matrix_renderer.h"
-#include "generator/matrix/pdf417_renderer.h"
 #include "generator/matrix/qr_renderer.h"
-#include "generator/postal/code16k_renderer.h"
-#include "generator/postal/databar_renderers.h"
 #include "generator/postal/deutsche_post_renderers.h"
 #include "generator/postal/postal_renderers.h"
+#include "generator/stacked/pdf417_renderer.h"
 
 namespace korvo::generator {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/matrix/qr_recognizer.h"
+#include "scanner/matrix/qr/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
 
 namespace korvo::scanner {

@@ -6,9 +6,9 @@
 #include <span>
 #include <vector>
 
-#include "text/cmap_table.h"
 #include "text/code_point_alternates.h"
-#include "text/sfnt_tables.h"
+#include "text/tables/cmap_table.h"
+#include "text/tables/sfnt_tables.h"
 
 namespace korvo::text {
 

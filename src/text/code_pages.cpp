@@ -27,11 +27,6 @@ constexpr LocalePage kLocalePages[] = {
     {" zh-TW zh-HK ", 950},
 };
 
-constexpr char16_t kWindows1252High[32] = {
-    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
-
 int PageOf(const std::string& name) {
   for (const LocalePage& page : kLocalePages) {
     if (page.locales.find(" " + name + " ") != std::string_view::npos) return page.codePage;
@@ -49,10 +44,6 @@ int CodePages::AnsiCodePageOf(std::string_view locale) {
   if (const int page = PageOf(name)) return page;
   const int page = PageOf(name.substr(0, name.find('-')));
   return page ? page : 1252;
-}
-
-char16_t CodePages::DecodeWindows1252(uint8_t byte) {
-  return byte >= 0x80 && byte < 0xA0 ? kWindows1252High[byte - 0x80] : byte;
 }
 
 }  // namespace korvo::text

@@ -11,9 +11,6 @@ struct CodePages {
   static int CurrentAnsiCodePage();
   // The same for a locale named like "zh_TW" or "de-AT.UTF-8".
   static int AnsiCodePageOf(std::string_view locale);
-
-  // The character of one Windows-1252 byte; the five bytes without one stand for themselves.
-  static char16_t DecodeWindows1252(uint8_t byte);
 };
 
 }  // namespace korvo::text

@@ -1,6 +1,6 @@
 #include "text/code_point_alternates.h"
 
-#include "text/code_pages.h"
+#include "common/text.h"
 
 namespace korvo::text {
 namespace {
@@ -12,7 +12,7 @@ bool IsWithin(char32_t c, char32_t first, char32_t last) { return c >= first && 
 char32_t Windows1252Alternates(char32_t codePoint) {
   if (codePoint < 0x100) return 0;
   for (int byte = 0x80; byte < 0xA0; ++byte) {
-    if (CodePages::DecodeWindows1252(static_cast<uint8_t>(byte)) == codePoint) {
+    if (DecodeWindows1252(static_cast<uint8_t>(byte)) == codePoint) {
       return static_cast<char32_t>(byte);
     }
   }

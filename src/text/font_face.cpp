@@ -3,8 +3,8 @@
 #include <mutex>
 
 #include "common/errors.h"
-#include "text/positioning_table.h"
 #include "text/sfnt_font_parser.h"
+#include "text/tables/positioning_table.h"
 
 namespace korvo::text {
 

@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "common/text.h"
-#include "text/cff_font.h"
 #include "text/char_to_glyph_map.h"
-#include "text/font_file.h"
-#include "text/name_table.h"
-#include "text/sfnt_tables.h"
+#include "text/tables/cff_font.h"
+#include "text/tables/font_file.h"
+#include "text/tables/name_table.h"
+#include "text/tables/sfnt_tables.h"
 
 namespace korvo::text {
 

@@ -178,7 +178,7 @@ void SfntTableDirectory::SelectFace(int index) {
     throw InvalidOperationException("No TrueType or OpenType font starts at the offset " +
                                     std::to_string(offset) + " of the file.");
   }
-  reader.Seek(kHeaderBytes);
+  reader.SetPosition(kHeaderBytes);
   records_.resize(count);
   for (Record& record : records_) {
     record.tag = reader.ReadUInt32();

@@ -5,9 +5,9 @@
 #include "common/errors.h"
 #include "generator/generate.h"
 #include "generator/renderer_factory.h"
-#include "tests/generator/rendered_picture.h"
-#include "tests/peers/zbar_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/rendered_picture.h"
+#include "tests/support/zbar_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::generator {
 namespace {

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "tests/generator/rendered_picture.h"
 #include "tests/interface/caller.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/rendered_picture.h"
+#include "tests/support/zxing_peer.h"
 
 // From a caller's settings to a picture that somebody else's reader understands.
 namespace korvo {

@@ -5,7 +5,7 @@
 
 #include "raster/image_file.h"
 #include "tests/interface/caller.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/zint_peer.h"
 
 // From a picture that somebody else drew to the texts that a caller gets.
 namespace korvo {

@@ -5,7 +5,7 @@
 
 #include "common/errors.h"
 #include "symbology/function_characters.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::symbology {
 namespace {

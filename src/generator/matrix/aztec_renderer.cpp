@@ -1,7 +1,7 @@
 #include "generator/matrix/aztec_renderer.h"
 
+#include "generator/byte_text.h"
 #include "generator/matrix/aztec_symbol_encoder.h"
-#include "generator/matrix/byte_text.h"
 
 namespace korvo::generator {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/errors.h"
-#include "generator/matrix/byte_text.h"
+#include "generator/byte_text.h"
 #include "generator/matrix/data_matrix_encoder.h"
 #include "symbology/function_characters.h"
 #include "symbology/gs1.h"

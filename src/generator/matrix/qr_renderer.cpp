@@ -1,7 +1,7 @@
 #include "generator/matrix/qr_renderer.h"
 
 #include "common/errors.h"
-#include "generator/matrix/byte_text.h"
+#include "generator/byte_text.h"
 #include "generator/matrix/qr_encoder.h"
 
 namespace korvo::generator {

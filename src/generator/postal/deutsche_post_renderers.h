@@ -1,6 +1,6 @@
 #pragma once
 
-#include "generator/linear_2of5.h"
+#include "generator/linear/two_of_five_renderers.h"
 
 // Deutsche Post's parcel codes: Interleaved 2 of 5 with a fixed number of digits, the last of them
 // a check digit.

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <map>
 
-#include "scanner/linear/code16k_reader.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/linear_result_refiner.h"
-#include "scanner/linear/result_places.h"
+#include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/readers/code16k_reader.h"
 
 namespace korvo::scanner {
 namespace {

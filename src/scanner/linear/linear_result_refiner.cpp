@@ -6,9 +6,9 @@
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/imaging/oriented_box.h"
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/linear/result_places.h"
+#include "scanner/linear/locating/result_places.h"
+#include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
 namespace {

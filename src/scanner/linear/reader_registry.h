@@ -3,7 +3,7 @@
 #include <span>
 
 #include "scanner/context/failures.h"
-#include "scanner/linear/scan_line.h"
+#include "scanner/linear/matching/scan_line.h"
 #include "symbology/types.h"
 
 namespace korvo::scanner {

@@ -7,7 +7,8 @@
 
 #include "common/limits.h"
 #include "scanner/imaging/line_sampler.h"
-#include "scanner/linear/region_scan_line.h"
+#include "scanner/linear/matching/read_type_result_groups.h"
+#include "scanner/linear/matching/region_scan_line.h"
 
 namespace korvo::scanner {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/linear/linear_region_locator.h"
+#include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/reader_registry.h"
 
 namespace korvo::scanner {

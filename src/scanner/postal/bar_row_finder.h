@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
-#include "scanner/imaging/oriented_box.h"
+#include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
 

@@ -6,10 +6,10 @@
 #include "common/errors.h"
 #include "generator/matrix/aztec_high_level_encoder.h"
 #include "generator/renderer_factory.h"
-#include "tests/generator/matrix/random_texts.h"
-#include "tests/generator/pattern_picture.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/pattern_picture.h"
+#include "tests/support/random_texts.h"
+#include "tests/support/zint_peer.h"
+#include "tests/support/zxing_peer.h"
 
 namespace korvo::generator {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "drawing/graphics.h"
 #include "generator/generate.h"
-#include "tests/generator/rendered_picture.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/rendered_picture.h"
+#include "tests/support/zxing_peer.h"
 
 // The whole road for two-dimensional symbologies: settings in, a picture out, and a scanner reads
 // it.

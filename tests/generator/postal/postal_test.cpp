@@ -5,9 +5,10 @@
 
 #include "common/errors.h"
 #include "generator/renderer_factory.h"
-#include "tests/generator/pattern_picture.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/peers/zxing_peer.h"
+#include "tests/support/pattern_picture.h"
+#include "tests/support/random_texts.h"
+#include "tests/support/zint_peer.h"
+#include "tests/support/zxing_peer.h"
 
 // DataBar, Code 16K and the codes of the posts, judged by zint module for module.
 namespace korvo::generator {
@@ -78,21 +79,13 @@ std::string ZintBars(const peers::ZintSettings& settings, std::string_view text)
   return Trim(bars);
 }
 
-Text RandomText(std::mt19937& random, TextView alphabet, size_t length) {
-  Text text(length, u'0');
-  for (char16_t& c : text) {
-    c = alphabet[std::uniform_int_distribution<size_t>(0, alphabet.size() - 1)(random)];
-  }
-  return text;
-}
-
 constexpr TextView kDigits = u"0123456789";
 constexpr TextView kCapitals = u"ABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
 TEST(Postal, DataBarHasTheModulesThatZintDraws) {
   std::mt19937 random(1);
   for (int i = 0; i < 200; ++i) {
-    const Text gtin = RandomText(random, kDigits, 13);
+    const Text gtin = RandomText(random, 13, kDigits);
     const std::string text = ToUtf8(gtin), limited = std::string("01"[i % 2] + text.substr(1));
     EXPECT_EQ(Modules(Encode(S::DatabarOmniDirectional, gtin).pattern),
               ZintRows({.symbology = BARCODE_DBAR_OMN}, text));
@@ -116,7 +109,7 @@ TEST(Postal, DataBarExpandedHasTheModulesThatZintDraws) {
   for (int i = 0; i < 300; ++i) {
     const TextView alphabet = kAlphabets[i % 4];
     const size_t longest = alphabet == kDigits ? 70 : alphabet == kSigns ? 28 : 36;
-    expectEqual("(91)" + ToUtf8(RandomText(random, alphabet, 1 + random() % longest)));
+    expectEqual("(91)" + ToUtf8(RandomText(random, 1 + random() % longest, alphabet)));
   }
   for (const char* text :
        {"(01)09521234543213", "(01)99521234543216", "(01)99521234543216(3103)001750",
@@ -145,8 +138,8 @@ TEST(Postal, Code16KHasTheModulesThatZintDraws) {
   for (int length = 1; length <= 70; ++length) {
     // zint loses a row of some lengths.
     if (length % 5 == 3) continue;
-    const Text letters = RandomText(random, kCapitals, length);
-    const Text digits = RandomText(random, kDigits, 2 * length);
+    const Text letters = RandomText(random, length, kCapitals);
+    const Text digits = RandomText(random, 2 * length, kDigits);
     EXPECT_EQ(Modules(Encode(S::Code16K, letters).pattern), ZintRows(zint, ToUtf8(letters)));
     EXPECT_EQ(Modules(Encode(S::Code16K, digits).pattern), ZintRows(zint, ToUtf8(digits)));
   }
@@ -170,7 +163,7 @@ TEST(Postal, BarsHaveTheHeightsThatZintDraws) {
   for (const auto& c : cases) {
     for (int i = 0; i < 100; ++i) {
       const size_t length = c.shortest + random() % (c.longest - c.shortest + 1);
-      const Text text = RandomText(random, c.alphabet, length);
+      const Text text = RandomText(random, length, c.alphabet);
       EXPECT_EQ(Encode(c.symbology, text).pattern, ZintBars({.symbology = c.zint}, ToUtf8(text)))
           << ToUtf8(text);
     }
@@ -179,7 +172,7 @@ TEST(Postal, BarsHaveTheHeightsThatZintDraws) {
   for (int i = 0; i < 100; ++i) {
     const bool isLong = i % 2 == 1;
     const Text text =
-        RandomText(random, kDigits, 8) + RandomText(random, u"ABCDEFGXYZabcxyz #", isLong ? 10 : 5);
+        RandomText(random, 8, kDigits) + RandomText(random, isLong ? 10 : 5, u"ABCDEFGXYZabcxyz #");
     EXPECT_EQ(Encode(S::AustraliaPost, text, CheckSumMode::BySymbology, isLong ? 62 : 59).pattern,
               ZintBars({.symbology = BARCODE_AUSPOST}, ToUtf8(text)))
         << ToUtf8(text);
@@ -190,9 +183,9 @@ TEST(Postal, IntelligentMailHasTheBarsThatZintDraws) {
   std::mt19937 random(1);
   for (int i = 0; i < 200; ++i) {
     constexpr size_t kRouting[] = {0, 5, 9, 11};
-    Text tracking = RandomText(random, kDigits, 20);
+    Text tracking = RandomText(random, 20, kDigits);
     tracking[1] = u'0' + random() % 5;
-    const Text routing = RandomText(random, kDigits, kRouting[i % 4]);
+    const Text routing = RandomText(random, kRouting[i % 4], kDigits);
     const std::string text = ToUtf8(tracking) + (routing.empty() ? "" : "-" + ToUtf8(routing));
     EXPECT_EQ(Encode(S::OneCode, tracking + routing).pattern,
               ZintBars({.symbology = BARCODE_USPS_IMAIL}, text))
@@ -203,7 +196,7 @@ TEST(Postal, IntelligentMailHasTheBarsThatZintDraws) {
 TEST(Postal, ParcelCodesHaveTheModulesThatZintDraws) {
   std::mt19937 random(1);
   for (int i = 0; i < 100; ++i) {
-    const Text ident = RandomText(random, kDigits, 11), leit = RandomText(random, kDigits, 13);
+    const Text ident = RandomText(random, 11, kDigits), leit = RandomText(random, 13, kDigits);
     EXPECT_EQ(Modules(Encode(S::DeutschePostIdentcode, ident).pattern),
               ZintRows({.symbology = BARCODE_DPIDENT}, ToUtf8(ident)));
     EXPECT_EQ(Modules(Encode(S::DeutschePostLeitcode, leit).pattern),

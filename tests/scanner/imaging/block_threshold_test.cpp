@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {

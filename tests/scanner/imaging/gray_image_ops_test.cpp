@@ -7,7 +7,7 @@
 
 #include "common/errors.h"
 #include "scanner/imaging/background_filter.h"
-#include "scanner/imaging/quad_region.h"
+#include "scanner/shapes/quad_region.h"
 
 namespace korvo::scanner {
 namespace {

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "scanner/imaging/gray_filters.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {

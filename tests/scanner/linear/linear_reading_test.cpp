@@ -1,15 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "scanner/context/scan_context.h"
-#include "scanner/linear/codabar_reader.h"
-#include "scanner/linear/code128_reader.h"
-#include "scanner/linear/code39_readers.h"
-#include "scanner/linear/ean13_reader.h"
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/linear/linear_scan_engine.h"
-#include "scanner/linear/region_scan_line.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
+#include "scanner/linear/matching/linear_scan_engine.h"
+#include "scanner/linear/matching/read_type_result_groups.h"
+#include "scanner/linear/matching/region_scan_line.h"
+#include "scanner/linear/readers/codabar_reader.h"
+#include "scanner/linear/readers/code128_reader.h"
+#include "scanner/linear/readers/code39_readers.h"
+#include "scanner/linear/readers/ean13_reader.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {

@@ -7,10 +7,10 @@
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/postal_decoders.h"
 #include "scanner/scan_pipeline.h"
-#include "tests/peers/pages.h"
-#include "tests/peers/wear.h"
-#include "tests/peers/zint_peer.h"
-#include "tests/scanner/postal/postal_symbols.h"
+#include "tests/support/pages.h"
+#include "tests/support/postal_symbols.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {

@@ -1,0 +1,118 @@
+#include "generator/linear/codabar_renderers.h"
+
+#include <algorithm>
+#include <string>
+
+#include "common/errors.h"
+#include "common/numbers.h"
+#include "generator/pattern.h"
+#include "generator/units.h"
+#include "symbology/element_patterns.h"
+#include "symbology/text_filter.h"
+
+namespace korvo::generator {
+namespace {
+
+using symbology::kCodabarAlphabet;
+using symbology::kCode11Alphabet;
+
+constexpr TextView kCodabarData = kCodabarAlphabet.substr(0, 16);
+constexpr int kMinPharmacode = 3, kMaxPharmacode = 131070;
+
+void CheckCodabarLetter(char16_t letter) {
+  if (letter >= u'A' && letter <= u'D') return;
+  throw BarcodeException(
+      "Codabar starts and stops with one of the letters A to D, not with character " +
+      std::to_string(letter) + ".");
+}
+
+// A character and the narrow space behind it.
+void AppendCharacter(std::string& pattern, symbology::Widths widths) {
+  AppendNarrowWide(pattern, widths);
+  pattern += '0';
+}
+
+int PharmacodeValue(TextView digits) {
+  int value = 0;
+  for (const char16_t c : digits) value = std::min(value * 10 + (c - u'0'), kMaxPharmacode + 1);
+  return value;
+}
+
+}  // namespace
+
+Text CodabarRenderer::ValidateData(const Text& text) const {
+  return symbology::KeepChars(text, kCodabarData);
+}
+
+std::string CodabarRenderer::Encode(const Text& text) {
+  CheckCodabarLetter(settings_.codabarStartChar);
+  CheckCodabarLetter(settings_.codabarStopChar);
+  const Text full = settings_.codabarStartChar + text + settings_.codabarStopChar;
+  SetDisplayText(settings_.showStartCharAndStopChar ? full : text);
+  std::string pattern;
+  for (const char16_t c : full) {
+    AppendCharacter(pattern, symbology::kCodabar[kCodabarAlphabet.find(c)]);
+  }
+  return pattern;
+}
+
+Text Code11Renderer::ValidateData(const Text& text) const {
+  return symbology::KeepChars(text, kCode11Alphabet);
+}
+
+std::string Code11Renderer::Encode(const Text& text) {
+  SetDisplayText(text);
+  std::string pattern;
+  AppendCharacter(pattern, symbology::kCode11Guard);
+  for (const char16_t c : WantsCheckSum(true) ? text + ComputeCheckText(text) : text) {
+    AppendCharacter(pattern, symbology::kCode11[kCode11Alphabet.find(c)]);
+  }
+  AppendCharacter(pattern, symbology::kCode11Guard);
+  return pattern;
+}
+
+Text MsiRenderer::ValidateData(const Text& text) const { return symbology::DigitsOnly(text); }
+
+std::string MsiRenderer::Encode(const Text& text) {
+  SetDisplayText(text);
+  std::string pattern;
+  AppendModules(pattern, symbology::kMsiStart);
+  for (const char16_t c : WantsCheckSum(false) ? text + ComputeCheckText(text) : text) {
+    for (int bit = 3; bit >= 0; --bit) {
+      AppendModules(pattern, symbology::kMsiBits[(c - u'0') >> bit & 1]);
+    }
+  }
+  AppendModules(pattern, symbology::kMsiStop);
+  return pattern;
+}
+
+Text PharmacodeRenderer::ValidateData(const Text& text) const {
+  const size_t first = text.find_first_not_of(u' ');
+  if (first == Text::npos) ThrowInvalidData();
+  const Text digits = text.substr(first, text.find_last_not_of(u' ') + 1 - first);
+  const int value = symbology::IsAllDigits(digits) ? PharmacodeValue(digits) : 0;
+  if (value < kMinPharmacode || value > kMaxPharmacode) ThrowInvalidData();
+  return digits;
+}
+
+// From the right, an odd number is a narrow bar, an even one a wide bar; what is left over doubles.
+std::string PharmacodeRenderer::Encode(const Text& text) {
+  SetDisplayText(text);
+  std::string pattern;
+  for (int value = PharmacodeValue(text); value > 0; value = (value - 1) / 2) {
+    if (!pattern.empty()) pattern += "00";
+    pattern += value % 2 != 0 ? '1' : '2';
+  }
+  std::ranges::reverse(pattern);
+  return pattern;
+}
+
+void PharmacodeRenderer::ComputeBarHeightPixels() {
+  constexpr float kMinMillimeters = 6;
+  SymbologyRenderer::ComputeBarHeightPixels();
+  const float least = BarcodeUnitConverter::ToPixels(GraphicsUnit::Millimeter,
+                                                     settings_.resolution.dpiY, kMinMillimeters);
+  metrics_.barHeight = std::max(metrics_.barHeight, ToInt(least));
+}
+
+}  // namespace korvo::generator

@@ -1,0 +1,307 @@
+// How DataBar Expanded packs GS1 elements into bits (ISO/IEC 24724, 7.2.5).
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/errors.h"
+#include "generator/linear/databar_renderers.h"
+#include "symbology/check_characters.h"
+#include "symbology/function_characters.h"
+#include "symbology/gs1.h"
+#include "symbology/text_filter.h"
+
+namespace korvo::generator {
+namespace {
+
+using symbology::Gs1Element;
+using symbology::IsDigit;
+using symbology::kFnc1;
+using symbology::ToBinaryChars;
+
+constexpr int kCharacterBits = 12, kFewestBits = 36;
+
+int64_t ToNumber(TextView digits) {
+  int64_t value = 0;
+  for (const char16_t digit : digits) value = value * 10 + (digit - u'0');
+  return value;
+}
+
+// Pairs of digits, capital letters, or all characters of ISO/IEC 646. A field begins with digits.
+class GeneralPurposeField {
+ public:
+  // `used` bits stand before the field.
+  GeneralPurposeField(TextView text, size_t used) : rest_(text), used_(used) {}
+
+  std::string Encode() {
+    while (!rest_.empty()) {
+      if (mode_ == Mode::Numeric) {
+        TakeNumeric();
+      } else if (mode_ == Mode::Alphanumeric) {
+        TakeAlphanumeric();
+      } else {
+        TakeIso646();
+      }
+    }
+    Pad();
+    return std::move(bits_);
+  }
+
+ private:
+  enum class Mode { Numeric, Alphanumeric, Iso646 };
+
+  static constexpr TextView kAlphanumericSigns = u"*,-./";
+  static constexpr TextView kIso646Signs = u"!\"%&'()*+,-./:;<=>?_ ";
+
+  static bool IsDigitOrFnc1(char16_t c) { return IsDigit(c) || c == kFnc1; }
+  // Characters that only the largest set has.
+  static bool NeedsIso646(char16_t c) {
+    return !IsDigitOrFnc1(c) && !(c >= u'A' && c <= u'Z') &&
+           kAlphanumericSigns.find(c) == TextView::npos;
+  }
+  static int ValueOf(char16_t c) { return c == kFnc1 ? 10 : c - u'0'; }
+
+  // How many of the next characters are digits or separators.
+  size_t CountNumeric() const {
+    size_t count = 0;
+    while (count < rest_.size() && IsDigitOrFnc1(rest_[count])) ++count;
+    return count;
+  }
+
+  void Latch(std::string_view code, Mode mode) {
+    bits_ += code;
+    mode_ = mode;
+  }
+  void Append(int value, int width) { bits_ += ToBinaryChars(value, width); }
+  char16_t Take() {
+    const char16_t c = rest_.front();
+    rest_.remove_prefix(1);
+    return c;
+  }
+
+  void TakeNumeric() {
+    if (rest_.size() == 1 && IsDigit(rest_.front())) {
+      TakeLastDigit();
+    } else if (CountNumeric() < 2 || rest_.starts_with(Text(2, kFnc1))) {
+      Latch("0000", Mode::Alphanumeric);
+    } else {
+      const int first = ValueOf(Take());
+      Append(11 * first + ValueOf(Take()) + 8, 7);
+    }
+  }
+
+  // The shorter form can only be told apart by how few bits follow it.
+  void TakeLastDigit() {
+    const int digit = ValueOf(Take());
+    const int left = BitsLeft();
+    if (left >= 4 && left <= 6) {
+      Append(digit + 1, 4);
+    } else {
+      Append(11 * digit + 18, 7);
+    }
+  }
+
+  // What the two sets of characters write alike. A separator leads back to digits.
+  bool TakeDigitOrFnc1() {
+    if (!IsDigitOrFnc1(rest_.front())) return false;
+    const char16_t c = Take();
+    if (c == kFnc1) {
+      Latch("01111", Mode::Numeric);
+    } else {
+      Append(ValueOf(c) + 5, 5);
+    }
+    return true;
+  }
+
+  void TakeAlphanumeric() {
+    const size_t digits = CountNumeric();
+    if (digits >= 6 || (digits >= 4 && digits == rest_.size())) return Latch("000", Mode::Numeric);
+    if (TakeDigitOrFnc1()) return;
+    if (NeedsIso646(rest_.front())) return Latch("00100", Mode::Iso646);
+    const char16_t c = Take();
+    const size_t sign = kAlphanumericSigns.find(c);
+    Append(sign == TextView::npos ? c - u'A' + 32 : static_cast<int>(sign) + 58, 6);
+  }
+
+  void TakeIso646() {
+    const TextView near = rest_.substr(0, 10);
+    if (std::ranges::none_of(near, NeedsIso646)) {
+      if (CountNumeric() >= 4) return Latch("000", Mode::Numeric);
+      if (near.size() >= 5) return Latch("00100", Mode::Alphanumeric);
+    }
+    if (TakeDigitOrFnc1()) return;
+    const char16_t c = Take();
+    if (symbology::IsLetter(c)) return Append(c <= u'Z' ? c - u'A' + 64 : c - u'a' + 90, 7);
+    const size_t sign = kIso646Signs.find(c);
+    if (sign == TextView::npos) {
+      throw BarcodeException("DataBar Expanded cannot hold the character '" + ToUtf8(Text(1, c)) +
+                             "'.");
+    }
+    Append(static_cast<int>(sign) + 232, 8);
+  }
+
+  // Up to the end of the symbol as it stands.
+  int BitsLeft() const {
+    const int total = static_cast<int>(used_ + bits_.size());
+    return total < kFewestBits ? kFewestBits - total
+                               : (kCharacterBits - total % kCharacterBits) % kCharacterBits;
+  }
+
+  void Pad() {
+    int left = BitsLeft();
+    std::string padding = mode_ == Mode::Numeric ? "0000" : "";
+    while (static_cast<int>(padding.size()) < left) padding += "00100";
+    bits_ += padding.substr(0, left);
+  }
+
+  TextView rest_;
+  const size_t used_;
+  Mode mode_ = Mode::Numeric;
+  std::string bits_;
+};
+
+// A GTIN of 13 or 14 digits from its digit `first` on; the check digit is left out.
+std::string EncodeGtin(TextView gtin, size_t first) {
+  std::string bits = first == 0 ? ToBinaryChars(gtin[0] - u'0', 4) : "";
+  for (size_t i = 1; i < 13; i += 3) bits += ToBinaryChars(ToNumber(gtin.substr(i, 3)), 10);
+  return bits;
+}
+
+// What stands before the general purpose field, and which elements it holds already.
+struct Method {
+  std::string code;
+  bool tellsLength = false;  // two bits behind the code
+  std::string fields;
+  size_t elements = 0;
+  Text rest;  // data of the last element that no field holds
+};
+
+bool IsMeasure(const Gs1Element& element, TextView family) {
+  return element.identifier.size() == 4 && element.identifier.starts_with(family);
+}
+
+// Weight and date of goods that are weighed, in all 16 combinations of identifiers.
+std::optional<Method> DatedGoods(const Gs1Element& gtin, const Gs1Element& weight,
+                                 const Gs1Element& date) {
+  constexpr TextView kDates[] = {u"11", u"13", u"15", u"17"};
+  const int64_t number = ToNumber(weight.data);
+  for (int i = 0; i < 4; ++i) {
+    if (date.identifier != kDates[i] || number > 99999) continue;
+    const int64_t year = ToNumber(TextView(date.data).substr(0, 2));
+    const int64_t month = ToNumber(TextView(date.data).substr(2, 2));
+    const int64_t day = ToNumber(TextView(date.data).substr(4, 2));
+    if (month < 1 || month > 12 || day > 31) return std::nullopt;
+    const int64_t places = weight.identifier[3] - u'0';
+    return Method{"0111" + ToBinaryChars(i * 2 + (weight.identifier[1] - u'1'), 3),
+                  false,
+                  EncodeGtin(gtin.data, 1) + ToBinaryChars(places * 100000 + number, 20) +
+                      ToBinaryChars(year * 384 + (month - 1) * 32 + day, 16),
+                  3,
+                  {}};
+  }
+  return std::nullopt;
+}
+
+std::optional<Method> WeighedGoods(const Gs1Element& gtin, const Gs1Element& weight) {
+  const struct {
+    TextView identifier;
+    int64_t most, offset;
+    std::string_view code;
+  } kinds[] = {
+      {u"3103", 32767, 0, "0100"}, {u"3202", 9999, 0, "0101"}, {u"3203", 22767, 10000, "0101"}};
+  const int64_t number = ToNumber(weight.data);
+  for (const auto& kind : kinds) {
+    if (weight.identifier != kind.identifier || number > kind.most) continue;
+    return Method{std::string(kind.code),
+                  false,
+                  EncodeGtin(gtin.data, 1) + ToBinaryChars(number + kind.offset, 15),
+                  2,
+                  {}};
+  }
+  return std::nullopt;
+}
+
+std::optional<Method> PricedGoods(const Gs1Element& gtin, const Gs1Element& price) {
+  const bool hasCurrency = IsMeasure(price, u"393");
+  if ((!hasCurrency && !IsMeasure(price, u"392")) || price.identifier[3] > u'3')
+    return std::nullopt;
+  Method method{hasCurrency ? "01101" : "01100", true,
+                EncodeGtin(gtin.data, 1) + ToBinaryChars(price.identifier[3] - u'0', 2), 2,
+                price.data};
+  if (hasCurrency) {
+    method.fields += ToBinaryChars(ToNumber(TextView(price.data).substr(0, 3)), 10);
+    method.rest.erase(0, 3);
+  }
+  return method;
+}
+
+Method ChooseMethod(const std::vector<Gs1Element>& elements) {
+  if (elements[0].identifier != u"01") return {"00", true, "", 0, {}};
+  const Gs1Element& gtin = elements[0];
+  std::optional<Method> method;
+  if (elements.size() > 1 && gtin.data[0] == u'9') {
+    const bool hasWeight = IsMeasure(elements[1], u"310") || IsMeasure(elements[1], u"320");
+    if (elements.size() == 3 && hasWeight) method = DatedGoods(gtin, elements[1], elements[2]);
+    if (elements.size() == 2 && hasWeight) method = WeighedGoods(gtin, elements[1]);
+    if (!hasWeight) method = PricedGoods(gtin, elements[1]);
+  }
+  return method.value_or(Method{"1", true, EncodeGtin(gtin.data, 0), 1, {}});
+}
+
+// Dates, measures and prices are packed as numbers.
+bool IsNumber(TextView identifier) {
+  return identifier == u"01" || identifier[0] == u'3' ||
+         (identifier >= TextView(u"11") && identifier <= TextView(u"17"));
+}
+
+// Measures belong to numbers that begin with 9.
+void CheckElements(std::vector<Gs1Element>& elements) {
+  if (elements.empty() || elements[0].identifier.empty()) {
+    throw BarcodeException(
+        "The data of DataBar Expanded must begin with an identifier in brackets, such as (01).");
+  }
+  bool isVariable = false;
+  for (auto& [identifier, data] : elements) {
+    if (IsNumber(identifier) && !symbology::IsAllDigits(data)) {
+      throw BarcodeException("The identifier (" + ToUtf8(identifier) + ") takes digits, not \"" +
+                             ToUtf8(data) + "\".");
+    }
+    if (identifier == u"01" && data.size() == 13) data += *symbology::GtinCheck(data);
+    isVariable = isVariable || (identifier == u"01" && data[0] == u'9');
+    for (const TextView family : {u"310", u"320", u"392", u"393"}) {
+      if (isVariable || identifier.size() != 4 || !identifier.starts_with(family)) continue;
+      throw BarcodeException("A weight or price (" + ToUtf8(identifier) +
+                             ") needs a GTIN before it that begins with 9.");
+    }
+  }
+  symbology::CheckGs1FixedLengths(elements);
+}
+
+}  // namespace
+
+std::string EncodeExpandedData(TextView text) {
+  constexpr size_t kManyCharacters = 14;
+  std::vector<Gs1Element> elements = symbology::SplitGs1Elements(text);
+  CheckElements(elements);
+  const Method method = ChooseMethod(elements);
+
+  Text rest = method.rest;
+  if (!rest.empty() && method.elements < elements.size()) rest += kFnc1;
+  rest += symbology::JoinGs1Elements(
+      {elements.begin() + static_cast<ptrdiff_t>(method.elements), elements.end()});
+
+  // No two-dimensional component belongs to the symbol: 0.
+  std::string bits = "0" + method.code;
+  const size_t length = bits.size();
+  if (method.tellsLength) bits += "00";
+  bits += method.fields;
+  if (method.tellsLength) bits += GeneralPurposeField(rest, bits.size()).Encode();
+  if (method.tellsLength) {
+    const size_t characters = bits.size() / kCharacterBits + 1;
+    bits[length] = characters % 2 == 0 ? '0' : '1';
+    bits[length + 1] = characters <= kManyCharacters ? '0' : '1';
+  }
+  return bits;
+}
+
+}  // namespace korvo::generator

@@ -1,0 +1,173 @@
+#include "generator/linear/ean_renderers.h"
+
+#include <algorithm>
+
+#include "common/numbers.h"
+#include "generator/ean_pattern.h"
+#include "generator/pattern.h"
+#include "symbology/check_characters.h"
+#include "symbology/element_patterns.h"
+#include "symbology/gs1.h"
+#include "symbology/text_filter.h"
+#include "symbology/upce.h"
+
+namespace korvo::generator {
+namespace {
+
+using symbology::DigitsOnly;
+
+Text FitDigits(TextView text, size_t length) {
+  return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
+}
+
+// Any of these numbers may also be written with 14 digits: zeros in front of it go.
+Text FitNumber(TextView text, size_t length) {
+  Text digits = symbology::GtinDigits(text);
+  const size_t surplus = digits.size() - std::min(digits.size(), length + 1);
+  digits.erase(0, std::min(surplus, digits.find_first_not_of(u'0')));
+  return FitDigits(digits, length);
+}
+
+// Seven digits of a UPC-E are its number system and six, or six and their check digit.
+bool BeginsWithNumberSystem(const Text& digits) {
+  if (digits[0] != u'0') return false;
+  const Text expanded = symbology::ExpandToUpca(u"0" + digits.substr(0, 6));
+  return expanded.empty() || symbology::GtinCheck(expanded) != digits.substr(6);
+}
+
+// Two halves between guards, the right one in set C.
+std::string EncodeHalves(TextView left, std::string_view leftSets, TextView right) {
+  std::string pattern;
+  AppendModules(pattern, symbology::kEanGuard);
+  AppendEanDigits(pattern, left, leftSets);
+  AppendModules(pattern, symbology::kEanCentreGuard, First::Space);
+  AppendEanDigits(pattern, right, "CCCCCC");
+  AppendModules(pattern, symbology::kEanGuard);
+  return pattern;
+}
+
+}  // namespace
+
+Text EanUpcRenderer::CompleteNumber(const Text& digits) {
+  RequireCheckSum();
+  const Text number = digits + ComputeCheckText(digits);
+  SetDisplayText(number);
+  return number;
+}
+
+void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
+  struct PlacedDigits {
+    Text digits;
+    PointF position;
+  };
+  const std::vector<DigitGroup> groups = GetDigitGroups();
+  const int module = metrics_.moduleWidth;
+  std::vector<PlacedDigits> placed;
+  float height = 0;
+  size_t next = 0;
+  for (const DigitGroup& group : groups) {
+    const Text digits = GetDisplayText().substr(next, group.length);
+    next += group.length;
+    const SizeF size = canvas.MeasureText(digits);
+    height = size.height;
+    const auto [left, right] = GetRoom(group);
+    if (size.width > right - left) return SymbologyRenderer::DrawText(canvas, top);
+    const float x = group.width > 0   ? (left + right - size.width) / 2
+                    : group.left == 0 ? right - size.width
+                                      : left;
+    placed.push_back({digits, {x, static_cast<float>(top)}});
+  }
+
+  if (top >= metrics_.barsBottom) {
+    const int bottom = top + ToInt(height / 2);
+    for (const Rectangle& bar : LayOutBars(GetPattern(), metrics_)) {
+      const bool hasDigits = std::ranges::any_of(groups, [&](const DigitGroup& group) {
+        return bar.x >= group.left * module && bar.x < (group.left + group.width) * module;
+      });
+      if (hasDigits) continue;
+      canvas.FillBar({bar.x, metrics_.barsBottom, bar.width, bottom - metrics_.barsBottom});
+    }
+  }
+  for (const auto& [digits, position] : placed) canvas.DrawText(digits, position);
+}
+
+// From the left to the right edge, in pixels from the left edge of the bars.
+std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
+  const int module = metrics_.moduleWidth;
+  if (group.width > 0) return {group.left * module, (group.left + group.width) * module};
+  if (group.left == 0) return {metrics_.borderX - metrics_.symbolX, -module};
+  const int end =
+      GetSupplementPattern().empty()
+          ? metrics_.imageWidth - metrics_.borderX - metrics_.symbolX
+          : metrics_.symbolWidth - static_cast<int>(GetSupplementPattern().size()) * module;
+  return {metrics_.mainWidth + module, end};
+}
+
+Text Ean13Renderer::ValidateData(const Text& text) const { return FitNumber(text, 12); }
+
+std::string Ean13Renderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(1, 6), symbology::kEan13Parity[number[0] - u'0'],
+                      number.substr(7));
+}
+
+Text Ean8Renderer::ValidateData(const Text& text) const { return FitNumber(text, 7); }
+
+std::string Ean8Renderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(0, 4), "AAAA", number.substr(4));
+}
+
+Text UpcaRenderer::ValidateData(const Text& text) const { return FitNumber(text, 11); }
+
+std::string UpcaRenderer::Encode(const Text& text) {
+  const Text number = CompleteNumber(text);
+  return EncodeHalves(number.substr(0, 6), "AAAAAA", number.substr(6));
+}
+
+Text UpceRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() == 8 && digits[0] != u'0') ThrowInvalidData();
+  if (digits.size() == 8 || (digits.size() == 7 && BeginsWithNumberSystem(digits))) {
+    return digits.substr(1, 6);
+  }
+  return FitDigits(digits, 6);
+}
+
+std::string UpceRenderer::Encode(const Text& text) {
+  RequireCheckSum();
+  const Text expanded = symbology::ExpandToUpca(u"0" + text);
+  if (expanded.empty()) ThrowInvalidData();
+  const Text check = ComputeCheckText(expanded);
+  SetDisplayText(u"0" + text + check);
+
+  std::string pattern;
+  AppendModules(pattern, symbology::kEanGuard);
+  AppendEanDigits(pattern, text, symbology::kUpceParity[check[0] - u'0']);
+  AppendModules(pattern, symbology::kUpceEndGuard, First::Space);
+  return pattern;
+}
+
+Text IsbnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() <= 10) return FitDigits(u"978" + digits, 12);
+  if (!digits.starts_with(u"978") && !digits.starts_with(u"979")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+Text IssnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  // The last two digits tell variants of one issue: 00 is the usual one.
+  if (digits.size() <= 8) return u"977" + FitDigits(digits, 7) + u"00";
+  if (!digits.starts_with(u"977")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+Text IsmnRenderer::ValidateData(const Text& text) const {
+  const Text digits = DigitsOnly(text);
+  if (digits.size() <= 9) return FitDigits(u"9790" + digits, 12);
+  if (!digits.starts_with(u"9790")) ThrowInvalidData();
+  return FitDigits(digits, 12);
+}
+
+}  // namespace korvo::generator

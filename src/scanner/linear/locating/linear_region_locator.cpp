@@ -1,0 +1,197 @@
+#include "scanner/linear/locating/linear_region_locator.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+#include "common/numbers.h"
+#include "scanner/shapes/region_finder.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+constexpr int kBins = 90;  // of 2 degrees
+constexpr int kMostSamples = 8000;
+constexpr int kLeastContrast = 10;      // of neighbouring pixels
+constexpr double kMostNoise = 9;        // 3 standard deviations, squared
+constexpr double kLeastStrength = 0.3;  // of the mean
+constexpr double kMostlyBars = 0.75;    // the share where there is little text
+// Text leans, too, but has edges in many directions.
+constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
+
+// A place where the grey changes: how much along both axes.
+struct Edge {
+  float x, y, dx, dy;
+
+  // Squared.
+  float Strength() const { return dx * dx + dy * dy; }
+
+  // The change and the direction of the edge are at right angles.
+  bool HasDirection(double c, double s, double tolerance) const {
+    const double off = dx * c + dy * s;
+    return off * off <= tolerance * tolerance * Strength();
+  }
+};
+
+// Samples of a region.
+std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
+  const int left = std::max(region.x, 1), right = std::min(region.Right(), image.Width() - 1);
+  const int top = std::max(region.y, 1), bottom = std::min(region.Bottom(), image.Height() - 1);
+  std::vector<Edge> edges;
+  if (left >= right || top >= bottom) return edges;
+  const double area = static_cast<double>(right - left) * (bottom - top);
+  const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / kMostSamples))));
+  // Scattered places within the step: bars as far apart as the samples must not hide between them.
+  const auto scatter = [&](int i) { return static_cast<int>((i * 40503u & 0xFFFF) * step >> 16); };
+  for (int row = 0; top + row * step < bottom; ++row) {
+    for (int column = 0; left + column * step < right; ++column) {
+      const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
+      if (x >= right || y >= bottom) continue;
+      const uint8_t* p = image.Row(y) + x;
+      const uint8_t *above = p - image.Width(), *below = p + image.Width();
+      // These weights (Scharr's) are as good at all angles.
+      const int down = below[1] - above[-1], up = above[1] - below[-1];
+      const int dx = 3 * (down + up) + 10 * (p[1] - p[-1]);
+      const int dy = 3 * (down - up) + 10 * (below[0] - above[0]);
+      if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
+      edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
+                       static_cast<float>(dy)});
+    }
+  }
+  return edges;
+}
+
+// Of the direction of an edge, 0 to pi in kBins parts.
+int BinOf(const Edge& edge) {
+  const float x = std::abs(edge.dy), y = std::abs(edge.dx);
+  const float part = std::min(x, y) / std::max(x, y);
+  // The arctangent, good to a quarter of a degree.
+  float angle = part * (0.7854f + 0.273f * (1 - part));
+  if (y > x) angle = static_cast<float>(kPi) / 2 - angle;
+  if (edge.dx * edge.dy > 0) angle = static_cast<float>(kPi) - angle;
+  return std::clamp(static_cast<int>(angle * static_cast<float>(kBins / kPi)), 0, kBins - 1);
+}
+
+// The edges' main directions, -pi/2 to pi/2.
+std::vector<double> MainAngles(const std::vector<Edge>& edges) {
+  // By the double angle, so that both ways along an edge are one direction.
+  struct Sum {
+    double weight = 0, c = 0, s = 0;
+  };
+  std::array<Sum, kBins> sums{}, smooth;
+  double total = 0;
+  for (const Edge& edge : edges) {
+    Sum& sum = sums[BinOf(edge)];
+    const float x = edge.dx * edge.dx, y = edge.dy * edge.dy;
+    sum.weight += x + y;
+    sum.c += y - x;
+    sum.s -= 2 * edge.dx * edge.dy;
+    total += x + y;
+  }
+  for (int i = 0; i < kBins; ++i) {
+    const Sum &a = sums[(i + kBins - 1) % kBins], &b = sums[i], &c = sums[(i + 1) % kBins];
+    smooth[i] = {a.weight + b.weight + c.weight, a.c + b.c + c.c, a.s + b.s + c.s};
+  }
+  std::vector<double> angles;
+  double first = 0;
+  for (int found = 0; found < 3; ++found) {
+    const auto best = std::ranges::max_element(smooth, {}, &Sum::weight);
+    if (best->weight <= std::max(first / 5, total / 12)) break;
+    first = std::max(first, best->weight);
+    angles.push_back(std::atan2(best->s, best->c) / 2);
+    const int bin = static_cast<int>(best - smooth.begin());
+    for (int i = -5; i <= 5; ++i) smooth[(bin + i + kBins) % kBins] = {};
+  }
+  return angles;
+}
+
+using Values = std::vector<double>;
+
+// But for a few far off.
+std::pair<double, double> Extent(Values& values) {
+  const auto off = static_cast<std::ptrdiff_t>(values.size() / 200);
+  std::ranges::nth_element(values, values.begin() + off);
+  const double least = values[off];
+  std::ranges::nth_element(values, values.end() - 1 - off);
+  return {least, *(values.end() - 1 - off)};
+}
+
+// The line that fits the points best.
+double Slope(const Values& x, const Values& y) {
+  const double count = static_cast<double>(x.size());
+  const double meanX = std::accumulate(x.begin(), x.end(), 0.0) / count;
+  const double meanY = std::accumulate(y.begin(), y.end(), 0.0) / count;
+  double products = 0, squares = 1;
+  for (size_t i = 0; i < x.size(); ++i) {
+    products += (x[i] - meanX) * (y[i] - meanY);
+    squares += (x[i] - meanX) * (x[i] - meanX);
+  }
+  return products / squares;
+}
+
+// Around the edges of one direction.
+void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlace>& places) {
+  const double c = std::cos(angle), s = std::sin(angle);
+  std::vector<Edge> bars;
+  double total = 0, alongBars = 0, strength = 0;
+  for (const Edge& edge : edges) {
+    const double off = edge.dx * c + edge.dy * s;
+    total += edge.Strength();
+    alongBars += off * off;
+    if (!edge.HasDirection(c, s, 5 * kPi / kBins)) continue;
+    bars.push_back(edge);
+    strength += edge.Strength();
+  }
+  if (bars.empty()) return;
+  const double share = 1 - alongBars / total;
+  // Noise makes edges all around the bars. How strong it is, what changes along the bars tells,
+  // unless that is text.
+  const double noise = share > kMostlyBars ? alongBars / static_cast<double>(edges.size()) : 0;
+  const double least =
+      std::min(kMostNoise * noise, kLeastStrength * strength / static_cast<double>(bars.size()));
+  Values along, across;
+  for (const Edge& edge : bars) {
+    along.push_back(edge.x * c + edge.y * s);
+    across.push_back(edge.y * c - edge.x * s);
+  }
+  const double slant = Slope(across, along);
+  Values straight, slanted;
+  for (size_t i = 0; i < bars.size(); ++i) {
+    if (bars[i].Strength() < least) continue;
+    straight.push_back(along[i]);
+    slanted.push_back(along[i] - slant * across[i]);
+  }
+  const auto [alongMin, alongMax] = Extent(straight);
+  const auto [slantedMin, slantedMax] = Extent(slanted);
+  const auto [acrossMin, acrossMax] = Extent(across);
+  places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, share});
+  if (std::abs(slant) < kLeastSlant || std::abs(slant) > kMostSlant || share < kLeastSlantedShare) {
+    return;
+  }
+  places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
+}
+
+}  // namespace
+
+Point BarPlace::Middle() const {
+  const double c = std::cos(angle), s = std::sin(angle), across = (acrossMin + acrossMax) / 2;
+  const double along = (alongMin + alongMax) / 2 + slant * across;
+  return {ToInt(along * c - across * s), ToInt(along * s + across * c)};
+}
+
+std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
+  std::vector<RegionRecord> regions = RegionFinder(image).Records();
+  // An image may show a symbol and hardly anything else.
+  if (regions.empty()) regions.push_back({.rectangle = {0, 0, image.Width(), image.Height()}});
+  std::vector<BarPlace> places;
+  for (const RegionRecord& region : regions) {
+    const std::vector<Edge> edges = FindEdges(image, region.rectangle);
+    for (const double angle : MainAngles(edges)) AddPlaces(edges, angle, places);
+  }
+  return places;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,324 @@
+#include "scanner/linear/locating/neighbour_profiles.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+
+#include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/line_sampler.h"
+#include "scanner/linear/locating/result_places.h"
+#include "scanner/shapes/oriented_box.h"
+
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+
+// The grey values of a line.
+using Profile = std::vector<int32_t>;
+
+// Lines across the bars of a result and past them. Places are told as parts of the bars: `down`
+// their height, `from` and `to` across them, all 0 and 1 at the outermost ones.
+class NeighbourProfiles {
+ public:
+  NeighbourProfiles(const GrayImage& image, const DecodeResult& result)
+      : image_(image),
+        result_(result),
+        width_(std::max(WidthOf(result), 1.0)),
+        edge_(kEdge / width_),
+        height_(std::max(HeightOf(result), 1.0)) {
+    const auto [dark, light] = std::ranges::minmax(Mean(Around(0.5), 0, 1));
+    middle_ = (dark + light) / 2;
+    contrast_ = light - dark;
+  }
+
+  // Whether nothing dark stands beside the bars, for so many times their width. Light may change
+  // along them: what is dark, the bars next to it tell.
+  bool IsLightBeside(double width, double down = 0.5) const {
+    const auto isLight = [&](double from, double to, double end) {
+      return std::ranges::min(Mean(Around(down), from, to)) > LeastLight(end, down);
+    };
+    return contrast_ >= kLeastContrast * 256 && isLight(-width, -edge_, 0) &&
+           isLight(1 + edge_, 1 + width, 1);
+  }
+  // Whether what stands there is as light as the spaces between the bars. A label or a shadow that
+  // hides the rest of a symbol has another shade.
+  bool IsPaperBeside(double width) const {
+    constexpr double kLightest = 0.7;
+    constexpr int kNoise = 5;
+    const auto isPaper = [&](double from, double to, double end) {
+      Profile beside = Mean(Around(0.5), from, to);
+      const auto median = beside.begin() + beside.size() / 2;
+      std::ranges::nth_element(beside, median);
+      return *median + kNoise * 256 > GreyBeside(end, 0.5, kLightest);
+    };
+    return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
+  }
+  // Whether the image shows so much on both sides.
+  bool Shows(double width) const {
+    return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
+  }
+  // Whether other bars stand in line with these, not farther away than some times their size, and
+  // belong to none of the results. One on each side may be a frame; not always are both clear.
+  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
+    width *= std::max(1.0, height_ / width_);
+    const int before = CountUnreadBars(InImage(-width), -edge_, LeastLight(0), results);
+    const int behind = CountUnreadBars(1 + edge_, InImage(1 + width), LeastLight(1), results);
+    return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
+  }
+  // Whether so many bars run all the way down: those of a grid do not.
+  bool HasBarsEverywhere(size_t bars) const {
+    constexpr int kHeights = 30, kMostOthers = 1;
+    int others = 0;
+    for (int i = 0; i < kHeights; ++i) {
+      size_t count = 0;
+      bool wasDark = false;
+      for (const int32_t grey : Line((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_)) {
+        const bool isDark = grey < middle_;
+        count += isDark && !wasDark;
+        wasDark = isDark;
+      }
+      others += count != bars;
+    }
+    return others <= kMostOthers;
+  }
+  // Whether nothing dark stands where the bars end.
+  bool IsLightBeyond() const {
+    return std::ranges::all_of(std::array{-0.24, -0.16, -0.08, 1.08, 1.16, 1.24}, [&](double down) {
+      return std::ranges::min(Line(down, 0, 1)) > middle_;
+    });
+  }
+  // Whether strokes run along the bars and past both of their ends. Nobody knows what they hide.
+  bool HasStrokes() const {
+    constexpr double kLeastWay = 0.2, kFaint = 0.17;
+    constexpr int kLines = 6;
+    const double gap = kEdge / height_, step = std::max(kLeastWay, 2 * gap) / kLines;
+    std::vector<bool> isStroke;
+    for (int i = 1; i <= kLines; ++i) {
+      for (const double down : {-gap - i * step, 1 + gap + i * step}) {
+        const std::vector<bool> dark = DarkPlaces(down, 0, 1, kFaint);
+        isStroke.resize(dark.size(), true);
+        for (size_t x = 1; x + 1 < dark.size(); ++x) {
+          isStroke[x] = isStroke[x] && (dark[x - 1] || dark[x] || dark[x + 1]);
+        }
+      }
+    }
+    return std::find(isStroke.begin() + 1, isStroke.end() - 1, true) != isStroke.end() - 1;
+  }
+
+ private:
+  static constexpr int kLeastContrast = 16;
+  static constexpr double kEdge = 3;  // pixels that the corners may be off
+
+  PointD At(double down, double across) const {
+    const auto& corners = result_.points;
+    // Outside the bars, small errors of the corners must not grow.
+    const double inside = std::clamp(across, 0.0, 1.0), outside = across - inside;
+    const auto between = [&](int a, int b, int c, int d) {
+      const double first = a + inside * (b - a), last = d + inside * (c - d);
+      return first + down * (last - first) + outside * (b - a + c - d) / 2;
+    };
+    return {between(corners[0].x, corners[1].x, corners[2].x, corners[3].x),
+            between(corners[0].y, corners[1].y, corners[2].y, corners[3].y)};
+  }
+  // The same place across the bars, or the last one before it that the image shows.
+  double InImage(double across) const {
+    constexpr int kSteps = 50;
+    const double end = across < 0 ? 0 : 1, step = (across - end) / kSteps;
+    double last = end;
+    for (int i = 1; i <= kSteps && IsInImage(At(0.5, last + step)); ++i) last += step;
+    return last;
+  }
+  // With all pixels around it: beyond the border everything is white.
+  bool IsInImage(PointD p) const {
+    return image_.Contains({ToInt(std::floor(p.x)), ToInt(std::floor(p.y))}) &&
+           image_.Contains({ToInt(std::ceil(p.x)), ToInt(std::ceil(p.y))});
+  }
+
+  // Of one line, or of several, which quiets noise and rows that a printer left out.
+  Profile Mean(std::span<const double> heights, double from, double to) const {
+    Profile mean(std::max(ToInt(std::abs(to - from) * width_) + 1, 2));
+    for (const double down : heights) AddSamples(image_, At(down, from), At(down, to), mean);
+    for (int32_t& grey : mean) grey /= static_cast<int32_t>(heights.size());
+    return mean;
+  }
+
+  Profile Line(double down, double from, double to) const { return Mean({&down, 1}, from, to); }
+  static std::array<double, 5> Around(double down) {
+    return {down - 0.1, down - 0.05, down, down + 0.05, down + 0.1};
+  }
+
+  // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
+  // light may change along the line.
+  std::vector<bool> DarkPlaces(double down, double from, double to, double contrast) const {
+    const Profile line = Mean(std::array{down - 0.02, down, down + 0.02}, from, to);
+    Profile paper(line.size());  // the lightest from there on
+    std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), std::ranges::max);
+    std::vector<bool> dark(line.size());
+    int32_t before = 0;
+    for (size_t i = 0; i < line.size(); ++i) {
+      before = std::max(before, line[i]);
+      dark[i] = std::min(before, paper[i]) - line[i] > contrast * contrast_;
+    }
+    return dark;
+  }
+
+  // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1. The light may
+  // change along a symbol. The bars next to a place tell; where it fades there it goes on fading.
+  int32_t GreyBeside(double end, double down, double part) const {
+    constexpr double kNext = 0.12;
+    const double inwards = end == 0 ? kNext : -kNext;
+    const auto greys = [&](double from, double to) {
+      return std::ranges::minmax(Mean(Around(down), from, to));
+    };
+    const auto [dark, light] = greys(end, end + inwards);
+    const int32_t before = greys(end + inwards, end + 2 * inwards).max;
+    const double paper = light * std::min(1.0, static_cast<double>(light) / std::max(before, 1));
+    return ToInt(dark + part * (paper - dark));
+  }
+  int32_t LeastLight(double end, double down = 0.5) const { return GreyBeside(end, down, 0.4); }
+
+  // Some readers leave out the outermost bars.
+  bool IsInside(const DecodeResultList& results, double across) const {
+    constexpr double kTolerance = 0.05;
+    return std::ranges::any_of(results, [&](const DecodeResult& result) {
+      return std::ranges::any_of(std::array{-kTolerance, 0.0, kTolerance}, [&](double shift) {
+        const PointD p = At(0.5, across + shift);
+        return PolygonMath::PointInPolygon({ToInt(p.x), ToInt(p.y)}, result.points);
+      });
+    });
+  }
+  // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
+  // all heights, boxes and columns of a table also beyond them.
+  int CountUnreadBars(double from, double to, int32_t leastLight,
+                      const DecodeResultList& results) const {
+    constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
+    if (from >= to) return 0;
+    const double next = 2 * kEdge / height_;
+    const std::array beyond = {Line(-0.3, from, to), Line(-next, from, to),
+                               Line(1 + next, from, to), Line(1.3, from, to)};
+    std::vector<int> dark(beyond[0].size());
+    for (int i = 0; i < kLines; ++i) {
+      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, 0.33);
+      for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
+    }
+    int bars = 0;
+    for (size_t x = 0; x < dark.size(); ++x) {
+      const size_t begin = x;
+      size_t whole = 0;  // where it is dark all the way down; not at the sides of one that leans
+      bool isClear = true;
+      for (; x < dark.size() && dark[x] > 0; ++x) {
+        whole += dark[x] == kLines;
+        for (const Profile& line : beyond) isClear = isClear && line[x] >= leastLight;
+      }
+      const size_t width = x - begin;
+      const bool isBar =
+          isClear && whole > 0 && width <= 2 * whole + 2 && width * kWidestPart <= width_;
+      bars += isBar && !IsInside(results, from + (begin + x) / 2.0 / width_);
+    }
+    return bars;
+  }
+
+  const GrayImage& image_;
+  const DecodeResult& result_;
+  double width_, edge_, height_;
+  int32_t middle_ = 0, contrast_ = 0;
+};
+
+// A few bars anywhere make a Pharmacode: true ones are seen by all lines across them, and nothing
+// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
+bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
+  constexpr int kFewestVotes = 3;
+  constexpr double kLeastHeight = 0.15, kMostHeight = 5, kBeside = 0.3;  // as parts of the width
+  const double width = WidthOf(result), height = HeightOf(result);
+  if (result.VoteCount() < kFewestVotes) return false;
+  if (height < kLeastHeight * width || height > kMostHeight * width) return false;
+  const NeighbourProfiles around(image, result);
+  const size_t bars = (result.endRun - result.startRun) / 2 + 1;
+  return (asked == Pharmacode || around.Shows(kBeside)) && around.HasBarsEverywhere(bars) &&
+         around.IsLightBeside(std::max(kBeside, 0.8 * height / width)) && around.IsLightBeyond();
+}
+
+// The width of a narrow element, as a part of the whole: about, by the characters and the guards.
+double NarrowElement(const DecodeResult& result) {
+  constexpr std::pair<BarCodeReadType, int> kModules[] = {
+      {Code39Standard | Code39Extended, 14},
+      {Standard2of5 | IATA2of5, 13},
+      {MSI, 12},
+      {Codabar, 11},
+      {Matrix2of5, 9},
+  };
+  double modules = 8;
+  for (const auto& [types, count] : kModules) {
+    if (Contains(result.readType, types)) modules = count;
+  }
+  return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
+}
+
+// Parts of symbols read as short texts, but not where guards are as long as in Code 39.
+bool IsClearlyRead(const DecodeResult& result) {
+  constexpr size_t kShortText = 3;
+  constexpr float kClear = 95;
+  const int votes = result.VoteCount();
+  if (result.Text().size() > kShortText ||
+      Contains(result.readType, Code39Standard | Code39Extended | Code11)) {
+    return votes > 1;
+  }
+  return votes > 4 || (votes > 2 && result.confidence >= kClear);
+}
+
+// Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
+// some of the height changes what the lines below it read.
+bool IsContested(const DecodeResult& result, const DecodeResultList& results) {
+  constexpr int kMajority = 4;
+  return std::ranges::any_of(results, [&](const DecodeResult& other) {
+    return other.readType == result.readType && other.Text() != result.Text() &&
+           other.VoteCount() > 1 && kMajority * other.VoteCount() > result.VoteCount() &&
+           AreInOnePlace(result, other) && !ReadsPartOf(other, result);
+  });
+}
+
+// Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
+bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
+                BarCodeReadType asked) {
+  // Parts of these even begin and end like whole ones.
+  constexpr BarCodeReadType kWeakGuards = Standard2of5 | Interleaved2of5 | Matrix2of5 |
+                                          ItalianPost25 | IATA2of5 | ITF14 | ITF6 |
+                                          DeutschePostIdentcode | DeutschePostLeitcode | OPC | MSI;
+  constexpr BarCodeReadType kUnproved =
+      kWeakGuards | Codabar | Code11 | Code39Standard | Code39Extended;
+  if (!HasArea(result)) return false;
+  if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
+  if (!Contains(result.readType, kUnproved)) return false;
+  if (!IsClearlyRead(result) || IsContested(result, results)) return true;
+  const double narrow = NarrowElement(result);
+  const NeighbourProfiles around(image, result);
+  if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
+  if (around.HasStrokes()) return true;
+  if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
+  // A glare or a label may hide the middle of a symbol, or one end of most bars.
+  constexpr double kWidestGap = 2.5;
+  const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
+                          result.Text().size() + result.checkText.size() == 14;
+  if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
+  return Contains(result.readType, kWeakGuards) &&
+         (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.2) ||
+          !around.IsLightBeside(5 * narrow, 0.8));
+}
+
+}  // namespace
+
+void CheckNeighbourProfiles(const GrayImage& image, BarCodeReadType asked,
+                            DecodeResultList& results) {
+  // Whose bars one result reads no longer belong to any when it goes.
+  DecodeResultList all;
+  do {
+    all = results;
+    std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(image, r, all, asked); });
+  } while (results.size() < all.size());
+}
+
+}  // namespace korvo::scanner

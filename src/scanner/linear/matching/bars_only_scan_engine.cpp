@@ -1,0 +1,91 @@
+#include "scanner/linear/matching/bars_only_scan_engine.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace korvo::scanner {
+namespace {
+
+// How much spaces may differ, in parts of their mean.
+constexpr float kMostUneven = 0.3f;
+// In narrow bars; two are usual.
+constexpr float kWidestSpace = 4;
+// From here on a bar is wide, beside the narrowest one; between the two nobody can tell.
+constexpr float kMostNarrow = 1.5f, kLeastWide = 1.8f;
+// How many times as far it is to the next bar from where a wide bar begins as from a narrow one:
+// 5 to 3 as a rule, however thick the ink.
+constexpr float kLeastStep = 1.25f, kMostStep = 1.9f;
+// Where all bars are alike, in spaces; a half and one and a half are usual. Stripes lie between.
+constexpr float kWidestNarrow = 0.75f, kNarrowestWide = 1.25f;
+
+// Bars with equal spaces between them.
+struct EqualWidthGroup {
+  int first = 0, last = 0;  // the runs of the outermost bars
+  int spaces = 0;           // their sum
+
+  int Bars() const { return (last - first) / 2 + 1; }
+  float Space() const { return static_cast<float>(spaces) / std::max(Bars() - 1, 1); }
+};
+
+// As many of the bars from `first` on as there are.
+EqualWidthGroup FindGroup(const RunLengthList& runs, int first) {
+  EqualWidthGroup group{first, first};
+  for (int space = first + 1; space + 2 < static_cast<int>(runs.size()); space += 2) {
+    const float mean = group.spaces > 0 ? group.Space() : runs[space];
+    if (std::abs(runs[space] - mean) > kMostUneven * mean) break;
+    group.spaces += runs[space];
+    group.last = space + 1;
+  }
+  return group;
+}
+
+// One letter for each bar. None where these bars are no symbol.
+std::optional<Text> ToLetters(const RunLengthList& runs, const EqualWidthGroup& group,
+                              const BarsOnlySymbology& symbology) {
+  if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
+  int narrowest = runs[group.first], widest = narrowest;
+  for (int bar = group.first; bar <= group.last; bar += 2) {
+    narrowest = std::min(narrowest, runs[bar]);
+    widest = std::max(widest, runs[bar]);
+  }
+  const float space = group.Space();
+  if (space > kWidestSpace * narrowest) return std::nullopt;
+  // Where no bar is narrow, half a space is as wide as one.
+  const float narrow = std::min<float>(narrowest, space / 2);
+  if (!symbology.HasQuietZones(runs[group.first - 1], runs[group.last + 1], narrow)) {
+    return std::nullopt;
+  }
+  if (widest < kMostNarrow * narrowest) {
+    const float width = (narrowest + widest) / (2 * space);
+    if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
+    return Text(group.Bars(), width > 1 ? u'W' : u'N');
+  }
+  const float step = (widest + space) / (narrowest + space);
+  if (step < kLeastStep || step > kMostStep) return std::nullopt;
+  Text letters;
+  for (int bar = group.first; bar <= group.last; bar += 2) {
+    const float width = static_cast<float>(runs[bar]) / narrowest;
+    if (width > kMostNarrow && width < kLeastWide) return std::nullopt;
+    letters += width < kLeastWide ? u'N' : u'W';
+  }
+  return letters;
+}
+
+}  // namespace
+
+DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
+                                          const BarsOnlySymbology& symbology) {
+  const RunLengthList& runs = line.GetRuns();
+  DecodeResultList results;
+  for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
+    const EqualWidthGroup group = FindGroup(runs, first);
+    auto letters = ToLetters(runs, group, symbology);
+    if (!letters) continue;
+    results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
+    results.back().confidence = 100;
+    first = group.last;
+  }
+  return results;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "scanner/linear/matching/scan_line.h"
+
+namespace korvo::scanner {
+
+// Whether a symbology's check character is part of it or up to the writer.
+enum class CheckCharacter { Optional, Required };
+
+// Moves the last character from the text to the check text. False, and the candidate as it was,
+// where it is not the one that its read type asks for.
+bool VerifyCheckCharacter(DecodeResult& candidate);
+
+// Reports a candidate whose check character is right, or any, with it in its text, where the scan
+// does not verify such check characters.
+void ReportChecked(ScanLine& line, DecodeResult candidate, CheckCharacter check);
+
+}  // namespace korvo::scanner

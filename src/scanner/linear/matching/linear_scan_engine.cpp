@@ -1,0 +1,119 @@
+#include "scanner/linear/matching/linear_scan_engine.h"
+
+#include <algorithm>
+
+#include "scanner/linear/matching/profile_scan.h"
+#include "scanner/linear/matching/scan_engines.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
+constexpr float kUncheckedLead = 55;
+
+// The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
+// tell how wide that must be; or the one behind the last place for a symbol.
+int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbology) {
+  const RunLengthList& runs = line.GetRuns();
+  const int last = static_cast<int>(runs.size()) - 1 - symbology.MinElementCount();
+  const int elements = symbology.StartElementCount();
+  for (; from <= last; from += 2) {
+    const int narrowest = *std::min_element(&runs[from], &runs[from] + elements);
+    const bool isQuiet = runs[from - 1] >= symbology.Rules().quietZoneRatio * narrowest;
+    if (isQuiet || line.IsEnd(from - 1)) break;
+  }
+  return from;
+}
+
+// The symbol that begins with the bar `first`.
+template <typename Engine>
+std::optional<DecodeResult> DecodeSymbol(const ScanLineBase& line, int first,
+                                         const LinearSymbology& symbology) {
+  const SymbologyRules& rules = symbology.Rules();
+  const size_t characters = rules.characterCount;
+  Engine engine(line, first, symbology);
+  const auto start = engine.MatchCharacter(PatternPart::Start);
+  if (!start || !engine.VerifyRange(first - 1)) return std::nullopt;
+  Text codes;
+  while (engine.SkipGap()) {
+    if (characters == 0 ? !codes.empty() : codes.size() == characters) {
+      Engine end = engine;
+      const auto stop = end.MatchCharacter(PatternPart::Stop);
+      if (stop && end.IsLikely() && end.Certainty() >= rules.leastCertainty &&
+          end.VerifyRange(end.Position())) {
+        DecodeResult result(std::move(codes), first, end.Position() - 1, start->character,
+                            stop->character, rules.readType);
+        result.confidence = end.Refine();
+        return result;
+      }
+      if (characters > 0) return std::nullopt;
+    }
+    const auto character = engine.MatchData(codes.size());
+    if (!character) return std::nullopt;
+    codes += static_cast<char16_t>(character->character);
+  }
+  return std::nullopt;
+}
+
+template <typename Engine>
+DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& symbology) {
+  DecodeResultList found;
+  const int end = static_cast<int>(line.GetRuns().size()) - symbology.MinElementCount();
+  for (int first = FindStart(line, 1, symbology); first < end;
+       first = FindStart(line, first + 2, symbology)) {
+    if (auto result = DecodeSymbol<Engine>(line, first, symbology)) {
+      first = result->endRun;
+      found.push_back(std::move(*result));
+    }
+  }
+  return found;
+}
+
+// Reads what is too blurred for its runs to be measured.
+struct SecondPassDecoder {
+  static DecodeResultList Decode(const ScanLine& line, const TwoWidthSymbology& symbology) {
+    const SymbologyRules& rules = symbology.Rules();
+    if (!symbology.InUnequalParts().empty()) {
+      return ScanProfile(line, rules, RunWidthNormalizer(symbology), kUncheckedLead);
+    }
+    DecodeResultList found;
+    for (const MultiWidthSymbology& inModules : symbology.InModules()) {
+      const auto& layouts = SymbolLayout::AllOf(inModules);
+      if (found.empty()) found = ScanProfile(line, rules, layouts, kUncheckedLead);
+    }
+    return found;
+  }
+  template <typename Symbology>
+  static DecodeResultList Decode(const ScanLine& line, const Symbology& symbology) {
+    return ScanProfile(line, symbology.Rules(), SymbolLayout::AllOf(symbology));
+  }
+};
+
+// A line is matched once for all relatives of a symbology.
+template <typename Engine, typename Symbology>
+DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
+  DecodeResultList results = line.Remember(symbology.Family(), [&] {
+    const auto& family = static_cast<const Symbology&>(symbology.Family());
+    DecodeResultList found = DecodeLine<Engine>(line, family);
+    if (found.empty() && line.Context().secondPass) found = SecondPassDecoder::Decode(line, family);
+    return found;
+  });
+  for (DecodeResult& result : results) result.readType = symbology.ReadType();
+  return results;
+}
+
+}  // namespace
+
+DecodeResultList LinearScanEngine::Scan(ScanLine& line, const TwoWidthSymbology& symbology) {
+  return ScanFor<TwoWidthScanEngine>(line, symbology);
+}
+
+DecodeResultList LinearScanEngine::Scan(ScanLine& line, const MultiWidthSymbology& symbology) {
+  return ScanFor<MultiWidthScanEngine>(line, symbology);
+}
+
+DecodeResultList LinearScanEngine::Scan(ScanLine& line, const EanUpcSymbology& symbology) {
+  return ScanFor<EanUpcScanEngine>(line, symbology);
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,256 @@
+#include "scanner/linear/matching/module_equalizer.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/least_squares.h"
+#include "scanner/linear/matching/module_place.h"
+#include "scanner/linear/matching/paper_light.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kSteps = 2;  // samples for each module
+constexpr int kReach = 2;  // modules that blur carries ink to, on both sides
+constexpr int kWindow = 2 * kReach + 1;
+constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
+constexpr int kMostRounds = 8;
+// What the picture may be off by, as a part of its contrast.
+constexpr float kMostError = 0.25f;
+
+// Standard deviations, in modules.
+constexpr std::array kBlurs = {0.25f, 0.3f, 0.36f, 0.42f, 0.5f, 0.58f, 0.68f, 0.8f, 0.93f, 1.1f};
+constexpr size_t kFirstBlur = 5;
+
+// The ink, 0 to 1, at the samples of the module in the middle of each window of modules; the
+// highest bit is the first module.
+using InkTable = std::array<std::array<float, kWindows>, kSteps>;
+
+InkTable DrawWindows(float blur) {
+  const float scale = 1 / (blur * std::sqrt(2.f));
+  InkTable table{};
+  for (int sample = 0; sample < kSteps; ++sample) {
+    const float place = kReach + (sample + 0.5f) / kSteps;
+    for (int module = 0; module < kWindow; ++module) {
+      const float ink =
+          (std::erf((place - module) * scale) - std::erf((place - module - 1) * scale)) / 2;
+      for (int window = 0; window < kWindows; ++window) {
+        if (window >> (kWindow - 1 - module) & 1) table[sample][window] += ink;
+      }
+    }
+  }
+  return table;
+}
+
+const InkTable& InkOf(size_t blur) {
+  static const auto tables = [] {
+    std::array<InkTable, kBlurs.size()> all;
+    std::ranges::transform(kBlurs, all.begin(), DrawWindows);
+    return all;
+  }();
+  return tables[blur];
+}
+
+// The last modules of a row, and what the cheapest row costs that ends in them.
+constexpr float kNever = 1e9f;
+using States = std::array<float, kStates>;
+
+// Adds a module to all rows; `left` gets the module that leaves the window of the cheapest ones.
+KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, States& costs,
+                                std::array<uint8_t, kStates>& left) {
+  float windowCosts[kWindows] = {};
+  for (int i = 0; i < kSteps; ++i) {
+    for (int window = 0; window < kWindows; ++window) {
+      const float off = samples[i] - table[i][window];
+      windowCosts[window] += off * off;
+    }
+  }
+  float before[kWindows];  // a window begins with one state and ends with another
+  for (int window = 0; window < kWindows; ++window) before[window] = costs[window / 2];
+  for (int state = 0; state < kStates; ++state) {
+    const float white = before[state] + windowCosts[state];
+    const float dark = before[state + kStates] + windowCosts[state + kStates];
+    costs[state] = std::min(white, dark);
+    left[state] = dark < white;
+  }
+}
+
+// One symbol in the picture, with some white around it.
+class Equalization {
+ public:
+  using Module = ModuleEqualizer::Module;
+
+  Equalization(const SampleSequence& picture, std::span<const Module> symbol, double begin,
+               double end)
+      : picture_(picture),
+        symbol_(symbol),
+        modules_(symbol.size() + 2 * kReach),
+        place_{begin, (end - begin) / symbol.size(), 0},
+        grey_(modules_.size() * kSteps),
+        ink_(grey_.size()),
+        drawn_(grey_.size()) {
+    Resample();
+    const auto [darkest, lightest] = std::ranges::minmax(grey_);
+    light_ = PaperLight(darkest, lightest);
+    MeasureInk();
+  }
+
+  // False when nothing changes.
+  bool ChooseModules();
+  void FitToPicture();
+
+  float Error() const { return std::sqrt(SquaredError(drawn_) / drawn_.size()); }
+  // What it takes to mistake the place of an edge by one module.
+  float Certainty() const;
+  std::vector<uint8_t> Modules() const {
+    return {modules_.begin() + kReach, modules_.end() - kReach};
+  }
+
+ private:
+  void Resample();
+  void MeasureInk();
+  void Draw(size_t blur, std::vector<float>& target) const;
+  void FitPlace();
+  void ChooseBlur();
+  float SquaredError(const std::vector<float>& drawn) const;
+
+  const SampleSequence& picture_;
+  const std::span<const Module> symbol_;  // white surrounds it
+  std::vector<uint8_t> modules_;
+  ModulePlace place_;
+  PaperLight light_{0, 255};
+  size_t blur_ = kFirstBlur;
+  std::vector<float> grey_, ink_, drawn_;
+};
+
+void Equalization::Resample() { SampleHalfModules(picture_, place_, -kReach * kSteps, grey_); }
+
+void Equalization::MeasureInk() {
+  for (size_t i = 0; i < grey_.size(); ++i) {
+    ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, grey_.size()));
+  }
+}
+
+// The cheapest way through all rows of modules (Viterbi): a state is the last modules of a row, and
+// a module is compared once those that darken it are known.
+bool Equalization::ChooseModules() {
+  const int count = static_cast<int>(modules_.size());
+  States costs;
+  costs.fill(kNever);
+  costs[0] = 0;
+  std::vector<std::array<uint8_t, kStates>> left(count + kReach);
+  for (int next = kReach; next < count + kReach; ++next) {
+    AddModule(InkOf(blur_), &ink_[(next - kReach) * kSteps], costs, left[next]);
+    const Module known = next < count - kReach ? symbol_[next - kReach] : Module::Light;
+    if (known == Module::Unknown) continue;
+    for (int state = known == Module::Dark ? 0 : 1; state < kStates; state += 2) {
+      costs[state] = kNever;
+    }
+  }
+  bool changed = false;
+  int state = 0;
+  for (int i = count + kReach; i-- > kReach;) {
+    if (i < count) {
+      changed |= modules_[i] != (state & 1);
+      modules_[i] = state & 1;
+    }
+    state = state >> 1 | left[i][state] << (kWindow - 2);
+  }
+  Draw(blur_, drawn_);
+  return changed;
+}
+
+void Equalization::Draw(size_t blur, std::vector<float>& target) const {
+  const InkTable& ink = InkOf(blur);
+  const size_t count = modules_.size();
+  int window = 0;
+  for (size_t i = 0; i < count + kReach; ++i) {
+    window = (window << 1 | (i < count ? modules_[i] : 0)) & (kWindows - 1);
+    if (i < kReach) continue;
+    for (int step = 0; step < kSteps; ++step) {
+      target[(i - kReach) * kSteps + step] = ink[step][window];
+    }
+  }
+}
+
+void Equalization::FitToPicture() {
+  light_.Fit(grey_, drawn_);
+  MeasureInk();
+  FitPlace();
+  Resample();
+  MeasureInk();
+  ChooseBlur();
+}
+
+void Equalization::FitPlace() {
+  constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
+  LeastSquares<3> fit;
+  for (size_t i = 1; i + 1 < grey_.size(); ++i) {
+    const float slope = (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
+    const float module = (i + 0.5f) / kSteps - kReach;
+    fit.Add({slope, slope * module, slope * module * module}, ink_[i] - drawn_[i]);
+  }
+  const auto shift = fit.Solve();
+  const double size = place_[1];
+  for (size_t i = 0; i < shift.size(); ++i) {
+    place_[i] -= std::clamp(shift[i], -kMostShift[i], kMostShift[i]) * size;
+  }
+}
+
+void Equalization::ChooseBlur() {
+  std::vector<float> other(drawn_.size());
+  float least = std::numeric_limits<float>::max();
+  const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
+  for (size_t blur = first; blur <= last; ++blur) {
+    Draw(blur, other);
+    const float error = SquaredError(other);
+    if (error >= least) continue;
+    least = error;
+    blur_ = blur;
+    drawn_ = other;
+  }
+}
+
+float Equalization::SquaredError(const std::vector<float>& drawn) const {
+  float sum = 0;
+  for (size_t i = 0; i < drawn.size(); ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+  return sum;
+}
+
+float Equalization::Certainty() const {
+  float difference = 0;  // between drawings with and without a module
+  for (int module = 0; module < kWindow; ++module) {
+    for (const auto& ink : InkOf(blur_)) difference += ink[1 << module] * ink[1 << module];
+  }
+  return std::sqrt(difference) / 2 / std::max(Error(), 0.001f);
+}
+
+}  // namespace
+
+float ModuleEqualizer::Likeness(std::span<const Module> symbol, double begin, double end) const {
+  const double size = (end - begin) / static_cast<double>(symbol.size());
+  std::array<float, 3> light{}, count{};
+  for (size_t i = 0; i < symbol.size(); ++i) {
+    if (symbol[i] == Module::Unknown) continue;
+    const auto colour = static_cast<size_t>(symbol[i]);
+    light[colour] += line_.Interpolate(begin + (static_cast<double>(i) + 0.5) * size - 0.5);
+    ++count[colour];
+  }
+  return light[0] / std::max(count[0], 1.f) - light[1] / std::max(count[1], 1.f);
+}
+
+std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(std::span<const Module> symbol,
+                                                              double begin, double end) const {
+  if (line_.Size() < 2 || symbol.empty() || !(end - begin > symbol.size() / 2.0)) {
+    return std::nullopt;
+  }
+  Equalization drawing(line_, symbol, begin, end);
+  for (int i = 0; i < kMostRounds && drawing.ChooseModules(); ++i) drawing.FitToPicture();
+  if (drawing.Error() > kMostError) return std::nullopt;
+  return Reading{drawing.Modules(), drawing.Certainty()};
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,330 @@
+#include "scanner/linear/matching/profile_decoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/least_squares.h"
+#include "scanner/linear/matching/paper_light.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kSteps = BlurredPart::kStepsOfModule, kMargin = BlurredPart::kMargin;
+constexpr int kLanes = BlurredPart::kLanes;
+constexpr int kMostPatterns = 128, kMostSteps = 64;
+constexpr int kMostRounds = 6;
+constexpr float kMostSpread = 0.35f;
+// Most places are none: a look at a few characters at both ends tells.
+constexpr size_t kBlurOfGuards = 3;
+constexpr int kStepsOfEnd = 62;
+constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;
+constexpr float kMostError = 0.14f, kLeastLead = 25;
+// Of a single character, in errors of the whole symbol.
+constexpr float kMostUneven = 1.8f;
+// Modules around the symbol that must be light, and how much ink each may have. The first has some
+// of the symbol's own.
+constexpr int kQuietModules = 4;
+constexpr float kMostInkAround = 0.25f;
+
+// Of each column with the wanted samples.
+KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int length,
+                               const float* __restrict wanted, float* __restrict products) {
+  for (int first = 0; first < stride; first += kLanes) {
+    float sums[kLanes] = {};
+    for (int i = 0; i < length; ++i) {
+      for (int lane = 0; lane < kLanes; ++lane) {
+        sums[lane] += wanted[i] * columns[i * stride + first + lane];
+      }
+    }
+    for (int lane = 0; lane < kLanes; ++lane) products[first + lane] = sums[lane];
+  }
+}
+
+// A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
+class Drawing {
+ public:
+  Drawing(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps,
+          const ModulePlace& place)
+      : picture_(picture),
+        slots_(slots),
+        place_(place),
+        count_(steps + 2 * kMargin),
+        chosen_(slots.size(), -1),
+        grey_(count_),
+        ink_(count_),
+        drawn_(count_) {
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
+    const auto [least, greatest] = std::ranges::minmax(grey_);
+    light_ = PaperLight(least, greatest);
+    Draw(blur_, drawn_);
+    MeasureInk();
+  }
+
+  // Chooses each character again, the others as they stand. False when nothing changes.
+  bool ChooseCharacters() {
+    bool changed = false;
+    leastLead_ = std::numeric_limits<float>::max();
+    for (size_t slot = 0; slot < slots_.size(); ++slot) changed |= Choose(slot);
+    return changed;
+  }
+
+  void FitToPicture() {
+    light_.Fit(grey_, drawn_);
+    MeasureInk();
+    FitPlace();
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
+    MeasureInk();
+    ChooseBlur();
+  }
+
+  void ChooseBlur() {
+    std::vector<float> other(count_);
+    float best = std::numeric_limits<float>::max();
+    const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
+    for (size_t blur = first; blur <= last; ++blur) {
+      Draw(blur, other);
+      const float error = SquaredError(other, 0, count_);
+      if (error >= best) continue;
+      best = error;
+      blur_ = blur;
+      drawn_ = other;
+    }
+  }
+
+  // Moves and stretches the symbol, but does not bend it.
+  void FitEnds() {
+    LeastSquares<2> fit;
+    for (int i = 0; i < count_; ++i) {
+      fit.Add({Change(i), Change(i) * ModuleAt(i)}, ink_[i] - drawn_[i]);
+    }
+    const auto [shift, stretch] = fit.Solve();
+    const double size = place_[1];
+    place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
+    place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
+    SampleHalfModules(picture_, place_, -kMargin, grey_);
+    MeasureInk();
+  }
+  const ModulePlace& Place() const { return place_; }
+
+  // The ends belong to the neighbours, too.
+  float Error() const {
+    return std::sqrt(SquaredError(drawn_, kMargin, count_ - kMargin) / (count_ - 2 * kMargin));
+  }
+  float LeastLead() const { return leastLead_; }
+  // Whether nothing is much further off than the rest: another symbol shares most of its looks with
+  // this one, but not the guards, and the bars of a longer one go on beyond its ends.
+  bool IsEven() const {
+    for (size_t slot = 0; slot < slots_.size(); ++slot) {
+      const int first = FirstStep(slot) + kMargin;
+      const int last = FirstStep(slot) + Part(slot, blur_).length - kMargin;
+      const float error = std::sqrt(SquaredError(drawn_, first, last) / (last - first));
+      if (error > kMostUneven * Error()) return false;
+    }
+    const int steps = count_ - 2 * kMargin;
+    for (int i = 1; i < kQuietModules; ++i) {
+      if (InkAt(-(i + 1) * kSteps) > kMostInkAround) return false;
+      if (InkAt(steps + i * kSteps) > kMostInkAround) return false;
+    }
+    return true;
+  }
+  uint16_t Character(size_t slot) const {
+    return slots_[slot].part->Patterns()[chosen_[slot]].character;
+  }
+
+ private:
+  int FirstStep(size_t slot) const { return slots_[slot].firstStep - slots_[0].firstStep; }
+  const BlurredPart& Part(size_t slot, size_t blur) const { return (*slots_[slot].drawings)[blur]; }
+
+  void Draw(size_t blur, std::vector<float>& target) const {
+    std::ranges::fill(target, 0.f);
+    for (size_t slot = 0; slot < slots_.size(); ++slot) {
+      const float* ink = Part(slot, blur).Ink(chosen_[slot]);
+      float* first = target.data() + FirstStep(slot);
+      for (int i = 0; i < Part(slot, blur).length; ++i) first[i] += ink[i];
+    }
+  }
+
+  bool Choose(size_t slot) {
+    const BlurredPart& part = Part(slot, blur_);
+    const int first = FirstStep(slot);
+    // What the picture has here besides the other characters.
+    float wanted[kMostSteps], products[kMostPatterns];
+    const float* own = part.Ink(chosen_[slot]);
+    for (int i = 0; i < part.length; ++i) {
+      drawn_[first + i] -= own[i];
+      wanted[i] = ink_[first + i] - drawn_[first + i];
+    }
+    Products(part.columns.data(), part.stride, part.length, wanted, products);
+    int best = 0;
+    float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
+    for (int p = 0; p < part.count; ++p) {
+      const float cost = part.squares[p] - 2 * products[p];
+      if (cost < bestCost) {
+        nextCost = bestCost;
+        bestCost = cost;
+        best = p;
+      } else {
+        nextCost = std::min(nextCost, cost);
+      }
+    }
+    leastLead_ = std::min(leastLead_, nextCost - bestCost);
+    const bool changed = best != chosen_[slot];
+    chosen_[slot] = best;
+    own = part.Ink(best);
+    for (int i = 0; i < part.length; ++i) drawn_[first + i] += own[i];
+    return changed;
+  }
+
+  // Of one module beside the symbol.
+  float InkAt(int step) const {
+    std::array<float, kSteps> grey;
+    SampleHalfModules(picture_, place_, step, grey);
+    return light_.InkOf((grey[0] + grey[1]) / 2, step < 0 ? -0.5 : 0.5);
+  }
+
+  // How much ink one module more to the right would bring.
+  float Change(int i) const {
+    return i == 0 || i + 1 == count_ ? 0 : (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
+  }
+  float Slope(int i) const { return std::abs(Change(i)); }
+
+  static float ModuleAt(int i) { return static_cast<float>(i - kMargin) / kSteps; }
+
+  void MeasureInk() {
+    for (int i = 0; i < count_; ++i) {
+      ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, count_)) - spread_ * Slope(i);
+    }
+  }
+
+  // Where the symbol lies, and how much wider its bars are than they should be.
+  void FitPlace() {
+    LeastSquares<4> fit;
+    for (int i = 1; i + 1 < count_; ++i) {
+      const float change = Change(i), module = ModuleAt(i);
+      fit.Add({change, change * module, change * module * module, Slope(i)}, ink_[i] - drawn_[i]);
+    }
+    const auto shift = fit.Solve();
+    const double size = place_[1];
+    for (size_t i = 0; i < 3; ++i) place_[i] -= std::clamp(shift[i], -0.5, 0.5) * size;
+    spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
+  }
+
+  float SquaredError(const std::vector<float>& drawn, int first, int last) const {
+    float sum = 0;
+    for (int i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+    return sum;
+  }
+
+  const SampleSequence& picture_;
+  const std::span<const SymbolSlot> slots_;
+  ModulePlace place_;
+  int count_;
+  PaperLight light_{0, 255};
+  size_t blur_ = 2;
+  float spread_ = 0;         // in modules, on each side of a bar
+  std::vector<int> chosen_;  // -1 is the mean of all patterns
+  std::vector<float> grey_, ink_, drawn_;
+  float leastLead_ = 0;
+};
+
+// The first or the last characters alone. Where they are off already, the rest needs no look.
+struct End {
+  float error;
+  ModulePlace place;  // where they really lie
+
+  End(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps, double begin,
+      double size) {
+    Drawing drawing(picture, slots, steps, {begin, size, 0});
+    for (const float hopeless : {0.32f, 0.28f}) {
+      drawing.ChooseCharacters();
+      error = drawing.Error();
+      if (error > hopeless) return;
+      drawing.FitEnds();
+      drawing.ChooseBlur();
+    }
+    drawing.ChooseCharacters();
+    error = drawing.Error();
+    place = drawing.Place();
+  }
+};
+
+}  // namespace
+
+float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart,
+                               const ModulePlace& place) const {
+  const BlurredPart& part = (*guard.drawings)[kBlurOfGuards];
+  // What lies inwards belongs to the next character, but for the edge.
+  constexpr int kInside = kMargin - 1;
+  const int first = isStart ? 0 : kInside, length = part.length - kInside;
+  std::array<float, kMostSteps> grey;
+  SampleHalfModules(line_, place, guard.firstStep - kMargin + first,
+                    {grey.data(), static_cast<size_t>(length)});
+  float best = 0;
+  for (int pattern = 0; pattern < part.count; ++pattern) {
+    const float* ink = part.Ink(pattern) + first;
+    float sum = 0, inkSum = 0, squares = 0, inkSquares = 0, products = 0;
+    for (int i = 0; i < length; ++i) {
+      sum += grey[i];
+      inkSum += ink[i];
+      squares += grey[i] * grey[i];
+      inkSquares += ink[i] * ink[i];
+      products += ink[i] * grey[i];
+    }
+    const float spread = (squares - sum * sum / length) * (inkSquares - inkSum * inkSum / length);
+    best = std::max(best, (sum * inkSum / length - products) / std::sqrt(std::max(spread, 1.f)));
+  }
+  return best;
+}
+
+float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const ModulePlace& place) const {
+  if (line_.Size() == 0) return 0;
+  return (Likeness(layout.slots.front(), true, place) +
+          Likeness(layout.slots.back(), false, place)) /
+         2;
+}
+
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout& layout,
+                                                              const ModulePlace& place) const {
+  if (line_.Size() == 0) return std::nullopt;
+  const std::span slots(layout.slots);
+  size_t some = 1;
+  while (some + 1 < slots.size() && slots[some].firstStep < kStepsOfEnd) ++some;
+  const int head = slots[some].firstStep, tail = slots[slots.size() - some].firstStep;
+  const double modules = layout.Modules();
+  const auto at = [&](int step) { return PixelAt(place, static_cast<double>(step) / kSteps); };
+  double begin = at(0), end = at(layout.steps);
+  const End first(line_, slots.first(some), head, begin, (at(head) - begin) * kSteps / head);
+  if (first.error > kMostErrorOfEnd) return std::nullopt;
+  const int length = layout.steps - tail;
+  const End last(line_, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length);
+  if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
+
+  // On a tilted or curved label the modules of one end are larger than those of the other.
+  begin = first.place[0];
+  end = last.place[0] + length * last.place[1] / kSteps;
+  const double square = (last.place[1] - first.place[1]) / (2 * modules);
+  return Read(layout, {begin, (end - begin) / modules - square * modules, square});
+}
+
+std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& layout,
+                                                            const ModulePlace& place) const {
+  Drawing drawing(line_, layout.slots, layout.steps, place);
+  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
+  const float error = drawing.Error();
+  const float lead = drawing.LeastLead() / (error * error);
+  if (error > kMostError || lead < kLeastLead || !drawing.IsEven()) return std::nullopt;
+
+  Reading reading{.start = drawing.Character(0),
+                  .stop = drawing.Character(layout.slots.size() - 1),
+                  .codes = {},
+                  .error = error,
+                  .lead = lead};
+  for (size_t slot = 0; slot < layout.slots.size(); ++slot) {
+    if (layout.slots[slot].isData) reading.codes += static_cast<char16_t>(drawing.Character(slot));
+  }
+  return reading;
+}
+
+}  // namespace korvo::scanner

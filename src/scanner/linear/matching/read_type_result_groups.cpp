@@ -1,0 +1,89 @@
+#include "scanner/linear/matching/read_type_result_groups.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "scanner/context/read_types.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/linear/locating/bar_tracer.h"
+#include "scanner/linear/locating/result_places.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Whether a strip across some bars lies on a symbol, if only in part.
+bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
+  const Point first{(strip[0].x + strip[1].x) / 2, (strip[0].y + strip[1].y) / 2};
+  const Point last{(strip[2].x + strip[3].x) / 2, (strip[2].y + strip[3].y) / 2};
+  return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
+}
+
+bool IsSure(const DecodeResult& symbol) {
+  return !Contains(symbol.readType, kOfFewBars) &&
+         (!symbol.checkText.empty() || symbol.VoteCount() > 1);
+}
+
+}  // namespace
+
+void ReadTypeResultGroups::Add(DecodeResult result) {
+  const auto find = [&](auto liesThere) {
+    return std::ranges::find_if(results_, [&](const DecodeResult& known) {
+      return known.readType == result.readType && known.rowNumber == result.rowNumber &&
+             known.Text() == result.Text() && liesThere(known);
+    });
+  };
+  auto known = find([&](const DecodeResult& r) { return LiesOn(result.points, r.points); });
+  if (known == results_.end()) {
+    // A line often reads the same bars as several types.
+    if (result.points != tracedStrip_) {
+      tracedStrip_ = result.points;
+      const auto& strip = tracedStrip_;
+      tracedCorners_ = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
+    }
+    result.points.assign(tracedCorners_.begin(), tracedCorners_.end());
+    // Dirt may have kept an earlier reading of these bars from getting here.
+    known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
+    if (known != results_.end()) known->points = result.points;
+  }
+  // A line votes once for a symbol.
+  if (!latest_.insert(known - results_.begin()).second) return;
+  if (known == results_.end()) {
+    results_.push_back(std::move(result));
+    return;
+  }
+  MergeInto(*known, result);
+}
+
+void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& result) {
+  if (symbol.votes.IsEmpty()) symbol.votes.Add(symbol.storedText);
+  symbol.votes.Add(result.Text());
+  symbol.confidence = std::max(symbol.confidence, result.confidence);
+}
+
+bool ReadTypeResultGroups::IsProved(const std::set<size_t>& symbols) const {
+  return std::ranges::any_of(symbols, [this](size_t i) { return IsSure(results_[i]); });
+}
+
+bool ReadTypeResultGroups::IsProvedAt(Point point) const {
+  return std::ranges::any_of(results_, [&](const DecodeResult& symbol) {
+    // Two widths make symbols of many things: one reading of them is none.
+    const bool isRead =
+        symbol.VoteCount() > 1 || !Contains(symbol.readType, ReadTypeMask::kNarrowAndWide);
+    return isRead && IsSure(symbol) && PolygonMath::PointInPolygon(point, symbol.points);
+  });
+}
+
+DecodeResultList ReadTypeResultGroups::Take() {
+  DecodeResultList all;
+  while (!results_.empty()) {
+    const BarCodeReadType type = results_.front().readType;
+    const auto others = std::ranges::stable_partition(
+        results_, [&](const DecodeResult& result) { return result.readType == type; });
+    all.insert(all.end(), std::make_move_iterator(results_.begin()),
+               std::make_move_iterator(others.begin()));
+    results_.erase(results_.begin(), others.begin());
+  }
+  return all;
+}
+
+}  // namespace korvo::scanner

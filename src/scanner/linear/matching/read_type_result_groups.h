@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "scanner/context/decode_result.h"
+#include "scanner/imaging/gray_image.h"
+
+namespace korvo::scanner {
+
+// The symbols that the lines of a scan read. Several readings of one symbol count as votes.
+class ReadTypeResultGroups {
+ public:
+  explicit ReadTypeResultGroups(const GrayImage& image) : image_(image) {}
+
+  // The corners of `result` are those of its line. A symbol gets those of its bars.
+  void Add(DecodeResult result);
+  // Which symbols were added to since the last call.
+  const std::set<size_t>& Latest() const { return latest_; }
+  std::set<size_t> TakeLatest() { return std::exchange(latest_, {}); }
+  // Whether one of these symbols is sure to be one: its check character was right, or several lines
+  // read the same. Symbols of few bars are found in others, too, and prove nothing.
+  bool IsProved(const std::set<size_t>& symbols) const;
+  // The same for whatever symbol lies on this point.
+  bool IsProvedAt(Point point) const;
+  // Type by type, in the order in which they were first read.
+  DecodeResultList Take();
+
+ private:
+  // One more vote for a symbol.
+  static void MergeInto(DecodeResult& symbol, const DecodeResult& result);
+
+  const GrayImage& image_;
+  DecodeResultList results_;
+  std::set<size_t> latest_;
+  std::vector<Point> tracedStrip_;
+  std::array<Point, 4> tracedCorners_{};
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,216 @@
+#include "scanner/linear/matching/region_scan_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "scanner/imaging/line_sampler.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kMostSamplesAcross = 5;
+
+// The value below which this share of all counted ones lies, between two levels.
+double Quantile(std::span<const int> counts, double share) {
+  const double wanted = share * std::accumulate(counts.begin(), counts.end(), 0);
+  size_t level = 0;
+  double below = 0;
+  while (level + 1 < counts.size() && below + counts[level] < wanted) below += counts[level++];
+  return static_cast<double>(level) + (counts[level] > 0 ? (wanted - below) / counts[level] : 0);
+}
+
+// The standard deviation of the noise in a single line, by its bends where nothing else bends it.
+// Of those that noise makes, a sixth are below a fifth of their standard deviation, and that is
+// 2.45 times the noise.
+double NoiseOf(std::span<const uint8_t> samples) {
+  std::array<int, 64> counts{};
+  for (size_t i = 1; i + 1 < samples.size(); i += 3) {
+    ++counts[std::min(std::abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]), 63)];
+  }
+  return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
+}
+
+// A few lines along a strip, added up, the odd ones apart from the even ones.
+struct StripLines {
+  std::vector<int32_t> even, odd;  // 256 for each level of grey
+  int evenCount = 0, oddCount = 0;
+
+  // Their mean, which quiets the noise of the image.
+  std::vector<uint8_t> Mean() const {
+    std::vector<uint8_t> mean(even.size());
+    const int count = evenCount + oddCount;
+    for (size_t i = 0; i < mean.size(); ++i) {
+      const int32_t sum = even[i] + (oddCount > 0 ? odd[i] : 0);
+      mean[i] = static_cast<uint8_t>((sum / count + 128) >> 8);
+    }
+    return mean;
+  }
+  // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
+  // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
+  double Noise() const {
+    constexpr int kLevel = 32;
+    std::array<int, 256> counts{};
+    for (size_t i = 0; i < even.size(); ++i) {
+      const int difference = std::abs(even[i] / evenCount - odd[i] / oddCount);
+      ++counts[std::min(difference / kLevel, 255)];
+    }
+    return Quantile(counts, 0.5) * kLevel / 256 / 0.6745 / 2;
+  }
+};
+
+StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
+  const double height = std::min(Length(corners[3] - corners[0]), Length(corners[2] - corners[1]));
+  const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
+  const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
+  const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
+  StripLines lines{.even = std::vector<int32_t>(size),
+                   .odd = std::vector<int32_t>(count > 1 ? size : 0),
+                   .evenCount = (count + 1) / 2,
+                   .oddCount = count / 2};
+  for (int i = 0; i < count; ++i) {
+    const double across = (i + 0.5) / count;
+    AddSamples(image, Between(corners[0], corners[3], across),
+               Between(corners[1], corners[2], across), i % 2 == 0 ? lines.even : lines.odd);
+  }
+  return lines;
+}
+
+// Whether the line that runs midway between two corners comes to the image's border there.
+bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
+  const PointD middle = Between(a, b, 0.5);
+  return middle.x < 1 || middle.y < 1 || middle.x > image.Width() - 2 ||
+         middle.y > image.Height() - 2;
+}
+
+// What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,
+// which may lie in a shadow.
+bool BeginsDark(std::span<const uint8_t> samples, int contrast) {
+  int least = 255, greatest = 0;
+  for (const int sample : samples) {
+    least = std::min(least, sample);
+    greatest = std::max(greatest, sample);
+    if (greatest - least >= contrast) return sample == greatest;
+  }
+  return false;
+}
+
+// Where the paper beside a bar begins, coming from the bar's darkest sample. That is the crest at
+// `light`, but for a glare further away: the paper before it is darker, and evenly so for a while.
+int LightBeside(std::span<const uint8_t> samples, int dark, int light) {
+  const int step = light > dark ? 1 : -1, way = std::abs(light - dark);
+  const auto rise = [&](int i) { return samples[dark + i * step] - samples[dark]; };
+  for (int i = 1; 6 * i < way && 3 * rise(i) < 2 * rise(way); ++i) {
+    const auto isEven = [&](int times) {
+      return 4 * std::abs(rise(times * i) - rise(i)) < rise(i);
+    };
+    if (8 * rise(i) > rise(way) && isEven(2) && isEven(4) && isEven(6)) return dark + 2 * i * step;
+  }
+  return light;
+}
+
+// Where the samples pass halfway from the crest at `from` to the trough at `to`, or back.
+int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
+  const bool falling = samples[from] > samples[to];
+  if (falling) {
+    from = LightBeside(samples, to, from);
+  } else {
+    to = LightBeside(samples, from, to);
+  }
+  const int level = samples[from] + samples[to];  // doubled
+  int i = from;
+  while (falling ? 2 * samples[i + 1] > level : 2 * samples[i + 1] < level) ++i;
+  constexpr int kUnit = ScanLine::kPartsOfPixel;
+  return i * kUnit + kUnit / 2 +
+         (level - 2 * samples[i]) * kUnit / (2 * (samples[i + 1] - samples[i]));
+}
+
+}  // namespace
+
+RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double noise,
+                                        double leastContrast) {
+  // How many times as fast as on a shade the grey changes at the edge of a bar.
+  constexpr int kSteepness = 6;
+  if (samples.empty()) return {0};
+  const auto [least, greatest] = std::ranges::minmax(samples);
+  const int floor =
+      std::clamp(ToInt(30 * leastContrast * noise), 8, std::max((greatest - least) / 4, 8));
+  int amplitude = greatest - least;
+  RunLengthList runs;
+  bool dark = BeginsDark(samples, std::max(floor, ToInt(amplitude * leastContrast)));
+  if (dark) runs.push_back(0);
+
+  // The grey leaves a run at `departure`, passes an edge, and comes into the next at `arrival`.
+  // `turn` is where it would leave that one, too; that counts once it has come back far enough.
+  int departure = -1, arrival = 0, turn = 0;
+  int edge = 0, edgeWidth = static_cast<int>(samples.size());
+  const auto endRun = [&] {
+    if (departure < 0) return;
+    const int next = EdgeBetween(samples, departure, arrival);
+    runs.push_back(next - edge);
+    edge = next;
+    amplitude = std::abs(samples[arrival] - samples[departure]);
+    edgeWidth = arrival - departure;
+  };
+  const auto isSteep = [&](int change, int distance) {
+    return kSteepness * change * edgeWidth > amplitude * distance;
+  };
+  const int count = static_cast<int>(samples.size());
+  for (int i = 1; i < count; ++i) {
+    const int sign = dark ? -1 : 1;
+    if (isSteep(sign * (samples[i] - samples[arrival]), i - arrival)) arrival = i;
+    const int back = sign * (samples[turn] - samples[i]);
+    if (!isSteep(back, i - turn)) {
+      turn = i;
+      continue;
+    }
+    const int far = ToInt(amplitude * leastContrast) - (i - turn) / 2;
+    if (back < std::max({floor, amplitude / 12, far})) continue;
+    endRun();
+    departure = turn;
+    arrival = turn = i;
+    dark = !dark;
+  }
+  endRun();
+  runs.push_back(count * ScanLine::kPartsOfPixel - edge);
+  if (dark) runs.push_back(0);
+  return runs;
+}
+
+bool RegionScanLine::MendBars() {
+  // A narrow space is one of the narrowest third, but for the slits.
+  constexpr double kShare = 0.35, kWidestSlit = 0.7;
+  const RunLengthList& runs = GetRuns();
+  std::vector<int> spaces;
+  for (size_t i = 2; i + 1 < runs.size(); i += 2) spaces.push_back(runs[i]);
+  if (spaces.empty()) return false;
+  const auto narrow = spaces.begin() + ToInt(kShare * static_cast<double>(spaces.size()));
+  std::ranges::nth_element(spaces, narrow);
+  const double widest = kWidestSlit * *narrow;
+  RunLengthList mended{runs[0]};
+  for (size_t i = 1; i < runs.size(); ++i) {
+    const bool isSlit = i % 2 == 0 && i + 1 < runs.size() && runs[i] < widest;
+    if (!isSlit) {
+      mended.push_back(runs[i]);
+      continue;
+    }
+    mended.back() += runs[i] + runs[i + 1];
+    ++i;
+  }
+  if (mended.size() == runs.size()) return false;
+  SetRuns(std::move(mended));
+  return true;
+}
+
+RegionScanLine::RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
+                               const std::array<PointD, 4>& corners, double leastContrast)
+    : ScanLine(context, groups, corners) {
+  const StripLines lines = SampleStrip(context.Gray(), corners);
+  samples_ = lines.Mean();
+  beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
+  endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
+  const double noise = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);
+  SetRuns(BuildRuns(samples_, noise, leastContrast));
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "scanner/linear/matching/scan_line.h"
+
+namespace korvo::scanner {
+
+// A strip of the image, from its grey values to its runs.
+class RegionScanLine : public ScanLine {
+ public:
+  // A strip without height is a single line. Narrow elements have less contrast than wide ones
+  // where the image is blurred; so have the seams that sharpening leaves beside an edge. Elements
+  // with less than `leastContrast` of the one before are no runs.
+  RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
+                 const std::array<PointD, 4>& corners, double leastContrast = kClear);
+  static constexpr double kClear = 0.2, kFaint = 0.1;
+
+  // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there
+  // are none.
+  bool MendBars();
+
+  // The runs of these grey values, as GetRuns() gives them. `noise` is the standard deviation of
+  // theirs.
+  static RunLengthList BuildRuns(std::span<const uint8_t> samples, double noise,
+                                 double leastContrast);
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,59 @@
+#include "scanner/linear/matching/scan_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "scanner/linear/matching/read_type_result_groups.h"
+
+namespace korvo::scanner {
+
+void ScanLineBase::SetRuns(RunLengthList runs) {
+  runs_ = std::move(runs);
+  offsets_.assign(1, 0);
+  for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
+}
+
+void ScanLineBase::Turn() {
+  std::ranges::reverse(samples_);
+  std::swap(beginsAtBorder_, endsAtBorder_);
+  SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
+}
+
+ScanLine ScanLine::Turned() const {
+  ScanLine turned = *this;
+  turned.Turn();
+  turned.corners_ = {corners_[2], corners_[3], corners_[0], corners_[1]};
+  turned.turned_ = !turned_;
+  turned.matched_.clear();
+  return turned;
+}
+
+void ScanLine::Report(DecodeResult result) {
+  SetResultCorners(result);
+  result.angle = ComputeAngle();
+  result.lineNumber = lineNumber;
+  result.fromLocatedLine = lineNumber >= 0;
+  groups_->Add(std::move(result));
+}
+
+void ScanLine::SetResultCorners(DecodeResult& result) const {
+  const auto between = [](PointD from, PointD to, double part) {
+    const PointD p = Between(from, to, part);
+    return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
+  };
+  const double length = std::max(Offsets().back(), 1);
+  const double first = Offsets().at(result.startRun) / length;
+  const double last = Offsets().at(result.endRun + 1) / length;
+  const auto& [a, b, c, d] = corners_;
+  result.points = {between(a, b, first), between(a, b, last), between(d, c, last),
+                   between(d, c, first)};
+}
+
+float ScanLine::ComputeAngle() const {
+  const double degrees = std::atan2(corners_[1].y - corners_[0].y, corners_[1].x - corners_[0].x) *
+                         180 / std::numbers::pi;
+  return static_cast<float>(degrees < 0 ? degrees + 360 : degrees);
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "scanner/context/scan_context.h"
+#include "scanner/imaging/collections.h"
+#include "scanner/linear/matching/linear_symbology.h"
+#include "scanner/shapes/oriented_box.h"
+
+namespace korvo::scanner {
+
+class ReadTypeResultGroups;
+
+// What was measured on a line across the bars of a symbol.
+class ScanLineBase {
+ public:
+  // Runs are measured between the pixels, too: their widths count in these parts of a pixel.
+  static constexpr int kPartsOfPixel = 64;
+
+  // Light and dark in turn. The first run and the last are light, so that bars stand at the odd
+  // places; either may be 0 where a bar touches the line's end.
+  const RunLengthList& GetRuns() const { return runs_; }
+  // Where run `index` begins on the line, in parts of a pixel; one more than there are runs gives
+  // the end.
+  int Offset(int index) const { return offsets_[index]; }
+  const std::vector<int>& Offsets() const { return offsets_; }
+  // Nobody knows what follows beyond the image: no quiet zone is asked for there.
+  bool IsEnd(int run) const {
+    return (run <= 0 && beginsAtBorder_) ||
+           (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
+  }
+  // The grey values, a pixel apart.
+  const std::vector<uint8_t>& Samples() const { return samples_; }
+
+ protected:
+  void SetRuns(RunLengthList runs);
+  // To the same line from its other end.
+  void Turn();
+
+  std::vector<uint8_t> samples_;
+  bool beginsAtBorder_ = false, endsAtBorder_ = false;
+
+ private:
+  RunLengthList runs_;
+  std::vector<int> offsets_;
+};
+
+// A line in an image. Readers walk its runs and report what they found.
+class ScanLine : public ScanLineBase {
+ public:
+  ScanContext& Context() const { return *context_; }
+
+  // The same line from its other end. Every reader sees each line from both.
+  ScanLine Turned() const;
+  bool IsTurned() const { return turned_; }
+
+  // Gives the result its corners and angle, by its first and last runs, and hands it on.
+  void Report(DecodeResult result);
+
+  // What `match` makes of the line for a family of symbologies, worked out once.
+  template <typename Match>
+  const DecodeResultList& Remember(const LinearSymbology& family, Match&& match) {
+    for (const auto& [known, results] : matched_) {
+      if (known == &family) return results;
+    }
+    return matched_.emplace_back(&family, match()).second;
+  }
+
+  // The locator's number for the place that the line crosses; -1 for a line through the whole
+  // image.
+  int lineNumber = -1;
+
+ protected:
+  // The line is a strip between `corners`, which go round from where it begins: first and second
+  // along the line, third and fourth back along the strip's other edge. What is reported goes to
+  // `groups`.
+  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners)
+      : context_(&context), groups_(&groups), corners_(corners) {}
+
+ private:
+  void SetResultCorners(DecodeResult& result) const;
+  // In degrees.
+  float ComputeAngle() const;
+
+  ScanContext* context_;
+  ReadTypeResultGroups* groups_;
+  std::array<PointD, 4> corners_;
+  bool turned_ = false;
+  std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,26 @@
+#include "scanner/linear/readers/codabar_reader.h"
+
+#include "scanner/linear/matching/linear_scan_engine.h"
+
+namespace korvo::scanner {
+
+const TwoWidthSymbology& CodabarSymbology::Instance() {
+  constexpr size_t kDataCharacters = 16;
+  static const std::span<const symbology::Widths> patterns(symbology::kCodabar);
+  static const BarPatternList letters(patterns.subspan(kDataCharacters), u'A');
+  static const TwoWidthSymbology symbology(
+      {.readType = BarCodeReadType::Codabar, .quietZoneRatio = 6, .gapAfter = 1}, letters, letters,
+      BarPatternList(patterns.first(kDataCharacters), symbology::kCodabarAlphabet));
+  return symbology;
+}
+
+void CodabarReader::Read(ScanLine& line) {
+  for (DecodeResult& result : LinearScanEngine::Scan(line, CodabarSymbology::Instance())) {
+    if (line.Context().Settings().checkMode == CheckMode::Optional) {
+      throw ScanException("Codabar has no check character to verify.");
+    }
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

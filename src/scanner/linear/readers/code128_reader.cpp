@@ -1,0 +1,76 @@
+#include "scanner/linear/readers/code128_reader.h"
+
+#include "scanner/linear/matching/linear_scan_engine.h"
+#include "scanner/linear/readers/code128_values.h"
+#include "symbology/check_characters.h"
+#include "symbology/function_characters.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::kFnc1;
+
+constexpr int kStartA = 103, kStartC = 105, kStop = 106;
+constexpr size_t kPatterns = std::size(symbology::kCode128);
+
+// Splits the check character off.
+bool VerifyCheck(DecodeResult& candidate) {
+  Text codewords(1, candidate.startCharacter);
+  codewords += candidate.storedText;
+  const char16_t check = codewords.back();
+  codewords.pop_back();
+  if (symbology::Code128Check(codewords) != Text(1, check)) return false;
+  candidate.checkText = check;
+  candidate.storedText.pop_back();
+  return true;
+}
+
+void DecodeValues(DecodeResult& candidate) {
+  Code128Values values(static_cast<Code128Set>(candidate.startCharacter - kStartA));
+  candidate.storedText = values.Decode(candidate.storedText);
+}
+
+}  // namespace
+
+const MultiWidthSymbology& Code128Symbology::Instance() {
+  static const std::span<const symbology::Widths> patterns(symbology::kCode128);
+  static const MultiWidthSymbology symbology(
+      {.readType = BarCodeReadType::Code128, .quietZoneRatio = 5},
+      BarPatternList(patterns.subspan(kStartA, 3), kStartA),
+      BarPatternList(patterns.subspan(kStop), kStop), BarPatternList(patterns.first(kStartA)));
+  return symbology;
+}
+
+DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
+                                                  const MultiWidthSymbology& symbology) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  DecodeResultList candidates;
+  for (DecodeResult& candidate : LinearScanEngine::Scan(line, symbology)) {
+    if (verify && !VerifyCheck(candidate)) continue;
+    DecodeValues(candidate);
+    if (!candidate.storedText.empty()) candidates.push_back(std::move(candidate));
+  }
+  return candidates;
+}
+
+Text Code128Reader::ApplyFnc1Rule(const ScanLine& line, const Text& text) {
+  const bool drop = line.Context().Settings().suppressFnc1Prefix;
+  Text visible;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != kFnc1) {
+      visible += text[i];
+    } else if (!drop) {
+      visible += i == 0 ? Text(u"]C1") : Text(1, symbology::kGroupSeparator);
+    }
+  }
+  return visible;
+}
+
+void Code128Reader::Read(ScanLine& line) {
+  for (DecodeResult& result : CollectCandidates(line, Code128Symbology::Instance())) {
+    result.storedText = ApplyFnc1Rule(line, result.storedText);
+    if (!result.storedText.empty()) line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

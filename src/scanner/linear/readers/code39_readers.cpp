@@ -1,0 +1,105 @@
+#include "scanner/linear/readers/code39_readers.h"
+
+#include <algorithm>
+
+#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/linear_scan_engine.h"
+#include "symbology/check_characters.h"
+#include "symbology/full_ascii.h"
+
+namespace korvo::scanner {
+namespace {
+
+bool IsShift(char16_t c) { return TextView(u"$%/+").find(c) != TextView::npos; }
+bool IsLetter(char16_t c) { return c >= u'A' && c <= u'Z'; }
+
+}  // namespace
+
+const TwoWidthSymbology& Code39StandardSymbology::Instance() {
+  static const BarPatternList asterisk{{symbology::kCode39Guard, u'*'}};
+  static const TwoWidthSymbology symbology(
+      {.readType = BarCodeReadType::Code39Standard,
+       .quietZoneRatio = 3,
+       .minWidthRatio = 1.05f,
+       .maxWidthRatio = 15,
+       .gapAfter = 1},
+      asterisk, asterisk, BarPatternList(symbology::kCode39, symbology::kCode39Alphabet));
+  return symbology;
+}
+
+const TwoWidthSymbology& Code39ExtendedSymbology::Instance() {
+  static const TwoWidthSymbology symbology(BarCodeReadType::Code39Extended,
+                                           Code39StandardSymbology::Instance());
+  return symbology;
+}
+
+bool Code39StandardReader::LooksFullAscii(TextView text) {
+  for (size_t i = 0; i + 3 < text.size(); ++i) {
+    if (IsShift(text[i]) && IsLetter(text[i + 1])) return true;
+  }
+  return false;
+}
+
+void Code39StandardReader::Read(ScanLine& line) {
+  const bool leave = Contains(line.Context().ReadTypeMask(), BarCodeReadType::Code39Extended);
+  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
+    if (leave && LooksFullAscii(result.storedText)) continue;
+    ReportChecked(line, std::move(result), CheckCharacter::Optional);
+  }
+}
+
+Text Code39ExtendedReader::DecodeFullAscii(TextView text) {
+  Text decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto ascii =
+        i + 1 < text.size() ? symbology::FromFullAscii(text[i], text[i + 1]) : std::nullopt;
+    decoded += ascii.value_or(text[i]);
+    if (ascii) ++i;
+  }
+  return decoded;
+}
+
+void Code39ExtendedReader::Read(ScanLine& line) {
+  const bool verify = line.Context().Settings().checkMode == CheckMode::Optional;
+  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
+    // Before decoding, or a shift at the end of the data would swallow the check character.
+    if (verify && !VerifyCheckCharacter(result)) continue;
+    result.readType = BarCodeReadType::Code39Extended;
+    result.storedText = DecodeFullAscii(result.storedText);
+    line.Report(std::move(result));
+  }
+}
+
+void PznReader::Read(ScanLine& line) {
+  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
+    const bool hasHyphen = result.storedText.starts_with(u'-');
+    const Text digits = result.storedText.substr(hasHyphen ? 1 : 0);
+    if (digits.size() != 7 && !(hasHyphen && digits.size() == 8)) continue;
+    if (!std::ranges::all_of(digits, symbology::IsDigit)) continue;
+    result.readType = BarCodeReadType::PZN;
+    result.storedText = digits;
+    if (line.Context().Settings().checkMode != CheckMode::None && !VerifyCheckCharacter(result)) {
+      continue;
+    }
+    if (hasHyphen) result.storedText.insert(0, 1, u'-');
+    line.Report(std::move(result));
+  }
+}
+
+void VinReader::Read(ScanLine& line) {
+  constexpr size_t kLength = 17, kCheckPlace = 8;
+  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
+    Text& vin = result.storedText;
+    if (vin.size() == kLength + 1 && vin.starts_with(u'I')) vin.erase(0, 1);
+    if (vin.size() != kLength || vin.find_first_of(u"IOQ") != Text::npos) continue;
+    result.readType = BarCodeReadType::VIN;
+    if (line.Context().Settings().checkMode != CheckMode::None) {
+      const Text check(1, vin[kCheckPlace]);
+      if (symbology::VinCheck(vin) != check) continue;
+      result.checkText = check;
+    }
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

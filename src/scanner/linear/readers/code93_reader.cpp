@@ -1,0 +1,100 @@
+#include "scanner/linear/readers/code93_reader.h"
+
+#include <algorithm>
+
+#include "scanner/linear/matching/linear_scan_engine.h"
+#include "symbology/check_characters.h"
+#include "symbology/full_ascii.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::kCode93;
+using symbology::kCode93Guard;
+
+constexpr size_t kCheckCharacters = 2;
+
+bool IsShift(int value) { return value >= 43; }
+
+// Shifts become tokens, "($)".
+Text ToCharacters(TextView values) {
+  Text characters;
+  for (const int value : values) characters += symbology::Code93Character(value);
+  return characters;
+}
+
+// The characters of full ASCII. None where a shift has no partner, or one without meaning.
+std::optional<Text> ToFullAscii(TextView values) {
+  Text text;
+  for (size_t i = 0; i < values.size(); ++i) {
+    Text character = symbology::Code93Character(values[i]);
+    if (IsShift(values[i])) {
+      if (++i == values.size()) return std::nullopt;
+      const Text key = character + symbology::Code93Character(values[i]);
+      const auto ascii = symbology::Code93FullAsciiTable::Lookup(key);
+      if (!ascii) return std::nullopt;
+      character = *ascii;
+    }
+    text += character;
+  }
+  return text;
+}
+
+// Splits the check characters off.
+bool VerifyCheck(DecodeResult& candidate) {
+  const TextView values = candidate.storedText;
+  const size_t dataSize = values.size() - kCheckCharacters;
+  candidate.checkText = ToCharacters(values.substr(dataSize));
+  candidate.storedText.resize(dataSize);
+  return symbology::Code93Check(ToCharacters(candidate.storedText)) == candidate.checkText;
+}
+
+// The line's symbols as values, without check characters where these are verified.
+DecodeResultList Candidates(ScanLine& line) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  DecodeResultList candidates = LinearScanEngine::Scan(line, Code93Symbology::Instance());
+  std::erase_if(candidates, [&](DecodeResult& candidate) {
+    return candidate.storedText.size() <= kCheckCharacters || (verify && !VerifyCheck(candidate));
+  });
+  return candidates;
+}
+
+// Check characters that nobody verified are still there.
+TextView DataOf(const DecodeResult& candidate) {
+  const TextView values = candidate.storedText;
+  return values.substr(0, values.size() - (candidate.checkText.empty() ? kCheckCharacters : 0));
+}
+
+}  // namespace
+
+const MultiWidthSymbology& Code93Symbology::Instance() {
+  static const std::span<const symbology::Widths> patterns(kCode93);
+  static const MultiWidthSymbology symbology(
+      {.readType = BarCodeReadType::Code93Standard, .quietZoneRatio = 4},
+      {{kCode93[kCode93Guard], kCode93Guard}},
+      {{kCode93[kCode93Guard] << 4 | 1, kCode93Guard}},  // with the bar that ends the symbol
+      BarPatternList(patterns.first(kCode93Guard)));
+  return symbology;
+}
+
+bool Code93Reader::HasMisplacedShift(TextView data) { return std::ranges::any_of(data, IsShift); }
+
+void Code93Reader::Read(ScanLine& line) {
+  for (DecodeResult& result : Candidates(line)) {
+    if (HasMisplacedShift(DataOf(result))) continue;
+    result.storedText = ToCharacters(result.storedText);
+    line.Report(std::move(result));
+  }
+}
+
+void Code93ExtendedReader::Read(ScanLine& line) {
+  for (DecodeResult& result : Candidates(line)) {
+    const auto text = ToFullAscii(DataOf(result));
+    if (!text) continue;
+    result.storedText = *text;
+    result.readType = BarCodeReadType::Code93Extended;
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,153 @@
+#include "scanner/linear/readers/databar_scan_driver.h"
+
+#include <algorithm>
+
+namespace korvo::scanner {
+namespace {
+
+// Light within a symbol is never wider, in modules.
+constexpr float kWidestSpace = 10;
+constexpr float kLeastModule = 0.9f;  // in pixels
+// Almost every second module begins a run, but blur hides some and noise adds others.
+constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;
+constexpr float kLeastCertainty = 2;
+constexpr size_t kMostPlaces = 6;
+constexpr float kUnlikely = -1e6;
+
+void Add(DataBarSymbol symbol, int first, int last, BarCodeReadType type,
+         DecodeResultList& results) {
+  results.emplace_back(std::move(symbol.text), first, last, 0, 0, type);
+  results.back().confidence = 100;
+}
+
+// The left guard's bar is a module wide, or two with the most ink, behind a quiet zone. Hardly any
+// bars of other symbols are.
+bool CanBeGuard(const ScanLine& line, int run) {
+  constexpr float kWidest = 2;
+  const RunLengthList& runs = line.GetRuns();
+  const float module = static_cast<float>(runs[run]) / kWidest;
+  return line.IsEnd(run - 1) || runs[run - 1] >= DataBarSymbology::QuietZoneModules() * module;
+}
+
+// Looks for symbols without clear runs, between two quiet zones.
+class BlurredScan {
+ public:
+  BlurredScan(const ScanLine& line, const DataBarSymbology& symbology)
+      : line_(line), symbology_(symbology), picture_(line.Samples()) {}
+
+  DecodeResultList Scan() {
+    FindPlaces();
+    // The likeliest come first, and only some get a closer look.
+    const auto end = places_.begin() + std::min<size_t>(places_.size(), kMostPlaces);
+    std::partial_sort(places_.begin(), end, places_.end(),
+                      [](const Place& a, const Place& b) { return a.likeness > b.likeness; });
+    DecodeResultList results;
+    for (auto place = places_.begin(); place != end; ++place) {
+      const auto overlaps = [&](const DecodeResult& known) {
+        return place->first <= known.endRun && known.startRun <= place->last;
+      };
+      if (std::ranges::any_of(results, overlaps)) continue;
+      if (auto symbol = Read(*place)) {
+        Add(std::move(*symbol), place->first, place->last, symbology_.ReadType(), results);
+      }
+    }
+    return results;
+  }
+
+ private:
+  // A symbol may begin and end with these runs.
+  struct Place {
+    int first, last;
+    const DataBarSymbology::Shape* shape;
+    double begin, end;  // in pixels
+    float likeness;
+  };
+
+  void FindPlaces() {
+    const RunLengthList& runs = line_.GetRuns();
+    const auto fewestModules = static_cast<int>(symbology_.Shapes().front().size());
+    for (int first = 1; first + 1 < std::ssize(runs); first += 2) {
+      if (!line_.IsEnd(first - 1) &&
+          runs[first - 1] < DataBarSymbology::QuietZoneModules() * kLeastModule * kUnit)
+        continue;
+      int widestSpace = 0;
+      for (int last = first; last + 1 < std::ssize(runs); last += 2) {
+        const int width = line_.Offset(last + 1) - line_.Offset(first);
+        const bool isWhole = widestSpace * fewestModules <= kWidestSpace * width;
+        if (isWhole) AddPlaces(first, last);
+        widestSpace = std::max(widestSpace, runs[last + 1]);
+      }
+    }
+  }
+
+  void AddPlaces(int first, int last) {
+    const int runs = last - first + 1;
+    for (const DataBarSymbology::Shape& shape : symbology_.Shapes()) {
+      const auto modules = static_cast<int>(shape.size());
+      if (runs < kFewestRuns * modules) break;
+      if (runs > kMostRuns * modules) continue;
+      const double module = (line_.Offset(last + 1) - line_.Offset(first)) / (modules * kUnit);
+      if (module < kLeastModule) continue;
+      if (!DataBarSymbology::HasQuietZones(line_, first, last, module * kUnit)) continue;
+      places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
+                             line_.Offset(last + 1) / kUnit, kUnlikely},
+                            module));
+    }
+  }
+
+  // Blur moves the ends, and the last bars may be lost in the shade of those before.
+  Place Aim(const Place& place, double module) const {
+    constexpr double kStep = 0.7, kMostInside = 0.7, kMostOutside = 2.1;  // in modules
+    Place best = place;
+    for (double left = -kMostInside; left <= kMostOutside; left += kStep) {
+      for (double right = -kMostInside; right <= kMostOutside; right += kStep) {
+        const double begin = place.begin - left * module, end = place.end + right * module;
+        const float likeness = picture_.Likeness(*place.shape, begin, end);
+        if (likeness > best.likeness)
+          best = {place.first, place.last, place.shape, begin, end, likeness};
+      }
+    }
+    return best;
+  }
+
+  std::optional<DataBarSymbol> Read(const Place& place) const {
+    const auto modules = static_cast<int>(place.shape->size());
+    const auto reading = picture_.Read(*place.shape, place.begin, place.end);
+    if (!reading || reading->certainty < kLeastCertainty) return std::nullopt;
+    std::vector<int> edges = {0, 0};
+    for (int i = 1; i < modules; ++i) {
+      if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);
+    }
+    edges.insert(edges.end(), 2, modules);
+    auto symbol = symbology_.DecodeRuns(edges, 1);
+    return symbol && symbol->VerifyCheck() ? symbol : std::nullopt;
+  }
+
+  static constexpr double kUnit = ScanLine::kPartsOfPixel;
+
+  const ScanLine& line_;
+  const DataBarSymbology& symbology_;
+  const ModuleEqualizer picture_;
+  std::vector<Place> places_;
+};
+
+}  // namespace
+
+DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymbology& symbology) {
+  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
+  const int last = static_cast<int>(line.GetRuns().size()) - DataBarSymbology::RunCount() + 1;
+  DecodeResultList results;
+  for (int first = 1; first <= last; first += 2) {
+    if (!CanBeGuard(line, first)) continue;
+    auto symbol = symbology.DecodeRuns(line.Offsets(), first);
+    if (!symbol || (verify && !symbol->VerifyCheck())) continue;
+    const int lastRun = symbol->lastRun;
+    if (!DataBarSymbology::HasQuietZones(line, first, lastRun, symbol->module)) continue;
+    Add(std::move(*symbol), first, lastRun, symbology.ReadType(), results);
+    first = lastRun;
+  }
+  if (results.empty() && line.Context().secondPass) return BlurredScan(line, symbology).Scan();
+  return results;
+}
+
+}  // namespace korvo::scanner

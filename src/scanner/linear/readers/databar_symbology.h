@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "scanner/linear/matching/module_equalizer.h"
+#include "scanner/linear/matching/scan_line.h"
+#include "scanner/linear/readers/databar_reading.h"
+
+namespace korvo::scanner {
+
+// A GS1 DataBar symbol on a line.
+struct DataBarSymbol {
+  Text text;         // digits or bits, for PostProcessText to make more of
+  int lastRun = 0;   // the right guard's last bar
+  float module = 0;  // in units of the edges
+  int check = 0;     // what the symbol tells
+  int sum = 0;       // what its characters give
+
+  bool VerifyCheck() const { return check == sum; }
+};
+
+// What the readers know of one kind of GS1 DataBar.
+class DataBarSymbology {
+ public:
+  // What all symbols of one length share, from the left guard's bar to the last bar.
+  using Shape = std::vector<ModuleEqualizer::Module>;
+
+  virtual ~DataBarSymbology() = default;
+
+  virtual BarCodeReadType ReadType() const = 0;
+  // The symbol whose left guard's bar is run `first`, between edges as DataBarReading takes them.
+  virtual std::optional<DataBarSymbol> DecodeRuns(std::span<const int> edges, int first) const = 0;
+  // What a symbol's digits or bits say. Throws ScanException for what has no meaning.
+  virtual Text PostProcessText(TextView text) const = 0;
+
+  // Of the shortest symbol, beginning with the light before it, whose first space is part of that.
+  static constexpr int ElementPairCount() { return 23; }
+  static constexpr int RunCount() { return 2 * ElementPairCount() + 1; }
+
+  static constexpr int QuietZoneModules() { return 5; }
+  // Around the runs `first` to `last`.
+  static bool HasQuietZones(const ScanLine& line, int first, int last, float module);
+
+  // The shortest first.
+  const std::vector<Shape>& Shapes() const { return shapes_; }
+
+ protected:
+  explicit DataBarSymbology(std::vector<Shape> shapes) : shapes_(std::move(shapes)) {}
+
+  // Of the parts between the guards.
+  static Shape ShapeOf(std::span<const DataBarReading::Part> parts);
+
+ private:
+  std::vector<Shape> shapes_;
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,27 @@
+#include "scanner/linear/readers/pharmacode_reader.h"
+
+#include <string>
+
+namespace korvo::scanner {
+
+const BarsOnlySymbology& PharmacodeSymbology::Instance() {
+  static constexpr BarsOnlySymbology kSymbology{
+      .readType = BarCodeReadType::Pharmacode, .minBars = 3, .maxBars = 16, .quietZoneRatio = 7};
+  return kSymbology;
+}
+
+Text PharmacodeSymbology::BarsToText(TextView bars) {
+  int64_t number = 0;
+  for (const char16_t bar : bars) number = 2 * number + (bar == u'W' ? 2 : 1);
+  return FromUtf8(std::to_string(number));
+}
+
+void PharmacodeReader::Read(ScanLine& line) {
+  if (line.lineNumber < 0 || line.IsTurned()) return;
+  for (DecodeResult& result : BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance())) {
+    result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
+    line.Report(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,86 @@
+#include "scanner/linear/readers/two_of_five_readers.h"
+
+#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/linear_scan_engine.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::WithNarrowSpaces;
+
+constexpr uint16_t kStart = 256, kStop = 257;
+
+// A narrow space behind each bar, but for the last one of the symbol.
+TwoWidthSymbology BarsOnly(BarCodeReadType type, symbology::Widths start, symbology::Widths stop) {
+  BarPatternList digits(symbology::kTwoOfFive, u'0');
+  for (BarPattern& digit : digits) digit.widths = WithNarrowSpaces(digit.widths);
+  return TwoWidthSymbology({.readType = type, .quietZoneRatio = 6},
+                           {{WithNarrowSpaces(start), kStart}},
+                           {{WithNarrowSpaces(stop) >> 4, kStop}}, std::move(digits));
+}
+
+void ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology, CheckCharacter check) {
+  for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
+    ReportChecked(line, std::move(result), check);
+  }
+}
+
+}  // namespace
+
+const TwoWidthSymbology& Standard2of5Symbology::Instance() {
+  static const TwoWidthSymbology symbology = BarsOnly(
+      BarCodeReadType::Standard2of5, symbology::kStandard2of5Start, symbology::kStandard2of5Stop);
+  return symbology;
+}
+
+const TwoWidthSymbology& Iata2of5Symbology::Instance() {
+  static const TwoWidthSymbology symbology =
+      BarsOnly(BarCodeReadType::IATA2of5, symbology::kIata2of5Start, symbology::kIata2of5Stop);
+  return symbology;
+}
+
+const TwoWidthSymbology& Matrix2of5Symbology::Instance() {
+  static const TwoWidthSymbology symbology({.readType = BarCodeReadType::Matrix2of5,
+                                            .quietZoneRatio = 6,
+                                            .minWidthRatio = 2,
+                                            .maxWidthRatio = 6,
+                                            .gapAfter = 1},
+                                           {{symbology::kMatrix2of5Guard, kStart}},
+                                           {{symbology::kMatrix2of5Guard, kStop}},
+                                           BarPatternList(symbology::kTwoOfFive, u'0'));
+  return symbology;
+}
+
+const TwoWidthSymbology& MsiSymbology::Instance() {
+  static const TwoWidthSymbology symbology = [] {
+    BarPatternList digits;
+    for (int digit = 0; digit < 10; ++digit) {
+      symbology::Widths widths = 0;
+      for (int bit = 3; bit >= 0; --bit)
+        widths = widths << 8 | symbology::kMsiBits[digit >> bit & 1];
+      digits.push_back({widths, static_cast<uint16_t>(u'0' + digit)});
+    }
+    return TwoWidthSymbology(
+        {.readType = BarCodeReadType::MSI, .quietZoneRatio = 6, .maxWidthRatio = 3.2f},
+        {{symbology::kMsiStart, kStart}}, {{symbology::kMsiStop, kStop}}, std::move(digits));
+  }();
+  return symbology;
+}
+
+void Standard2of5Reader::Read(ScanLine& line) {
+  ReadDigits(line, Standard2of5Symbology::Instance(), CheckCharacter::Optional);
+}
+
+void Iata2of5Reader::Read(ScanLine& line) {
+  ReadDigits(line, Iata2of5Symbology::Instance(), CheckCharacter::Required);
+}
+
+void Matrix2of5Reader::Read(ScanLine& line) {
+  ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
+}
+
+void MsiReader::Read(ScanLine& line) {
+  ReadDigits(line, MsiSymbology::Instance(), CheckCharacter::Optional);
+}
+
+}  // namespace korvo::scanner

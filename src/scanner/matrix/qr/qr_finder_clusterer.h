@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/matrix/qr/finder_records.h"
+
+// Finds the square targets that mark three corners of a QR Code and the one of a Micro QR Code. On
+// every line through their centre dark, light, dark, light and dark runs are 1, 1, 3, 1 and 1
+// modules long, however the symbol is turned or tilted.
+namespace korvo::scanner::QrFinderClusterer {
+
+// All of a thresholded picture that are not among `candidates` yet, dark on light and light on
+// dark, from top to bottom.
+void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates);
+
+}  // namespace korvo::scanner::QrFinderClusterer

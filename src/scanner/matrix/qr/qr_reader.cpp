@@ -1,0 +1,272 @@
+#include "scanner/matrix/qr/qr_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numbers>
+#include <optional>
+#include <span>
+
+#include "scanner/context/failures.h"
+#include "scanner/imaging/block_threshold.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/matrix/qr/micro_qr_detector.h"
+#include "scanner/matrix/qr/qr_edge_refiner.h"
+#include "scanner/matrix/qr/qr_finder_clusterer.h"
+#include "scanner/matrix/qr/qr_finder_pattern_finder.h"
+#include "scanner/matrix/qr/qr_grid_sampler.h"
+#include "scanner/matrix/square_pattern.h"
+
+namespace korvo::scanner::QrReader {
+namespace {
+
+// How often a pass may fail to see a symbol between finder patterns, and to read one that it saw.
+constexpr int kMostUnseen = 2000, kMostUnread = 60;
+
+constexpr float kBeyondDoubt = 0.85f;
+constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagined for
+
+// Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
+constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
+constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
+
+constexpr int kLarge = 300;  // pixels a side
+constexpr int64_t kMostEnlargedPixels = 4'000'000;
+
+struct Attempt {
+  std::optional<QrSymbol> symbol;
+  // All modules lie where the grid has them and are clear to see: if they say nothing now, they
+  // never will.
+  bool isPlain = false;
+};
+
+// Whether these are clearly the modules of a symbol that stands upright.
+bool ArePlain(const GrayImage& modules) {
+  const int last = modules.Width() - 1;
+  int wrong = 0;
+  for (int y = 0; y < 7; ++y) {
+    for (int x = 0; x < 7; ++x) {
+      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
+      for (const Point p : {Point{x, y}, {last - x, y}, {x, last - y}}) {
+        wrong += (modules.Row(p.y)[p.x] >= ModuleGrid::kUnknown) != isLight;
+      }
+    }
+  }
+  const auto doubtful = std::ranges::count_if(
+      modules.Data(), [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
+  return wrong < 4 && doubtful < std::ssize(modules.Data()) / 50;
+}
+
+// What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
+// can: paper bends, and the corner without a finder pattern is only guessed.
+Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
+  constexpr int kRounds = 3;
+  constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
+  for (int round = 1;; ++round) {
+    const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
+    GrayImage modules;
+    for (const bool isBlurred : {false, true}) {
+      modules = QrGridSampler::SampleThresholded(centres, isBlurred);
+      auto symbol = QrDecoder::Decode(modules);
+      if (!symbol) continue;
+      symbol->corners = grid.Corners();
+      return {std::move(symbol)};
+    }
+    if (round == kRounds) return {};
+    const float share = grid.Bend(image, modules);
+    if (share < kLeastShare) return {};
+    if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
+  }
+}
+
+std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& image) {
+  if (auto symbol = DecodeSymbol(grid, image).symbol) return symbol;
+  const GrayImage fixed = MicroQrDetector::FixedModules(grid.Modules().width);
+  for (int round = 0; round < 2; ++round) grid.Bend(image, fixed);
+  return DecodeSymbol(QrEdgeRefiner::FollowPaper(std::move(grid), image, fixed), image).symbol;
+}
+
+// What one pass over an image found.
+struct Findings {
+  std::vector<QrSymbol> symbols;
+  bool sawFinders = false;
+  // A symbol that is as plain as can be and says nothing: it will not at another scale either.
+  bool sawPlain = false;
+};
+
+class Pass {
+ public:
+  Pass(const GrayImage& image, const std::function<bool()>& stop)
+      : image_(image), contrast_(image), stop_(stop) {}
+
+  bool IsEven() const { return contrast_.IsEven(); }
+  bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
+  Findings TakeFindings() { return std::move(findings_); }
+
+  // Adds those that stand out at this level.
+  void FindFinders(float level) {
+    known_ = finders_.size();
+    QrFinderClusterer::FindCandidates(contrast_.Threshold(level), finders_);
+    findings_.sawFinders |= !finders_.empty();
+  }
+
+  // The symbols of finder patterns that were found last.
+  void ReadQr() {
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_));
+    RemoveNearCandidates();
+  }
+
+  void ReadDamagedQr() {
+    if (finders_.size() < 2) return;
+    const size_t paired = std::min(finders_.size(), kMostPaired);
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(std::span(finders_).first(paired)));
+    RemoveNearCandidates();
+  }
+
+  void ReadMicroQr() {
+    for (const FinderCandidate& finder : finders_) {
+      if (stop_()) return;
+      if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
+    }
+  }
+
+ private:
+  void DecodeCandidates(std::vector<QrDetectorState> states) {
+    int unseen = 0, unread = 0;
+    for (QrDetectorState& state : states) {
+      if (stop_() || unseen == kMostUnseen || unread == kMostUnread) return;
+      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
+      Outcome outcome = Outcome::kUnread;
+      failures_.Guard([&] { outcome = DecodeCandidate(state); });
+      unseen += outcome == Outcome::kUnseen;
+      unread += outcome == Outcome::kUnread;
+    }
+  }
+
+  enum class Outcome { kUnseen, kUnread, kRead };
+
+  Outcome DecodeCandidate(QrDetectorState& state) {
+    const GrayImage& image = DarkOnLight(state.a);
+    if (!QrFinderPatternFinder::EstimateCorners(state, image)) return Outcome::kUnseen;
+    const auto fitted = QrEdgeRefiner::RefineState(state, image);
+    if (!fitted) return Outcome::kUnseen;
+    auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
+    if (!symbol && !isPlain && fitted->share > kBeyondDoubt) {
+      symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
+    }
+    // What is a symbol beyond doubt but cannot be read will not be read as another one.
+    if (symbol || isPlain || fitted->share > kBeyondDoubt) {
+      for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
+    }
+    findings_.sawPlain |= isPlain;
+    if (!symbol) return Outcome::kUnread;
+    findings_.symbols.push_back(std::move(*symbol));
+    return Outcome::kRead;
+  }
+
+  void DecodeMicroCandidate(const FinderCandidate& finder) {
+    const GrayImage& image = DarkOnLight(finder);
+    for (const auto& candidate : MicroQrDetector::Detect(finder, image)) {
+      auto symbol = DecodeMicroSymbol(candidate.grid, image);
+      if (!symbol) continue;
+      findings_.symbols.push_back(std::move(*symbol));
+      return;
+    }
+  }
+
+  bool IsUsed(const FinderCandidate& finder) const {
+    return std::ranges::any_of(used_, [&](PointF p) {
+      return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= 3;
+    });
+  }
+  void RemoveNearCandidates() {
+    std::erase_if(finders_, [&](const FinderCandidate& finder) { return IsUsed(finder); });
+  }
+
+  const GrayImage& DarkOnLight(const FinderCandidate& finder) {
+    if (!finder.lightOnDark) return image_;
+    if (inverted_.IsEmpty()) {
+      inverted_ = image_;
+      for (uint8_t& pixel : inverted_.Data()) pixel = 255 - pixel;
+    }
+    return inverted_;
+  }
+
+  const GrayImage& image_;
+  const GrayFilters::BlockContrast contrast_;
+  GrayImage inverted_;
+  const std::function<bool()>& stop_;
+  std::vector<FinderCandidate> finders_;
+  size_t known_ = 0;          // of them, before the last search
+  std::vector<PointF> used_;  // finder patterns whose symbol is known
+  Findings findings_;
+  Failures failures_;  // one candidate's, kept from the others
+};
+
+// What is asked for.
+struct Wanted {
+  bool qr, micro;
+  const std::function<bool()>& stop;
+};
+
+// `scale` is that of the picture against the image.
+Findings ReadPass(const GrayImage& picture, float scale, std::span<const float> levels,
+                  const Wanted& wanted) {
+  if (wanted.stop()) return {};
+  Pass pass(picture, wanted.stop);
+  for (const float level : levels) {
+    pass.FindFinders(level);
+    if (wanted.qr) pass.ReadQr();
+    if (pass.HasFindings() || pass.IsEven()) break;
+  }
+  if (wanted.qr) pass.ReadDamagedQr();
+  if (wanted.micro) pass.ReadMicroQr();
+  Findings findings = pass.TakeFindings();
+  for (QrSymbol& symbol : findings.symbols) {
+    for (PointF& corner : symbol.corners) corner = {corner.x / scale, corner.y / scale};
+  }
+  return findings;
+}
+
+// Symbols of one or two pixels a module.
+std::vector<QrSymbol> DecodeEnlarged(const GrayImage& image, const Wanted& wanted) {
+  if (int64_t{4} * image.Width() * image.Height() > kMostEnlargedPixels) return {};
+  return ReadPass(GrayImageOps::Enlarge(image), 2, kMiddle, wanted).symbols;
+}
+
+}  // namespace
+
+std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
+                              const std::function<bool()>& stop) {
+  const Wanted wanted{qr, micro, stop};
+  bool sawFinders = false, sawPlain = false;
+  const auto read = [&](const GrayImage& picture, float scale, std::span<const float> levels) {
+    Findings findings = ReadPass(picture, scale, levels, wanted);
+    sawFinders |= findings.sawFinders;
+    sawPlain |= findings.sawPlain;
+    return std::move(findings.symbols);
+  };
+  auto symbols = read(image, 1, kMiddle);
+  if (!symbols.empty() || sawPlain) return symbols;
+
+  // Bad prints and noise. Half as large, noise is half as strong, and fine texture gone.
+  const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
+  const float scale = isLarge ? 0.5f : 1;
+  GrayImage filled = GrayImageOps::FillGaps(image);
+  if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
+  symbols = read(filled, scale, kAllLevels);
+  if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
+
+  // Blur.
+  symbols = read(GrayImageOps::Sharpen(filled), scale, kAllLevels);
+  if (!symbols.empty() || sawPlain) return symbols;
+  return DecodeEnlarged(image, wanted);
+}
+
+double SymbolAngle(PointF from, PointF to) {
+  const double dx = to.x - from.x, dy = to.y - from.y;
+  const double angle = std::abs(std::atan2(dy, dx)) * 180 / std::numbers::pi;
+  return angle > 5 && dy >= 0 ? 360 - angle : angle;
+}
+
+}  // namespace korvo::scanner::QrReader

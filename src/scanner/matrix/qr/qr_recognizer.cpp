@@ -1,0 +1,37 @@
+#include "scanner/matrix/qr/qr_recognizer.h"
+
+#include "scanner/context/scan_context.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/matrix/qr/qr_reader.h"
+
+namespace korvo::scanner {
+namespace {
+
+DecodeResult ToResult(QrSymbol symbol) {
+  const bool isMicro = symbol.kind == QrSymbol::MicroQrSymbol;
+  DecodeResult result(std::move(symbol.text),
+                      isMicro ? BarCodeReadType::MicroQR : BarCodeReadType::QR);
+  for (const PointF corner : symbol.corners) result.points.push_back(Geometry::RoundPoint(corner));
+  result.angle = static_cast<float>(QrReader::SymbolAngle(symbol.corners[0], symbol.corners[1]));
+  result.rawData.assign(symbol.bytes.begin(), symbol.bytes.end());
+  if (!isMicro) result.appendFields = symbol.appendFields;
+  return result;
+}
+
+void ReadAndReport(ScanContext& context, bool qr, bool micro) {
+  const auto stop = [&] { return context.IsTimedOut(); };
+  for (QrSymbol& symbol : QrReader::ReadAll(context.Gray(), qr, micro, stop)) {
+    context.Results().push_back(ToResult(std::move(symbol)));
+  }
+}
+
+}  // namespace
+
+void QrRecognizer::Process(ScanContext& context) {
+  const BarCodeReadType types = context.ReadTypeMask();
+  const bool qr = Contains(types, BarCodeReadType::QR);
+  const bool micro = Contains(types, BarCodeReadType::MicroQR);
+  if (qr || micro) ReadAndReport(context, qr, micro);
+}
+
+}  // namespace korvo::scanner

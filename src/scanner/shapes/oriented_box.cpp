@@ -1,0 +1,113 @@
+#include "scanner/shapes/oriented_box.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "common/numbers.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+Point Round(PointD p) { return {ToInt(std::nearbyint(p.x)), ToInt(std::nearbyint(p.y))}; }
+
+// Light columns from one side on, `start` of them taken for granted.
+int CountLightColumns(const GrayImage& strip, bool fromRight, int start) {
+  int count = start;
+  for (; count < strip.Width(); ++count) {
+    const int x = fromRight ? strip.Width() - 1 - count : count;
+    for (int y = 0; y < strip.Height(); ++y) {
+      if (strip.Row(y)[x] == 0) return count;
+    }
+  }
+  return count;
+}
+
+}  // namespace
+
+OrientedBox OrientedBox::Fit(std::span<const Point> points, double angle) {
+  constexpr double kFar = std::numeric_limits<double>::max();
+  const double c = std::cos(angle), s = std::sin(angle);
+  OrientedBox box{angle, kFar, -kFar, kFar, -kFar};
+  for (const Point p : points) {
+    const double along = p.x * c + p.y * s, across = p.y * c - p.x * s;
+    box.alongMin = std::min(box.alongMin, along);
+    box.alongMax = std::max(box.alongMax, along);
+    box.acrossMin = std::min(box.acrossMin, across);
+    box.acrossMax = std::max(box.acrossMax, across);
+  }
+  return box;
+}
+
+double OrientedBox::Across(PointD point) const {
+  return point.y * std::cos(angle) - point.x * std::sin(angle);
+}
+
+void OrientedBox::Unite(const OrientedBox& other) {
+  alongMin = std::min(alongMin, other.alongMin);
+  alongMax = std::max(alongMax, other.alongMax);
+  acrossMin = std::min(acrossMin, other.acrossMin);
+  acrossMax = std::max(acrossMax, other.acrossMax);
+}
+
+std::array<Point, 4> OrientedBox::Corners() const {
+  const double c = std::cos(angle), s = std::sin(angle);
+  const auto corner = [&](double along, double across) {
+    return Round({along * c - across * s, along * s + across * c});
+  };
+  const Point startLow = corner(alongMin, acrossMin), startHigh = corner(alongMin, acrossMax);
+  const Point endLow = corner(alongMax, acrossMin), endHigh = corner(alongMax, acrossMax);
+  if (std::abs(angle) <= kPi / 4) return {startLow, endLow, startHigh, endHigh};
+  if (angle > 0) return {startHigh, startLow, endHigh, endLow};
+  return {endLow, endHigh, startLow, startHigh};
+}
+
+PlacedGrayImage OrientedBox::Crop(const GrayImage& image, int margin, uint8_t fill) const {
+  PlacedGrayImage crop;
+  const double columns = std::nearbyint(Width()) + margin + 1, rows = std::nearbyint(Length());
+  // Enough for any box inside the image with a strip of quiet zone beside it.
+  const double limit = image.Width() + image.Height() + 400.0;
+  if (columns <= limit && rows <= limit) {
+    crop = PlacedGrayImage(ToInt(columns), ToInt(rows), fill);
+  }
+  crop.angle = angle;
+  crop.corners = Corners();
+
+  // Upright is the smaller turn: rows run down the length where it points down, up where it
+  // points up.
+  const double sign = angle >= 0 ? 1 : -1;
+  const double c = std::cos(angle), s = std::sin(angle);
+  const double along = angle >= 0 ? alongMin : alongMax,
+               across = angle >= 0 ? acrossMax : acrossMin;
+  const PointD origin{along * c - across * s + 0.5, along * s + across * c + 0.5};
+  const PointD row{sign * c, sign * s}, column{sign * s, -sign * c};
+  for (int i = 0; i < crop.Height(); ++i) {
+    uint8_t* out = crop.Row(i);
+    const PointD start{origin.x + i * row.x, origin.y + i * row.y};
+    for (int j = 0; j < crop.Width(); ++j) {
+      const double x = start.x + j * column.x, y = start.y + j * column.y;
+      if (x < 0 || y < 0 || x >= image.Width() || y >= image.Height()) continue;
+      out[j] = image.Row(static_cast<int>(y))[static_cast<int>(x)];
+    }
+  }
+  return crop;
+}
+
+QuietZonePadding QuietZoneMeter::Measure(const PlacedGrayImage& crop, const GrayImage& source) {
+  constexpr int kStart = 3;
+  const OrientedBox box = OrientedBox::Fit(crop.corners, crop.angle);
+  const double depth = std::min(2 * box.Length(), 200.0);
+  OrientedBox low = box, high = box;
+  low.acrossMin = box.acrossMin - depth;
+  low.acrossMax = box.acrossMin - 1;
+  high.acrossMin = box.acrossMax + 1;
+  high.acrossMax = box.acrossMax + depth;
+  if (crop.angle >= 0) std::swap(low, high);  // columns count from the high side then
+  return {CountLightColumns(low.Crop(source, 0, 255), true, kStart),
+          CountLightColumns(high.Crop(source, 0, 255), false, kStart)};
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,236 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+// Pages with several linear symbols: each is found once, and where it is.
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+struct Symbol {
+  int zint;
+  std::string text, read;
+};
+
+const std::vector<Symbol> kMixed = {
+    {20, "Parcel 17", "Code128 Parcel 17"},
+    {13, "4006381333931", "EAN13 400638133393"},
+    {25, "CODE93", "Code93Standard CODE93"},
+    {8, "CODE39", "Code39Standard CODE39"},
+    {3, "20261231", "Interleaved2of5 20261231"},
+    {18, "A1234567B", "Codabar 1234567"},
+    {34, "01234567890", "UPCA 01234567890"},
+    {13, "9638507", "EAN8 9638507"},
+    {29, "0950110153001", "DatabarOmniDirectional (01)0950110153001"},
+    {16, "[10]LOT42", "GS1Code128 (10)LOT42"},
+};
+
+using Corners = std::array<std::pair<double, double>, 4>;
+
+// The corners of the outermost bars, once the picture is turned about its centre, which comes to
+// (x, y).
+Corners BarCorners(const GrayPicture& picture, double degrees, double x, double y) {
+  int left = picture.width, right = 0, top = picture.height, bottom = 0;
+  for (int row = 0; row < picture.height; ++row) {
+    for (int column = 0; column < picture.width; ++column) {
+      if (picture.At(column, row) > 127) continue;
+      left = std::min(left, column), right = std::max(right, column + 1);
+      top = std::min(top, row), bottom = std::max(bottom, row + 1);
+    }
+  }
+  const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+  const auto turn = [&](int column, int row) {
+    const double dx = column - picture.width / 2.0, dy = row - picture.height / 2.0;
+    return std::pair{x + dx * c - dy * s, y + dx * s + dy * c};
+  };
+  return {turn(left, top), turn(right, top), turn(right, bottom), turn(left, bottom)};
+}
+
+struct Page {
+  GrayPicture picture;
+  std::vector<Corners> corners;  // of each symbol, from where it begins
+};
+
+// The mixed symbols in three columns, each turned by `step` more than the one before.
+Page DrawPage(GrayPicture ground, double degrees, double step) {
+  constexpr int kCell = 330;
+  Page page{std::move(ground), {}};
+  for (size_t i = 0; i < kMixed.size(); ++i, degrees += step) {
+    const auto symbol = peers::DrawZint(
+        {.symbology = kMixed[i].zint, .inputMode = kMixed[i].zint == 16 ? 2 : 1, .height = 30},
+        kMixed[i].text, 2.3);
+    const auto turned = peers::Turn(symbol, degrees);
+    const int x = i % 3 * kCell + (kCell - turned.width) / 2;
+    const int y = i / 3 * kCell + (kCell - turned.height) / 2;
+    peers::Paste(page.picture, turned, x, y);
+    page.corners.push_back(
+        BarCorners(symbol, degrees, x + turned.width / 2.0, y + turned.height / 2.0));
+  }
+  return page;
+}
+
+DecodeResultList Read(const GrayPicture& picture) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  ScanPipeline(context.Settings()).Process(context);
+  return context.Results();
+}
+
+std::string Describe(const DecodeResult& result) {
+  return std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text());
+}
+
+double FarthestCorner(const DecodeResult& result, const Corners& corners) {
+  double farthest = 0;
+  for (size_t i = 0; i < 4; ++i) {
+    farthest = std::max(farthest, std::hypot(result.points[i].x - corners[i].first,
+                                             result.points[i].y - corners[i].second));
+  }
+  return farthest;
+}
+
+void ExpectEachOnce(const Page& page, const std::string& what) {
+  const DecodeResultList results = Read(page.picture);
+  EXPECT_EQ(results.size(), kMixed.size()) << what;
+  for (size_t i = 0; i < kMixed.size(); ++i) {
+    const auto found = std::ranges::find(results, kMixed[i].read, Describe);
+    ASSERT_NE(found, results.end()) << what << ": " << kMixed[i].read;
+    EXPECT_LT(FarthestCorner(*found, page.corners[i]), 5) << what << ": " << kMixed[i].read;
+  }
+}
+
+TEST(Locating, FindsEachSymbolOfAPageOnceAtEveryTurn) {
+  for (int degrees = 0; degrees < 360; degrees += 7) {
+    ExpectEachOnce(DrawPage(GrayPicture(990, 1320), degrees, 0), std::to_string(degrees));
+  }
+}
+
+TEST(Locating, FindsSymbolsThatAreTurnedEveryWayOnBusyPages) {
+  for (int degrees = 0; degrees < 36; degrees += 7) {
+    const std::string turn = " " + std::to_string(degrees);
+    ExpectEachOnce(DrawPage(peers::TextPage(990, 1320), degrees, 36), "text" + turn);
+    ExpectEachOnce(DrawPage(peers::PhotoPage(990, 1320), degrees, 36), "photograph" + turn);
+  }
+}
+
+TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
+  EXPECT_TRUE(Read(peers::TextPage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::PhotoPage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::HalftonePage(1200, 900)).empty());
+  EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
+}
+
+// Any few bars may be one.
+TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
+  const auto symbol = peers::Turn(peers::DrawZint({.symbology = 51, .height = 20}, "1234", 2), 10);
+  GrayPicture page(500, 400);
+  peers::Paste(page, symbol, 100, 100);
+  ASSERT_EQ(Read(page).size(), 1);
+  EXPECT_EQ(Describe(Read(page)[0]), "Pharmacode 1234");
+  peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
+  EXPECT_TRUE(Read(page).empty());
+  // Neither is a grid.
+  for (const int pitch : {8, 11, 14}) {
+    GrayPicture grid(200, 400);
+    for (int x = 50; x < 50 + 5 * pitch; x += pitch)
+      peers::Paste(grid, GrayPicture(3, 300, 0), x, 50);
+    for (int y = 55; y < 350; y += 20) peers::Paste(grid, GrayPicture(5 * pitch, 3, 0), 48, y);
+    EXPECT_TRUE(Read(peers::Turn(grid, 60)).empty()) << pitch;
+  }
+  peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 100, 250);
+  ASSERT_EQ(Read(page).size(), 1);
+  EXPECT_EQ(Describe(Read(page)[0]), "Code128 Korvo");
+}
+
+// The stop pattern of Interleaved 2 of 5 and its kin occurs in the middle, too.
+TEST(Locating, ReadsNoPartsOfSymbols) {
+  for (const int symbology : {3, 7, 47}) {
+    const auto symbol =
+        peers::DrawZint({.symbology = symbology, .height = 30}, "7417852096302581", 2);
+    for (int width = 60; width < symbol.width; width += 7) {
+      GrayPicture part(width, symbol.height);
+      peers::Paste(part, symbol, 0, 0);
+      for (const DecodeResult& result : Read(part)) {
+        EXPECT_EQ((result.Text() + result.checkText).substr(0, 16), u"7417852096302581") << width;
+      }
+    }
+  }
+}
+
+// Both sides of a glare may look like short symbols.
+TEST(Locating, ReadsNoHalvesOfSymbols) {
+  for (const int symbology : {2, 3, 47}) {
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, "34127734", 2);
+    for (int x = 30; x + 62 < symbol.width; x += 5) {
+      GrayPicture covered = symbol;
+      peers::Paste(covered, GrayPicture(40, symbol.height), x, 0);
+      for (const DecodeResult& result : Read(covered)) {
+        EXPECT_EQ((result.Text() + result.checkText).substr(0, 8), u"34127734") << x;
+      }
+    }
+  }
+}
+
+// Dirt may make another bar of two. No check character tells.
+TEST(Locating, ReadsNothingElseBelowStrokesAndLabels) {
+  for (const int symbology : {2, 3, 8, 18, 47}) {
+    const std::string text = symbology == 18 ? "A34127734B" : "34127734";
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, text, 2);
+    for (const auto& [width, shade] : {std::pair{2, 0}, {4, 0}, {60, 170}}) {
+      for (int x = 20; x + width < symbol.width; x += 17) {
+        GrayPicture covered = symbol;
+        peers::Paste(covered, GrayPicture(width, symbol.height, shade), x, 0);
+        for (const DecodeResult& result : Read(covered)) {
+          if (result.readType == BarCodeReadType::Pharmacode) continue;
+          EXPECT_EQ((result.Text() + result.checkText).substr(0, 8), u"34127734")
+              << symbology << " " << shade << " " << x;
+        }
+      }
+    }
+  }
+}
+
+// The sides of a box look like bars of a longer symbol.
+TEST(Locating, ReadsLabelsInBoxes) {
+  for (const int symbology : {2, 3, 18, 47}) {
+    const std::string text = symbology == 18 ? "A34127734B" : "34127734";
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, text, 2);
+    GrayPicture page(symbol.width + 60, symbol.height + 60);
+    peers::Paste(page, GrayPicture(symbol.width + 20, symbol.height + 20, 0), 20, 20);
+    peers::Paste(page, GrayPicture(symbol.width + 12, symbol.height + 12), 24, 24);
+    peers::Paste(page, symbol, 30, 30);
+    EXPECT_EQ(Read(page).size(), 1) << symbology;
+  }
+}
+
+// The same label again is another symbol.
+TEST(Locating, TellsEqualSymbolsApart) {
+  const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
+  GrayPicture page(2 * symbol.width, 3 * symbol.height + 12);
+  for (int i = 0; i < 5; ++i) {
+    peers::Paste(page, symbol, i % 2 * symbol.width, i / 2 * (symbol.height + 6));
+  }
+  EXPECT_EQ(Read(page).size(), 5);
+}
+
+// A fax machine's dots are twice as tall as wide, which slants whatever is turned.
+TEST(Locating, ReadsSlantedSymbols) {
+  for (int degrees = 0; degrees < 360; degrees += 15) {
+    const auto drawn = peers::Turn(peers::DrawZint({.height = 25}, "Korvo 2026", 4), degrees);
+    ScanContext context(GrayImageOps::ResizeBilinear(GrayImage(drawn.pixels, drawn.width),
+                                                     drawn.width, drawn.height / 2));
+    ScanPipeline(context.Settings()).Process(context);
+    ASSERT_EQ(context.Results().size(), 1) << degrees;
+    EXPECT_EQ(Describe(context.Results()[0]), "Code128 Korvo 2026");
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner

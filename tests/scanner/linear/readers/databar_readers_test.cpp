@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <random>
+
+#include "symbology/check_characters.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+
+std::string RandomDigits(std::mt19937& random, int count) {
+  std::string digits(count, '0');
+  for (char& c : digits) c = static_cast<char>('0' + random() % 10);
+  return digits;
+}
+
+std::string CheckDigit(const std::string& digits) {
+  return ToUtf8(*symbology::GtinCheck(FromUtf8(digits)));
+}
+
+TEST(DataBar, ReadsGtins) {
+  std::mt19937 random(5);
+  for (int i = 0; i < 300; ++i) {
+    const bool limited = i % 3 == 0;
+    std::string gtin = RandomDigits(random, 13);
+    if (limited) gtin[0] = static_cast<char>('0' + random() % 2);
+    auto picture = peers::DrawZint({.symbology = limited ? 30 : 29}, gtin + CheckDigit(gtin),
+                                   1.5 + random() % 40 / 10.0);
+    if (i % 4 > 1) picture = peers::Turn(picture, 180);
+    const BarCodeReadType type = limited ? DatabarLimited : DatabarOmniDirectional;
+    EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = type})),
+              std::string(NameOf(type)) + " (01)" + gtin + "|" + CheckDigit(gtin) + "\n");
+  }
+}
+
+TEST(DataBar, ReadsBlurredSymbols) {
+  std::mt19937 random(7);
+  for (int i = 0; i < 40; ++i) {
+    const std::string gtin = RandomDigits(random, 13);
+    const std::string text = gtin + CheckDigit(gtin);
+    const bool expanded = i % 2;
+    const auto drawn =
+        peers::DrawZint({.symbology = expanded ? 31 : 29, .inputMode = expanded ? 2 : 1},
+                        expanded ? "[01]" + text : text, 2.5);
+    const auto picture = peers::Blur(drawn, 1.5);
+    const auto results =
+        ReadPicture(picture, {.readTypes = expanded ? DatabarExpanded : DatabarOmniDirectional});
+    ASSERT_EQ(results.size(), 1) << text;
+    EXPECT_EQ(ToUtf8(results[0].Text() + results[0].checkText), "(01)" + text);
+  }
+}
+
+// Brackets and separators left out.
+std::string Plain(const std::string& text) {
+  std::string plain;
+  for (const char c : text) {
+    if (!std::strchr("[]()\x1d", c)) plain += c;
+  }
+  return plain;
+}
+
+// An element of random data.
+std::string RandomElement(std::mt19937& random) {
+  constexpr std::string_view kKinds[] = {"0123456789", "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ*,-./",
+                                         "ABCabcxyz0123456789!\"%&'()*+,-./:;<=>?_"};
+  constexpr std::string_view kIdentifiers[] = {"10", "21", "240", "91"};
+  const std::string_view kind = kKinds[random() % 3];
+  std::string data(1 + random() % 5, ' ');
+  for (char& c : data) c = kind[random() % kind.size()];
+  return "[" + std::string(kIdentifiers[random() % 4]) + "]" + data;
+}
+
+TEST(DataBarExpanded, ReadsElementStringsOfAllLengths) {
+  std::mt19937 random(6);
+  for (int i = 0; i < 200; ++i) {
+    const std::string gtin = RandomDigits(random, 13);
+    std::string text = i % 2 ? "[01]" + gtin + CheckDigit(gtin) : RandomElement(random);
+    for (int more = i % 4; more > 0; --more) text += RandomElement(random);
+    auto picture =
+        peers::DrawZint({.symbology = 31, .inputMode = 2}, text, 1.5 + random() % 40 / 10.0);
+    if (i % 4 > 1) picture = peers::Turn(picture, 180);
+    const auto results = ReadPicture(picture, {.readTypes = DatabarExpanded});
+    ASSERT_EQ(results.size(), 1) << text;
+    EXPECT_EQ(Plain(ToUtf8(results[0].Text())), Plain(text));
+  }
+}
+
+TEST(DataBarExpanded, TellsElementsAsTheSymbolHasThem) {
+  const struct {
+    const char *data, *text;
+  } cases[] = {
+      {"[01]90012345678908[3103]001750", "(01)90012345678908(3103)001750"},
+      {"[01]90012345678908[3202]009999", "(01)90012345678908(3202)009999"},
+      {"[01]90012345678908[3203]000000", "(01)90012345678908(3203)000000"},
+      {"[01]90012345678908[3103]032768", "(01)90012345678908(3103)032768"},
+      {"[01]90012345678908[3922]795", "(01)90012345678908(3922)795"},
+      {"[01]90012345678908[3932]0401234[10]A", "(01)90012345678908(3932)0401234\03510A"},
+      {"[01]90012345678908[3201]012345[17]991231", "(01)90012345678908(3201)012345(17)991231"},
+      {"[01]00012345678905[10]ABC123", "(01)0001234567890510ABC123"},
+      {"[10]1[21]2", "101\035212"},
+      {"[10]123", "10123"},
+  };
+  for (const auto& [data, text] : cases) {
+    const auto picture = peers::DrawZint({.symbology = 31, .inputMode = 2}, data, 2);
+    EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = DatabarExpanded})),
+              "DatabarExpanded " + std::string(text) + "|\n");
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner

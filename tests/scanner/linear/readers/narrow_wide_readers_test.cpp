@@ -1,0 +1,226 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "scanner/scan_pipeline.h"
+#include "tests/support/random_texts.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+// The readers of symbols with narrow and wide elements.
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+
+enum Zint {
+  kCode11 = 1,
+  kMatrix2of5 = 2,
+  kInterleaved2of5 = 3,
+  kIata2of5 = 4,
+  kIndustrial2of5 = 7,
+  kCode39 = 8,
+  kFullAsciiCode39 = 9,
+  kCodabar = 18,
+  kMsi = 47,
+  kItf14 = 89,
+};
+
+constexpr std::string_view kDigits = "0123456789";
+constexpr std::string_view kCode39Characters = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-. $/+%";
+
+std::string AsciiText(std::mt19937& random, int length) {
+  std::string text(length, ' ');
+  for (char& c : text) c = static_cast<char>(1 + random() % 127);
+  return text;
+}
+
+std::string Read(const peers::GrayPicture& picture, BarCodeReadType types,
+                 CheckMode mode = CheckMode::Required) {
+  ScanContext context(GrayImage(picture.pixels, picture.width),
+                      {.readTypes = types, .checkMode = mode});
+  ScanPipeline(context.Settings()).Process(context);
+  return Describe(context.Results());
+}
+
+std::string Read(int symbology, std::string_view text, BarCodeReadType types,
+                 CheckMode mode = CheckMode::Required) {
+  return Read(peers::DrawZint({.symbology = symbology}, text, 2), types, mode);
+}
+
+struct RandomCase {
+  const char* name;
+  peers::ZintSettings settings;
+  std::string (*text)(std::mt19937& random, int length);
+  BarCodeReadType type;
+};
+
+class NarrowWide : public testing::TestWithParam<RandomCase> {};
+
+TEST_P(NarrowWide, ReadsWhatZintDraws) {
+  const auto& [name, settings, text, type] = GetParam();
+  std::mt19937 random(5);
+  for (int i = 0; i < 60; ++i) {
+    std::string data = text(random, 3 + random() % 10);
+    auto picture = peers::DrawZint(settings, data, 2 + random() % 40 / 10.0);
+    if (i % 3 == 1) picture = peers::Turn(picture, random() % 360);
+    if (i % 3 == 2) picture = peers::AddNoise(peers::Blur(picture, 0.7), 10, random());
+    if (type == Codabar) data = data.substr(1, data.size() - 2);
+    EXPECT_EQ(Read(picture, type), std::string(NameOf(type)) + " " + data + "|\n");
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Symbologies, NarrowWide,
+    testing::Values(
+        RandomCase{"Code39",
+                   {.symbology = kCode39},
+                   [](auto& r, int length) { return RandomText(r, length, kCode39Characters); },
+                   Code39Standard},
+        RandomCase{"Code39FullAscii", {.symbology = kFullAsciiCode39}, AsciiText, Code39Extended},
+        RandomCase{"Codabar",
+                   {.symbology = kCodabar},
+                   [](auto& r, int length) {
+                     return RandomText(r, 1, "ABCD") + RandomText(r, length, "0123456789-$:/.+") +
+                            RandomText(r, 1, "ABCD");
+                   },
+                   Codabar},
+        RandomCase{"Standard2of5",
+                   {.symbology = kIndustrial2of5},
+                   [](auto& r, int length) { return RandomText(r, length, kDigits); },
+                   Standard2of5},
+        RandomCase{"Matrix2of5",
+                   {.symbology = kMatrix2of5},
+                   [](auto& r, int length) { return RandomText(r, length, kDigits); },
+                   Matrix2of5},
+        RandomCase{"Interleaved2of5",
+                   {.symbology = kInterleaved2of5},
+                   [](auto& r, int length) { return RandomText(r, length / 2 * 2 + 2, kDigits); },
+                   Interleaved2of5},
+        RandomCase{"Msi",
+                   {.symbology = kMsi},
+                   [](auto& r, int length) { return RandomText(r, length, kDigits); },
+                   MSI}),
+    [](const auto& info) { return info.param.name; });
+
+// Their bars run into each other; only the whole looks like a symbol. Code 11's characters are not
+// equally wide, which leaves too much open.
+TEST(NarrowWideDrawings, AreReadWhereNoBarCanBeMeasured) {
+  const std::pair<int, BarCodeReadType> symbologies[] = {{kCode39, Code39Standard},
+                                                         {kInterleaved2of5, Interleaved2of5},
+                                                         {kIndustrial2of5, Standard2of5},
+                                                         {kMatrix2of5, Matrix2of5},
+                                                         {kMsi, MSI},
+                                                         {kCodabar, Codabar}};
+  for (const auto& [zint, type] : symbologies) {
+    const std::string expected = std::string(NameOf(type)) + " 31415926|\n";
+    const char* drawn = type == Codabar ? "A31415926B" : "31415926";
+    const auto tiny = peers::DrawZint({.symbology = zint, .height = 40}, drawn, 1.2);
+    EXPECT_EQ(Read(tiny, AllSupportedTypes), expected);
+    const auto sharp = peers::DrawZint({.symbology = zint, .height = 40}, drawn, 3);
+    EXPECT_EQ(Read(peers::Blur(sharp, 2), AllSupportedTypes), expected);
+  }
+}
+
+struct CheckCase {
+  int zint;
+  const char* drawn;
+  BarCodeReadType type;
+  // What is read in the check modes Required, Optional and None.
+  const char *required, *optional, *none;
+};
+
+TEST(NarrowWideChecks, AreVerifiedAsTheScanAsks) {
+  const CheckCase cases[] = {
+      {kCode39, "CODE39W", Code39Standard, "CODE39W|", "CODE39|W", "CODE39W|"},
+      {kCode39, "CODE39X", Code39Standard, "CODE39X|", "", "CODE39X|"},
+      {kCode39, "W", Code39Standard, "W|", "", "W|"},
+      {kCodabar, "A1234B", Codabar, "1234|", "", "1234|"},
+      {kInterleaved2of5, "12345656", Interleaved2of5, "12345656|", "1234565|6", "12345656|"},
+      {kInterleaved2of5, "12345657", Interleaved2of5, "12345657|", "", "12345657|"},
+      {kInterleaved2of5, "12345656", ItalianPost25, "12345656|", "1234565|6", "12345656|"},
+      {kInterleaved2of5, "12345678901231", ITF14, "1234567890123|1", "1234567890123|1",
+       "12345678901231|"},
+      {kInterleaved2of5, "12345678901232", ITF14, "", "", "12345678901232|"},
+      {kInterleaved2of5, "000512", ITF6, "000512|", "000512|", "000512|"},
+      {kInterleaved2of5, "00051234", ITF6, "", "", ""},
+      {kInterleaved2of5, "123456789016", DeutschePostIdentcode, "12345678901|6", "12345678901|6",
+       "123456789016|"},
+      {kInterleaved2of5, "123456789017", DeutschePostIdentcode, "", "", "123456789017|"},
+      {kInterleaved2of5, "12345678901236", DeutschePostLeitcode, "1234567890123|6",
+       "1234567890123|6", "12345678901236|"},
+      {kInterleaved2of5, "1234567897", OPC, "123456789|7", "123456789|7", "1234567897|"},
+      {kInterleaved2of5, "1234567898", OPC, "", "", "1234567898|"},
+      {kIndustrial2of5, "12345656", Standard2of5, "12345656|", "1234565|6", "12345656|"},
+      {kMatrix2of5, "12345657", Matrix2of5, "12345657|", "", "12345657|"},
+      {kIata2of5, "12345656", IATA2of5, "1234565|6", "1234565|6", "12345656|"},
+      {kIata2of5, "12345657", IATA2of5, "", "", "12345657|"},
+      {kMsi, "12345674", MSI, "12345674|", "1234567|4", "12345674|"},
+      {kMsi, "12345675", MSI, "12345675|", "", "12345675|"},
+      // Pharmaceutical numbers: the new ones, the old ones, and those without a hyphen.
+      {kCode39, "-12345678", PZN, "-1234567|8", "-1234567|8", "-12345678|"},
+      {kCode39, "-1234562", PZN, "-123456|2", "-123456|2", "-1234562|"},
+      {kCode39, "1234562", PZN, "123456|2", "123456|2", "1234562|"},
+      {kCode39, "-1234563", PZN, "", "", "-1234563|"},
+      {kCode39, "12345678", PZN, "", "", ""},
+      {kCode39, "-12A4562", PZN, "", "", ""},
+      {kCode39, "1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X",
+       "1M8GDM9AXKP042788|"},
+      {kCode39, "I1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X",
+       "1M8GDM9AXKP042788|"},
+      {kCode39, "1M8GDM9A1KP042788", VIN, "", "", "1M8GDM9A1KP042788|"},
+      {kCode39, "1M8GDM9AXKPO42788", VIN, "", "", ""},
+  };
+  for (const CheckCase& c : cases) {
+    const auto expected = [&](const std::string& text) {
+      return text.empty() ? "" : std::string(NameOf(c.type)) + " " + text + "\n";
+    };
+    EXPECT_EQ(Read(c.zint, c.drawn, c.type), expected(c.required));
+    EXPECT_EQ(Read(c.zint, c.drawn, c.type, CheckMode::Optional), expected(c.optional)) << c.drawn;
+    EXPECT_EQ(Read(c.zint, c.drawn, c.type, CheckMode::None), expected(c.none)) << c.drawn;
+  }
+}
+
+// The second of two is taken modulo 9 or 11; zint takes 11.
+TEST(Code11, EndsInOneOrTwoCheckCharacters) {
+  const auto read = [](const std::string& text, int option) {
+    return Read(peers::DrawZint({.symbology = kCode11, .option2 = option}, text, 2), Code11);
+  };
+  constexpr int kOneCheck = 1, kNoCheck = 2;
+  EXPECT_EQ(read("123-45", kOneCheck), "Code11 123-45|5\n");
+  EXPECT_EQ(read("1234567890-", 0), "Code11 1234567890-|24\n");
+  EXPECT_EQ(read("1234567890-27", kNoCheck), "Code11 1234567890-|27\n");
+  EXPECT_EQ(read("1234567890-28", kNoCheck), "");
+}
+
+TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
+  const auto both = Code39Standard | Code39Extended;
+  EXPECT_EQ(Read(kFullAsciiCode39, "a+b=c", both), "Code39Extended a+b=c|\n");
+  EXPECT_EQ(Read(kFullAsciiCode39, "abc", Code39Standard), "Code39Standard +A+B+C|\n");
+  // One pass: the decoded "+" takes no letter with it.
+  EXPECT_EQ(Read(kFullAsciiCode39, "A+B", Code39Extended), "Code39Extended A+B|\n");
+}
+
+TEST(Itf14, HasFourteenDigitsWhereInterleaved2of5IsAskedForToo) {
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "ITF14 1234565|6\n");
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", AllSupportedTypes), "Interleaved2of5 12345656|\n");
+  EXPECT_EQ(Read(kInterleaved2of5, "12345678901231", AllSupportedTypes), "ITF14 1234567890123|1\n");
+}
+
+// Its frame stands where bars of a longer symbol might.
+TEST(Itf14, IsReadInsideItsFrame) {
+  const auto framed = peers::DrawZint({.symbology = kItf14}, "1234567890123", 2);
+  EXPECT_EQ(Read(framed, AllSupportedTypes), "ITF14 1234567890123|1\n");
+  EXPECT_EQ(Read(peers::Turn(framed, 33), AllSupportedTypes), "ITF14 1234567890123|1\n");
+}
+
+TEST(DeutschePost, ReportsOtherLengthsAsInterleaved2of5) {
+  EXPECT_EQ(Read(kInterleaved2of5, "1234567890", DeutschePostIdentcode),
+            "Interleaved2of5 1234567890|\n");
+  EXPECT_EQ(Read(kInterleaved2of5, "123456789016", DeutschePostLeitcode),
+            "Interleaved2of5 123456789016|\n");
+}
+
+}  // namespace
+}  // namespace korvo::scanner

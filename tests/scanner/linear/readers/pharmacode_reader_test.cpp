@@ -1,0 +1,75 @@
+#include "scanner/linear/readers/pharmacode_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "scanner/linear/matching/read_type_result_groups.h"
+#include "scanner/linear/matching/region_scan_line.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kZintPharmacode = 51;
+
+// What the row through the middle of a picture says, as if a locator had laid it there.
+std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  ReadTypeResultGroups groups(context.Gray());
+  const double y = picture.height / 2, right = picture.width - 1;
+  RegionScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
+  line.lineNumber = 1;
+  ScanLine other = line.Turned();
+  PharmacodeReader::Read(turned ? other : line);
+  return Describe(groups.Take());
+}
+
+TEST(Pharmacode, ReadsItsNumbers) {
+  std::mt19937 random(8);
+  for (int i = 0; i < 200; ++i) {
+    // Those of three bars and more; the last is sixteen wide ones.
+    const std::string number = std::to_string(i == 0   ? 131070
+                                              : i < 50 ? 6 + i
+                                                       : 7 + random() % 131064);
+    auto picture =
+        peers::DrawZint({.symbology = kZintPharmacode}, number, 1.8 + random() % 30 / 10.0);
+    if (i % 2) picture = peers::AddNoise(peers::Blur(picture, 0.6), 8, i);
+    EXPECT_EQ(ReadMiddle(picture), "Pharmacode " + number + "|\n");
+  }
+}
+
+TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
+  const auto picture = peers::DrawZint({.symbology = kZintPharmacode}, "1234", 3);
+  EXPECT_EQ(ReadMiddle(picture, true), "");
+  // The margin begins within the symbol.
+  peers::GrayPicture cut(picture.width - 45, picture.height);
+  peers::Paste(cut, picture, -45, 0);
+  EXPECT_EQ(ReadMiddle(cut), "");
+  EXPECT_EQ(Describe(ReadPicture(cut, {.readTypes = BarCodeReadType::Pharmacode})), "");
+  // Bars and spaces of one width, and bars of a Code 93 symbol.
+  for (const std::vector<int>& bars : {std::vector{4, 4, 4, 4, 4}, {4, 4, 16}, {12, 4, 4, 8}}) {
+    peers::GrayPicture stripes(200, 30);
+    int x = 60;
+    for (const int bar : bars) {
+      peers::Paste(stripes, peers::GrayPicture(bar, 30, 0), x, 0);
+      x += bar + 4;
+    }
+    EXPECT_EQ(ReadMiddle(stripes), "") << bars.back();
+  }
+}
+
+// A label cut out at its quiet zones.
+TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
+  const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
+  ScanContext context(GrayImage(picture.pixels, picture.width),
+                      {.readTypes = BarCodeReadType::Pharmacode});
+  ScanPipeline(context.Settings()).Process(context);
+  EXPECT_EQ(Describe(context.Results()), "Pharmacode 1234|\n");
+}
+
+}  // namespace
+}  // namespace korvo::scanner

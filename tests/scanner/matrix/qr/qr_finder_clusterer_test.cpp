@@ -1,0 +1,53 @@
+#include "scanner/matrix/qr/qr_finder_clusterer.h"
+
+#include <gtest/gtest.h>
+
+#include "scanner/imaging/block_threshold.h"
+#include "scanner/matrix/qr/qr_finder_pattern_finder.h"
+#include "scanner/matrix/qr/qr_module_estimate.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kQrCode = 58;
+
+std::vector<FinderCandidate> FindCandidates(const GrayImage& image) {
+  std::vector<FinderCandidate> candidates;
+  QrFinderClusterer::FindCandidates(GrayFilters::BlockContrast(image).Threshold(), candidates);
+  return candidates;
+}
+
+std::vector<FinderCandidate> FindCandidates(const peers::GrayPicture& picture) {
+  return FindCandidates(GrayImage(picture.pixels, picture.width));
+}
+
+TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
+  const auto symbol = peers::DrawZint({.symbology = kQrCode, .option2 = 5}, "At every turn", 4, 4);
+  for (int degrees = 0; degrees < 360; degrees += 15) {
+    const auto found = FindCandidates(peers::Turn(symbol, degrees));
+    ASSERT_GE(found.size(), 3u) << degrees;
+    const auto triples = QrFinderPatternFinder::FindTriples(found);
+    ASSERT_FALSE(triples.empty()) << degrees;
+    EXPECT_NEAR(QrModuleEstimate::OfFinder(triples[0].a), 4, 0.1);
+    // The corner pattern has its neighbours 30 modules away, at right angles.
+    const PointF a = triples[0].a.centre, b = triples[0].b.centre, c = triples[0].c.centre;
+    EXPECT_NEAR(std::hypot(b.x - a.x, b.y - a.y), 30 * 4, 1);
+    EXPECT_NEAR(std::hypot(c.x - a.x, c.y - a.y), 30 * 4, 1);
+  }
+}
+
+TEST(QrFinderClusterer, FindsNothingOnOtherPages) {
+  const peers::GrayPicture pages[] = {peers::TextPage(800, 600), peers::PhotoPage(800, 600),
+                                      peers::HalftonePage(800, 600), peers::HatchingPage(800, 600),
+                                      peers::DrawZint({.symbology = 20}, "Code 128", 2)};
+  for (const auto& page : pages) {
+    EXPECT_LE(FindCandidates(page).size(), 2u);
+  }
+  EXPECT_TRUE(FindCandidates(GrayImage()).empty());
+}
+
+}  // namespace
+}  // namespace korvo::scanner

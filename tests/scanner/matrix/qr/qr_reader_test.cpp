@@ -1,0 +1,188 @@
+#include "scanner/matrix/qr/qr_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "scanner/scan_pipeline.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+constexpr int kQrCode = 58, kMicroQr = 97;
+
+GrayPicture DrawQr(const std::string& text, double moduleSize, int version = 0) {
+  return peers::DrawZint({.symbology = kQrCode, .option2 = version}, text, moduleSize, 4);
+}
+
+// What is read, one text a line.
+std::string Read(const GrayPicture& picture, bool qr = true, bool micro = false) {
+  std::string texts;
+  for (const QrSymbol& s : QrReader::ReadAll(GrayImage(picture.pixels, picture.width), qr, micro)) {
+    texts += ToUtf8(s.text) + "\n";
+  }
+  return texts;
+}
+
+GrayPicture Negative(GrayPicture picture) {
+  for (uint8_t& pixel : picture.pixels) pixel = 255 - pixel;
+  return picture;
+}
+
+GrayPicture Mirror(const GrayPicture& picture) {
+  GrayPicture result = picture;
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) result.At(picture.width - 1 - x, y) = picture.At(x, y);
+  }
+  return result;
+}
+
+// As paper that rolls up: rows move by a sine along the columns.
+GrayPicture Curl(const GrayPicture& picture, double height) {
+  GrayPicture result(picture.width, picture.height + static_cast<int>(2 * height));
+  for (int x = 0; x < picture.width; ++x) {
+    const int down = static_cast<int>(height + height * std::sin(3.0 * x / picture.width));
+    for (int y = 0; y < picture.height; ++y) result.At(x, y + down) = picture.At(x, y);
+  }
+  return result;
+}
+
+// Round a bottle, of which so many radians are seen on each side of the middle.
+GrayPicture Wrap(const GrayPicture& picture, double radians) {
+  GrayPicture result(picture.width, picture.height);
+  const double half = picture.width / 2.0;
+  for (int x = 0; x < picture.width; ++x) {
+    const double angle = std::asin((x + 0.5 - half) / half * std::sin(radians));
+    const int from = static_cast<int>(half + half * angle / radians);
+    for (int y = 0; y < picture.height; ++y) result.At(x, y) = picture.At(from, y);
+  }
+  return result;
+}
+
+TEST(QrReader, ReadsWornSymbols) {
+  struct Case {
+    const char* name;
+    double moduleSize;
+    int version;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+  };
+  const auto tilt = [](const GrayPicture& p) {
+    const double w = p.width, h = p.height;
+    return peers::Tilt(p, p.width, p.height,
+                       {{{0.25 * w, 0.1 * h}, {0.75 * w, 0.1 * h}, {w, 0.9 * h}, {0, 0.9 * h}}});
+  };
+  const Case cases[] = {
+      {"small", 1.5, 2, [](const auto& p) { return peers::Turn(p, 33); }},
+      {"one pixel a module", 1, 5, [](const auto& p) { return p; }},
+      {"large", 10, 1, [](const auto& p) { return peers::Turn(p, 200); }},
+      {"largest version", 3, 40, [](const auto& p) { return peers::Turn(p, 3); }},
+      {"tilted", 5, 3, [&](const auto& p) { return peers::Turn(tilt(p), 70); }},
+      {"tilted, no alignment pattern", 5, 1, [&](const auto& p) { return tilt(p); }},
+      {"blurred", 4, 4, [](const auto& p) { return peers::Blur(peers::Turn(p, 10), 2); }},
+      {"noisy", 4, 4, [](const auto& p) { return peers::AddNoise(peers::Turn(p, 10), 40, 1); }},
+      {"very blurred", 4, 4, [](const auto& p) { return peers::Blur(peers::Turn(p, 10), 2.8); }},
+      {"very noisy", 5, 4,
+       [](const auto& p) { return peers::AddNoise(peers::Turn(p, 10), 90, 1); }},
+      {"with rows left out", 3, 4, [](const auto& p) { return peers::DropRows(p, 0.2, 1); }},
+      {"shaded", 4, 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
+      {"across a shadow's edge", 3, 3,
+       [](const auto& p) { return peers::CastShadow(p, 0.25, 45); }},
+      {"light on dark", 3, 4, [](const auto& p) { return Negative(peers::Turn(p, 10)); }},
+      {"mirrored", 3, 4, [](const auto& p) { return Mirror(peers::Turn(p, 10)); }},
+      {"without a finder pattern", 4, 4,
+       [](const auto& p) {
+         GrayPicture covered = p;
+         peers::Paste(covered, GrayPicture(40, 40, 90), 10, 10);
+         return peers::Turn(covered, 25);
+       }},
+      {"crumpled", 4, 7, [](const auto& p) { return peers::Crumple(p, 3, 150, 1); }},
+      {"moved", 4, 3, [](const auto& p) { return peers::Move(p, 6, 30); }},
+      {"round a bottle", 4, 7, [](const auto& p) { return peers::Bend(peers::Turn(p, 90), 130); }},
+      {"curled", 3, 20, [](const auto& p) { return Curl(p, 12); }},
+      {"curled, one alignment pattern", 6, 6, [](const auto& p) { return Curl(p, 12); }},
+      {"round a bottle", 5, 4, [](const auto& p) { return Wrap(p, 1.0); }},
+  };
+  for (const auto& [name, moduleSize, version, wear] : cases) {
+    const std::string text = "Version " + std::to_string(version);
+    EXPECT_EQ(Read(wear(DrawQr(text, moduleSize, version))), text + "\n") << name;
+  }
+}
+
+TEST(QrReader, ReadsAtEveryTurn) {
+  const GrayPicture qr = DrawQr("At every turn", 2.5);
+  const GrayPicture micro = peers::DrawZint({.symbology = kMicroQr}, "TURN", 3, 2);
+  for (int degrees = 0; degrees < 360; degrees += 15) {
+    EXPECT_EQ(Read(peers::Turn(qr, degrees)), "At every turn\n") << degrees;
+    EXPECT_EQ(Read(peers::Turn(micro, degrees), false, true), "TURN\n") << degrees;
+  }
+}
+
+TEST(QrReader, ReadsWornMicroQr) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kMicroQr}, "Micro", 5, 4);
+  const double w = symbol.width, h = symbol.height;
+  const GrayPicture tilted =
+      peers::Tilt(symbol, symbol.width, symbol.height,
+                  {{{0.25 * w, 0.1 * h}, {0.75 * w, 0.1 * h}, {w, 0.9 * h}, {0, 0.9 * h}}});
+  EXPECT_EQ(Read(tilted, false, true), "Micro\n");
+  EXPECT_EQ(Read(peers::Blur(symbol, 2.8), false, true), "Micro\n");
+  EXPECT_EQ(Read(peers::AddNoise(symbol, 40, 1), false, true), "Micro\n");
+}
+
+TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
+  GrayPicture page = peers::TextPage(900, 700);
+  peers::Paste(page, DrawQr("first", 3), 50, 60);
+  peers::Paste(page, peers::Turn(DrawQr("second", 4), 90), 400, 50);
+  peers::Paste(page, DrawQr("third", 2, 10), 100, 400);
+  peers::Paste(page, peers::DrawZint({.symbology = kMicroQr}, "1234", 5, 4), 600, 450);
+  EXPECT_EQ(Read(page, true, true), "first\nsecond\nthird\n1234\n");
+  EXPECT_EQ(Read(page, false, true), "1234\n");
+  EXPECT_EQ(Read(page, false, false), "");
+}
+
+TEST(QrReader, ReadsWholeSheetsOfLabels) {
+  const GrayPicture label = DrawQr("A label", 2);
+  constexpr int kAcross = 15, kDown = 10;
+  GrayPicture sheet(kAcross * label.width, kDown * label.height);
+  std::string expected;
+  for (int i = 0; i < kAcross * kDown; ++i) {
+    peers::Paste(sheet, label, i % kAcross * label.width, i / kAcross * label.height);
+    expected += "A label\n";
+  }
+  EXPECT_EQ(Read(sheet), expected);
+}
+
+TEST(QrReader, ReportsTypeCornersAndAngle) {
+  const GrayPicture symbol = DrawQr("Corners", 4, 1);
+  ScanContext context(GrayImage(symbol.pixels, symbol.width),
+                      {.readTypes = BarCodeReadType::QR, .rotation = 0});
+  ScanPipeline(context.Settings()).Process(context);
+  ASSERT_EQ(context.Results().size(), 1u);
+  const DecodeResult& result = context.Results()[0];
+  EXPECT_EQ(result.readType, BarCodeReadType::QR);
+  EXPECT_EQ(result.Text(), u"Corners");
+  EXPECT_EQ(result.points, (std::vector<Point>{{16, 16}, {100, 16}, {100, 100}, {16, 100}}));
+  EXPECT_NEAR(result.angle, 0, 0.5);
+
+  EXPECT_NEAR(QrReader::SymbolAngle({0, 0}, {100, -100}), 45, 1e-6);
+  EXPECT_NEAR(QrReader::SymbolAngle({0, 0}, {100, 100}), 315, 1e-6);
+  EXPECT_NEAR(QrReader::SymbolAngle({0, 0}, {-100, 0}), 180, 1e-6);
+}
+
+TEST(QrReader, ReadsNothingOnOtherPages) {
+  const GrayPicture pages[] = {peers::TextPage(800, 600),
+                               peers::PhotoPage(800, 600),
+                               peers::HalftonePage(800, 600),
+                               peers::HatchingPage(800, 600),
+                               peers::DrawZint({.symbology = 71}, "Data Matrix", 3, 4),
+                               GrayPicture(1, 1),
+                               GrayPicture(5, 900, 0)};
+  for (const GrayPicture& page : pages) EXPECT_EQ(Read(page, true, true), "");
+}
+
+}  // namespace
+}  // namespace korvo::scanner

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "scanner/context/scan_context.h"
+#include "scanner/linear/linear_recognizer.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/support/gray_picture.h"
+
+namespace korvo::scanner {
+
+// What the linear readers report.
+inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
+  return LinearRecognizer::Recognize(context);
+}
+
+// What is left of it at the end of a whole scan.
+inline DecodeResultList ScanPicture(const peers::GrayPicture& picture, ScanSettings settings) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
+  ScanPipeline(context.Settings()).Process(context);
+  return context.Results();
+}
+
+// One line for each result: type, text, and the check text behind a bar.
+inline std::string Describe(const DecodeResultList& results) {
+  std::string lines;
+  for (const DecodeResult& result : results) {
+    lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "|" +
+             ToUtf8(result.checkText) + "\n";
+  }
+  return lines;
+}
+
+}  // namespace korvo::scanner
