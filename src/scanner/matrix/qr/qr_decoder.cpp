@@ -19,10 +19,10 @@ std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
     return std::nullopt;
   }
   QrSymbol symbol;
-  symbol.text = machine.State().GetText();
+  symbol.text = machine.State().bytes.GetText();
   // Codewords of zeros are correct, too, and say nothing: but so do many damaged symbols.
   if ((isDoubtful || symbol.text.empty()) && !machine.EndsWithPadding()) return std::nullopt;
-  symbol.bytes = machine.State().GetBytes();
+  symbol.bytes = machine.State().bytes.GetBytes();
   symbol.appendFields = machine.State().appendFields;
   return symbol;
 }

@@ -36,35 +36,6 @@ std::string ApplyFnc1(std::string_view characters) {
 
 }  // namespace
 
-void QrDecodeState::FlushSegment(int eci, std::string_view bytes) {
-  if (pieces_.empty() || pieces_.back().eci != eci) pieces_.push_back({eci, ""});
-  pieces_.back().bytes += bytes;
-}
-
-Text QrDecodeState::GetText() const {
-  std::string unnamed;
-  bool hasKanji = false;
-  for (const Piece& piece : pieces_) {
-    if (piece.eci == kNoEci) unnamed += piece.bytes;
-    if (piece.eci == EciTextDecoder::kShiftJis) hasKanji = true;
-  }
-  // Writers that use Kanji mode leave to byte mode what it does not have, in the same encoding.
-  const int guessed = EciTextDecoder::Guess(unnamed, hasKanji);
-  Text text;
-  for (const Piece& piece : pieces_) {
-    text += EciTextDecoder::Decode(piece.eci == kNoEci ? guessed : piece.eci, piece.bytes);
-  }
-  return text;
-}
-
-std::vector<uint8_t> QrDecodeState::GetBytes() const {
-  std::vector<uint8_t> bytes;
-  for (const Piece& piece : pieces_) {
-    bytes.insert(bytes.end(), piece.bytes.begin(), piece.bytes.end());
-  }
-  return bytes;
-}
-
 const QrModeMachine::QrModeHandlerMap QrModeMachine::kQrModeDispatcher = {
     nullptr,
     &QrModeMachine::NumericSegment,
@@ -138,7 +109,7 @@ void QrModeMachine::NumericSegment() {
     if (std::ssize(group) > count) Refuse();
     digits.append(count - group.size(), '0').append(group);
   }
-  state_.FlushSegment(state_.eci, digits);
+  state_.FlushSegment(digits);
 }
 
 void QrModeMachine::AlphanumericSegment() {
@@ -150,13 +121,13 @@ void QrModeMachine::AlphanumericSegment() {
     characters += Alphanumeric(pair % 45);
   }
   if (left == 1) characters += Alphanumeric(Take(6));
-  state_.FlushSegment(state_.eci, state_.fnc1 ? ApplyFnc1(characters) : characters);
+  state_.FlushSegment(state_.fnc1 ? ApplyFnc1(characters) : characters);
 }
 
 void QrModeMachine::ByteSegment() {
   std::string bytes;
   for (int left = TakeCharCount(kByte); left > 0; --left) bytes += static_cast<char>(Take(8));
-  state_.FlushSegment(state_.eci, bytes);
+  state_.FlushSegment(bytes);
 }
 
 void QrModeMachine::KanjiSegment() {
@@ -168,7 +139,7 @@ void QrModeMachine::KanjiSegment() {
     bytes += static_cast<char>(code >> 8);
     bytes += static_cast<char>(code);
   }
-  state_.FlushSegment(EciTextDecoder::kShiftJis, bytes);
+  state_.bytes.Add(EciTextDecoder::kShiftJis, bytes);
 }
 
 void QrModeMachine::StructuredAppendSegment() {
@@ -194,7 +165,7 @@ void QrModeMachine::EciSegment() {
 // Both markers are AIM symbology identifiers.
 void QrModeMachine::Fnc1FirstSegment() {
   state_.fnc1 = true;
-  state_.FlushSegment(QrDecodeState::kNoEci, "]Q3");
+  state_.bytes.Add(EciBytes::kNoEci, "]Q3");
 }
 
 // An application is named by two digits, or by a letter whose code is 100 less.
@@ -205,7 +176,7 @@ void QrModeMachine::Fnc1SecondSegment() {
   std::string marker = "]Q5";
   if (!isLetter) marker += static_cast<char>('0' + application / 10);
   marker += static_cast<char>(isLetter ? application - 100 : '0' + application % 10);
-  state_.FlushSegment(QrDecodeState::kNoEci, marker);
+  state_.bytes.Add(EciBytes::kNoEci, marker);
 }
 
 bool QrModeMachine::EndsWithPadding() const {

@@ -2,38 +2,24 @@
 
 #include <array>
 #include <cstdint>
-#include <string>
 #include <string_view>
 #include <vector>
 
-#include "common/text.h"
 #include "scanner/coding/bits.h"
+#include "scanner/coding/eci_bytes.h"
 
 namespace korvo::scanner {
 
 // What the data of a QR Code has said so far.
-class QrDecodeState {
- public:
-  // Adds the bytes of a segment that is read. Kanji are in Shift JIS.
-  void FlushSegment(int eci, std::string_view bytes);
+struct QrDecodeState {
+  // Adds the bytes of a segment that is read.
+  void FlushSegment(std::string_view segment) { bytes.Add(eci, segment); }
 
-  Text GetText() const;
-  // As the symbol holds them.
-  std::vector<uint8_t> GetBytes() const;
-
-  static constexpr int kNoEci = -1;
-  int eci = kNoEci;   // the character set of the bytes that follow
-  bool fnc1 = false;  // the text follows GS1's rules or those of an industry
+  EciBytes bytes;
+  int eci = EciBytes::kNoEci;  // the character set of the bytes that follow
+  bool fnc1 = false;           // the text follows GS1's rules or those of an industry
   // Structured append: count, place and parity, or 0.
   std::array<int32_t, 3> appendFields{};
-
- private:
-  // Bytes that share a character set.
-  struct Piece {
-    int eci;
-    std::string bytes;
-  };
-  std::vector<Piece> pieces_;
 };
 
 // Reads the data of a QR Code or Micro QR Code: segments that each begin with the mode in which

@@ -22,7 +22,7 @@ std::optional<Text> Read(std::string_view bits, int version = 1, bool micro = fa
   } catch (const IndexOutOfRangeException&) {
     return std::nullopt;
   }
-  return machine.State().GetText();
+  return machine.State().bytes.GetText();
 }
 
 TEST(QrModeMachine, ReadsWhatWritersRarelyUse) {

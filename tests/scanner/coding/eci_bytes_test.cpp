@@ -1,0 +1,47 @@
+#include "scanner/coding/eci_bytes.h"
+
+#include <gtest/gtest.h>
+
+#include "scanner/coding/eci_text_decoder.h"
+#include "symbology/function_characters.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kNoEci = EciBytes::kNoEci, kGreek = 9;
+
+TEST(EciBytes, BecomeTextByTheirCharacterSets) {
+  EciBytes bytes;
+  bytes.Add(kNoEci, "na\xC3");
+  bytes.Add(kNoEci, "\xAFve ");
+  bytes.Add(kGreek, "\xE1");
+  bytes.Add(EciTextDecoder::kLatin1, "\xE1");
+  EXPECT_EQ(bytes.GetText(), u"naïve αá");
+  EXPECT_EQ(bytes.GetBytes(),
+            (std::vector<uint8_t>{'n', 'a', 0xC3, 0xAF, 'v', 'e', ' ', 0xE1, 0xE1}));
+}
+
+// A single é of ISO 8859-1 at the end tells that nothing before it is UTF-8.
+TEST(EciBytes, ThatNameNoCharacterSetShareOne) {
+  EciBytes bytes;
+  bytes.Add(kNoEci, "\xC3\xA9");
+  bytes.Add(kGreek, "\xE1");
+  bytes.Add(kNoEci, "\xE9");
+  EXPECT_EQ(bytes.GetText(), u"Ã©αé");
+}
+
+TEST(EciBytes, HoldFunctionCharactersInTheirPlaces) {
+  EciBytes bytes;
+  bytes.AddFunction(symbology::kFnc1);
+  bytes.Add(kNoEci, "10AB");
+  bytes.AddFunction(symbology::kFnc1);
+  bytes.Add(kNoEci, "21\xE9");
+  EXPECT_EQ(bytes.GetText(),
+            u"\uF8F1"
+            u"10AB\uF8F1"
+            u"21é");
+  EXPECT_EQ(bytes.GetBytes(), (std::vector<uint8_t>{'1', '0', 'A', 'B', '2', '1', 0xE9}));
+}
+
+}  // namespace
+}  // namespace korvo::scanner
