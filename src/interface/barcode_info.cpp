@@ -2,10 +2,12 @@
 
 #include "common/numbers.h"
 #include "interface/export.h"
-#include "interface/number_text.h"
 #include "interface/shims/geometry.h"
+#include "values/number_text.h"
 
 namespace korvo::interface {
+
+using values::ToText;
 
 BarcodeInfo BarcodeInfo::FromResult(const scanner::ScanResultRecord& record) {
   BarcodeInfo info{record.readType, record.text,      record.checkText, {},

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 
-#include "interface/number_text.h"
 #include "interface/shims/date_time.h"
+#include "values/number_text.h"
 
 namespace korvo::interface {
+
+using namespace values;
 namespace {
 
 struct Separators {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "interface/number_text.h"
 #include "tests/interface/caller.h"
+#include "values/number_text.h"
 
 namespace korvo {
 namespace {
@@ -17,7 +17,7 @@ std::string Parsed(TextView text) {
     if (!result.empty()) result += "|";
     if (const auto* number = value.As<int32_t>()) result += "i" + std::to_string(*number);
     if (const auto* number = value.As<int64_t>()) result += "l" + std::to_string(*number);
-    if (const auto* number = value.As<double>()) result += "d" + ToUtf8(interface::ToText(*number));
+    if (const auto* number = value.As<double>()) result += "d" + ToUtf8(values::ToText(*number));
     if (const auto* flag = value.As<bool>()) result += *flag ? "true" : "false";
     if (const auto* string = value.As<Text>()) result += "s" + ToUtf8(*string);
     if (!value) result += "null";
@@ -48,11 +48,11 @@ TEST(ParameterText, GivesTypedValues) {
 
 TEST(ParameterText, KnowsNumbers) {
   for (const TextView number : {u"1,000", u"-2.5e3", u" 7 ", u".5", u"+1", u"1E+5"}) {
-    EXPECT_TRUE(interface::IsNumber(number)) << ToUtf8(number);
+    EXPECT_TRUE(values::IsNumber(number)) << ToUtf8(number);
   }
   for (const TextView other :
        {u"", u" ", u"1,00", u"-", u".", u"e5", u"1e", u"1e+", u"1.5.2", u"1-2", u"1e5e5", u"0x1"}) {
-    EXPECT_FALSE(interface::IsNumber(other)) << ToUtf8(other);
+    EXPECT_FALSE(values::IsNumber(other)) << ToUtf8(other);
   }
 }
 

@@ -1,17 +1,11 @@
 #pragma once
 
-#include <cstdint>
-
 #include "interface/object.h"
+#include "values/date_time.h"
 
 namespace korvo::interface {
 
-// A moment as ticks of 100 ns since the start of the year 1.
-struct DateTime {
-  int64_t ticks = 0;
-  int32_t kind = 0;  // 0 unspecified, 1 UTC, 2 local
-  bool operator==(const DateTime&) const = default;
-};
+using values::DateTime;
 
 template <>
 const Members& MembersOf<DateTime>();

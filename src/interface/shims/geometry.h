@@ -6,12 +6,14 @@
 #include <string_view>
 
 #include "common/geometry.h"
-#include "interface/number_text.h"
 #include "interface/object.h"
 #include "interface/shims/hash.h"
+#include "values/number_text.h"
 
 // What the exported points, sizes and rectangles share, integer and float alike.
 namespace korvo::interface {
+
+using values::ToText;
 
 template <>
 const Members& MembersOf<Point>();

@@ -5,7 +5,7 @@
 
 #include "common/text.h"
 
-namespace korvo::interface {
+namespace korvo::values {
 
 // How a culture writes numbers.
 struct NumberFormat {
@@ -36,4 +36,4 @@ std::optional<double> ParseDouble(TextView text);
 // separator and one exponent.
 bool IsNumber(TextView text);
 
-}  // namespace korvo::interface
+}  // namespace korvo::values

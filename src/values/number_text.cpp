@@ -1,4 +1,4 @@
-#include "interface/number_text.h"
+#include "values/number_text.h"
 
 #include <unicode/uchar.h>
 
@@ -7,7 +7,7 @@
 #include <cmath>
 #include <string>
 
-namespace korvo::interface {
+namespace korvo::values {
 namespace {
 
 bool IsSpace(char16_t c) { return u_isUWhiteSpace(c); }
@@ -177,4 +177,4 @@ bool IsNumber(TextView text) {
   return hasDigit;
 }
 
-}  // namespace korvo::interface
+}  // namespace korvo::values
