@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/matrix.h"
+#include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_grid_sampler.h"
 #include "symbology/qr_layout.h"
@@ -166,7 +167,7 @@ ModuleGrid FollowPaper(ModuleGrid grid, const GrayImage& image, const GrayImage&
   bool isWhole = false;
   for (int reach = 2; !isWhole; reach += 2) {
     isWhole = true;
-    GrayImage modules = QrGridSampler::SampleThresholded(QrGridSampler::SampleCentres(grid, image));
+    GrayImage modules = QrGridSampler::Threshold(GridSampler::SampleCentres(grid, image));
     for (int y = 0; y < size; ++y) {
       for (int x = 0; x < size; ++x) {
         if (distances.Row(y + 1)[x + 1] <= reach) continue;

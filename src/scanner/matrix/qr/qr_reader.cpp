@@ -10,6 +10,7 @@
 #include "scanner/context/failures.h"
 #include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/gray_image_ops.h"
+#include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
@@ -63,10 +64,10 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr int kRounds = 3;
   constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
   for (int round = 1;; ++round) {
-    const GrayImage centres = QrGridSampler::SampleCentres(grid, image);
+    const GrayImage centres = GridSampler::SampleCentres(grid, image);
     GrayImage modules;
     for (const bool isBlurred : {false, true}) {
-      modules = QrGridSampler::SampleThresholded(centres, isBlurred);
+      modules = QrGridSampler::Threshold(centres, isBlurred);
       auto symbol = QrDecoder::Decode(modules);
       if (!symbol) continue;
       symbol->corners = grid.Corners();

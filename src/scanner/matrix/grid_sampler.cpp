@@ -1,0 +1,173 @@
+#include "scanner/matrix/grid_sampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+#include "scanner/imaging/window_sums.h"
+
+namespace korvo::scanner {
+
+void ModuleBlur::Learn(const std::array<bool, 9>& light, int seen) {
+  std::array<double, 10> bases;
+  std::ranges::copy(light, bases.begin());
+  bases[9] = 1;
+  equations_.Add(bases, seen);
+}
+
+void ModuleBlur::LearnAll(const GrayImage& centres, const GrayImage& modules) {
+  const int width = centres.Width(), height = centres.Height();
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      std::array<bool, 9> light;
+      for (int i = 0; i < 9; ++i) {
+        light[i] = modules.GetPixel(x + i % 3 - 1, y + i / 3 - 1) >= ModuleGrid::kUnknown;
+      }
+      Learn(light, centres.Row(y)[x]);
+    }
+  }
+}
+
+// Blurring the result should give what is seen: what is missing is added.
+GrayImage ModuleBlur::Undo(const GrayImage& centres) const {
+  constexpr int kRounds = 12;
+  const int width = centres.Width(), height = centres.Height();
+  // Black, and so much more for each light one among a module and its neighbours.
+  const auto solution = equations_.Solve(0.01);
+  std::array<float, 9> k;
+  std::copy_n(solution.begin(), 9, k.begin());
+  const float black = static_cast<float>(solution[9]);
+  const float whole = std::max(std::accumulate(k.begin(), k.end(), 0.0f), 1.0f);
+  // 0 for black, 1 for white, with a frame of paper around.
+  FloatImage sharp(width + 2, height + 2, 1);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      sharp.Row(y + 1)[x + 1] = std::clamp((centres.Row(y)[x] - black) / whole, 0.0f, 1.0f);
+    }
+  }
+  std::vector<float> missing(width + 1);
+  for (int round = 0; round < kRounds; ++round) {
+    for (int y = 1; y <= height; ++y) {
+      const float *a = sharp.Row(y - 1), *c = sharp.Row(y + 1);
+      const uint8_t* seen = centres.Row(y - 1);
+      float* b = sharp.Row(y);
+      for (int x = 1; x <= width; ++x) {
+        const float blurred = k[0] * a[x - 1] + k[1] * a[x] + k[2] * a[x + 1] +  //
+                              k[3] * b[x - 1] + k[4] * b[x] + k[5] * b[x + 1] +  //
+                              k[6] * c[x - 1] + k[7] * c[x] + k[8] * c[x + 1];
+        missing[x] = (seen[x - 1] - black - blurred) / whole;
+      }
+      for (int x = 1; x <= width; ++x) b[x] = std::min(std::max(b[x] + missing[x], 0.0f), 1.0f);
+    }
+  }
+  GrayImage result(width, height);
+  for (int y = 0; y < height; ++y) {
+    const float* row = sharp.Row(y + 1) + 1;
+    for (int x = 0; x < width; ++x) result.Row(y)[x] = static_cast<uint8_t>(255 * row[x]);
+  }
+  return result;
+}
+
+namespace GridSampler {
+
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
+  // Of larger modules in pixels no more is seen by looking between these.
+  constexpr float kAside = 0.2f, kLargeModule = 4;
+  const auto [width, height] = grid.Modules();
+  GrayImage centres(width, height);
+  const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
+  const auto nearest = [&](float x, float y) -> int {
+    return image.Row(static_cast<int>(y + 0.5f))[static_cast<int>(x + 0.5f)];
+  };
+  std::vector<PointF> here(width + 1), below(width + 1);
+  const auto place = [&](int y, std::vector<PointF>& places) {
+    const ModuleGrid::Line line(grid, y + 0.5f);
+    for (int x = 0; x <= width; ++x) {
+      const PointF p = line.At(x + 0.5f);
+      places[x] = {p.x - 0.5f, p.y - 0.5f};
+    }
+  };
+  place(0, below);
+  for (int y = 0; y < height; ++y) {
+    here.swap(below);
+    place(y + 1, below);
+    uint8_t* row = centres.Row(y);
+    for (int x = 0; x < width; ++x) {
+      const auto [px, py] = here[x];
+      const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
+      const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
+      const auto mean = [&](auto pixel) {
+        return (pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
+                pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
+                pixel(px - ux - vx, py - uy - vy)) /
+               5;
+      };
+      const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
+      const bool isInside = px > reach && py > reach && px + reach < image.Width() - 1 &&
+                            py + reach < image.Height() - 1;
+      const bool isLarge = reach > 2 * kAside * kLargeModule;
+      row[x] = static_cast<uint8_t>(isInside && isLarge ? mean(nearest) : mean(between));
+    }
+  }
+  return centres;
+}
+
+GrayImage Threshold(const GrayImage& centres) {
+  constexpr int kAround = 4;
+  const int width = centres.Width(), height = centres.Height();
+  // The middle between the dark modules' mean and that of the light ones.
+  IntImage lightValues(width, height), lightCounts(width, height);
+  WindowSums all(centres, kAround);
+  for (int y = 0; y < height; ++y) {
+    all.MoveToNextRow();
+    const float *sums = all.Sums(), *areas = all.Areas();
+    const uint8_t* row = centres.Row(y);
+    int32_t *values = lightValues.Row(y), *counts = lightCounts.Row(y);
+    for (int x = 0; x < width; ++x) {
+      const int32_t isLight = row[x] * areas[x] > sums[x];
+      counts[x] = isLight;
+      values[x] = isLight * row[x];
+    }
+  }
+  const auto [least, greatest] = std::ranges::minmax(centres.Data());
+  // Where nothing stands out, small differences say little.
+  const float leastContrast = (greatest - least) / 4.0f + 1;
+  GrayImage modules(width, height);
+  WindowSums again(centres, kAround);
+  WindowSums values(lightValues, kAround), counts(lightCounts, kAround);
+  for (int y = 0; y < height; ++y) {
+    again.MoveToNextRow();
+    values.MoveToNextRow();
+    counts.MoveToNextRow();
+    const float *sums = again.Sums(), *areas = again.Areas();
+    const float *lightSums = values.Sums(), *lights = counts.Sums();
+    const uint8_t* row = centres.Row(y);
+    uint8_t* result = modules.Row(y);
+    for (int x = 0; x < width; ++x) {
+      // Where all are equal, both means are the same.
+      const float light = std::max(lights[x], 1.0f), dark = std::max(areas[x] - lights[x], 1.0f);
+      const float lightMean = lights[x] > 0 ? lightSums[x] / light : sums[x] / areas[x];
+      const float darkMean = (sums[x] - lightSums[x]) / dark;
+      const float contrast = std::max(leastContrast, (lightMean - darkMean) / 2);
+      const float value = (row[x] - (lightMean + darkMean) / 2) / contrast;
+      result[x] = static_cast<uint8_t>(std::min(std::max(128 + 128 * value, 0.0f), 255.0f));
+    }
+  }
+  return modules;
+}
+
+GrayImage ThresholdBlurred(const GrayImage& centres) {
+  // Each time fewer modules are mistaken, and the blur is better known.
+  constexpr int kRounds = 3;
+  GrayImage modules = Threshold(centres);
+  for (int round = 0; round < kRounds; ++round) {
+    ModuleBlur blur;
+    blur.LearnAll(centres, modules);
+    modules = Threshold(blur.Undo(centres));
+  }
+  return modules;
+}
+
+}  // namespace GridSampler
+}  // namespace korvo::scanner

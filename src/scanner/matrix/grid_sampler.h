@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/least_squares.h"
+#include "scanner/matrix/module_grid.h"
+
+namespace korvo::scanner {
+
+// In a blurred picture each module shares some of its grey with its neighbours. Modules that are
+// known tell how much.
+class ModuleBlur {
+ public:
+  // Whether a module and its eight neighbours, row by row, are light; and the grey value seen
+  // there.
+  void Learn(const std::array<bool, 9>& light, int seen);
+  // Learns from every module. They are taken for what `modules` says: light from 128 on.
+  void LearnAll(const GrayImage& centres, const GrayImage& modules);
+
+  // The grey values as they would be without blur.
+  GrayImage Undo(const GrayImage& centres) const;
+
+ private:
+  LeastSquares<10> equations_;
+};
+
+// Reads the modules that lie on a grid.
+namespace GridSampler {
+
+// The grey value of each module around its middle.
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image);
+
+// What the modules are by their grey values, each judged by those around it: dark below 128, light
+// from there on, and the further from it the plainer.
+GrayImage Threshold(const GrayImage& centres);
+// The same for a blurred picture, of which nothing is known before.
+GrayImage ThresholdBlurred(const GrayImage& centres);
+
+}  // namespace GridSampler
+}  // namespace korvo::scanner
