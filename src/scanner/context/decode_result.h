@@ -76,13 +76,10 @@ class DecodeResult {
   // The symbol's runs on its scan line, and the codes of its start and stop patterns.
   int startRun = 0, endRun = 0;
   uint16_t startCharacter = 0, stopCharacter = 0;
-  bool needsVerification = true;
 
   // Where the line came from: the pass of the locator, and its strip.
   int lineNumber = -1;
   bool fromLocatedLine = false;
-  float stripHeight = 0;
-  Point stripOrigin;
 
   int rowNumber = -1;                               // of a Code 16K row
   std::array<int32_t, 3> macroFields{-1, -1, -1};   // Macro PDF417
