@@ -27,4 +27,14 @@ inline constexpr int kMaxMappedCodes = 0x110000;
 inline constexpr int kMaxUnknownFontNames = 1024;  // remembered as not installed
 inline constexpr int kMaxFallbackCharacters = 4096;
 
+// One metafile with everything that is nested in it
+inline constexpr int kMaxNestedMetafiles = 4;
+inline constexpr int64_t kMaxSceneNodes = 1'000'000;
+inline constexpr int64_t kMaxSceneVisits = 10'000'000;
+inline constexpr int64_t kMaxScenePixels = 100'000'000;  // decoded or combined
+inline constexpr int64_t kMaxClipVertices = 5'000'000;
+inline constexpr int64_t kMaxSavedStates = 4096;
+inline constexpr int kMaxPictureSeconds = 10;  // of processor time
+inline constexpr int64_t kMaxEmbeddedImagePixels = 64'000'000;
+
 }  // namespace korvo::limits

@@ -1,0 +1,128 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "common/geometry.h"
+#include "common/matrix.h"
+#include "common/path.h"
+#include "common/text.h"
+#include "drawing/brushes.h"
+#include "text/font.h"
+
+// A drawing as a tree of nodes: containers that clip and move, and in them shapes, texts and
+// pictures, drawn in the order in which they stand. What several nodes need alike (a clip, a pen,
+// a brush, a font) they share, and the nodes themselves may hang in several trees.
+namespace korvo::scene {
+
+class ContainerNode;
+class ShapeNode;
+class TextNode;
+class ImageNode;
+
+using SharedPath = std::shared_ptr<const VectorPath>;
+using SharedPen = std::shared_ptr<const drawing::Pen>;
+using SharedBrush = std::shared_ptr<const drawing::Brush>;
+using SharedFont = std::shared_ptr<const text::Font>;
+
+// Walks a tree; a visitor overrides what it needs.
+class SceneVisitor {
+ public:
+  virtual ~SceneVisitor() = default;
+  virtual void EnterContainer(ContainerNode&) {}
+  virtual void LeaveContainer(ContainerNode&) {}
+  virtual void VisitText(TextNode&) {}
+  virtual void VisitShape(ShapeNode&) {}
+  virtual void VisitImage(ImageNode&) {}
+};
+
+// Every node made and every node visited is paid from the thread's budget; see budget.h.
+class SceneNode {
+ public:
+  SceneNode();
+  SceneNode(const SceneNode& other);
+  SceneNode& operator=(const SceneNode&) = default;
+  virtual ~SceneNode() = default;
+  virtual void Accept(SceneVisitor& visitor) = 0;
+};
+
+// Holds other nodes, in drawing order.
+class GroupNode : public SceneNode {
+ public:
+  std::vector<std::shared_ptr<SceneNode>> children;
+
+  void Accept(SceneVisitor& visitor) override { AcceptChildren(visitor); }
+  // Also visits children that are added meanwhile.
+  void AcceptChildren(SceneVisitor& visitor);
+
+  // Makes a node as the last child.
+  template <typename Node, typename... Args>
+  std::shared_ptr<Node> Add(Args&&... args) {
+    auto node = std::make_shared<Node>(std::forward<Args>(args)...);
+    children.push_back(node);
+    return node;
+  }
+};
+
+// The clip of a node lies within its transform: both act on the clip. A clip without figures
+// counts as none.
+struct TransformAndClip {
+  AffineMatrix transform;
+  SharedPath clip;
+};
+
+class ContainerNode : public GroupNode, public TransformAndClip {
+ public:
+  void Accept(SceneVisitor& visitor) override;
+};
+
+// Filled first, then stroked.
+class ShapeNode : public SceneNode, public TransformAndClip {
+ public:
+  VectorPath path;
+  SharedPen pen;      // null: no outline
+  SharedBrush brush;  // null: not filled
+
+  explicit ShapeNode(VectorPath shape = {}, SharedPen outline = nullptr, SharedBrush fill = nullptr)
+      : path(std::move(shape)), pen(std::move(outline)), brush(std::move(fill)) {}
+  void Accept(SceneVisitor& visitor) override;
+};
+
+// A run of characters on one line.
+class TextNode : public SceneNode, public TransformAndClip {
+ public:
+  SharedFont font;                            // its size is in the units drawn in
+  drawing::ArgbColor fillColor, strokeColor;  // kEmpty: not filled, no outline
+  Text text;
+  PointF origin;  // of the pen, on the baseline
+  bool rightToLeft = false;
+
+  TextNode(SharedFont with, drawing::ArgbColor fill, drawing::ArgbColor outline, Text what,
+           PointF where)
+      : font(std::move(with)),
+        fillColor(fill),
+        strokeColor(outline),
+        text(std::move(what)),
+        origin(where) {}
+  // Underlines and strikeouts follow as shapes.
+  void Accept(SceneVisitor& visitor) override;
+};
+
+using SharedBytes = std::shared_ptr<const std::vector<uint8_t>>;
+
+// An image file of any kind, metafiles too, stretched over a rectangle.
+class ImageNode : public SceneNode {
+ public:
+  SharedBytes image;
+  PointF location;
+  SizeF size;
+
+  ImageNode(SharedBytes file, PointF where, SizeF extent)
+      : image(std::move(file)), location(where), size(extent) {}
+  void Accept(SceneVisitor& visitor) override;
+};
+
+}  // namespace korvo::scene
