@@ -41,79 +41,9 @@ class DataMask {
   std::array<std::array<bool, kPeriod>, kPeriod> inverts_;
 };
 
-// Modules into codewords, the highest bit first.
-class CodewordCollector {
- public:
-  void Add(uint8_t module) {
-    value_ = static_cast<uint8_t>(value_ << 1 | (module < 128));
-    certainty_ = std::min(certainty_, std::abs(2 * module - 255) / 2);
-    if (++bits_ == 8) Finish();
-  }
-  // Ends a codeword early; the bits that it has are its highest.
-  void Finish() {
-    if (bits_ == 0) return;
-    codewords_.values.push_back(static_cast<uint8_t>(value_ << (8 - bits_)));
-    codewords_.certainties.push_back(static_cast<uint8_t>(certainty_));
-    bits_ = value_ = 0;
-    certainty_ = 128;
-  }
-  QrCodewords Take() { return std::move(codewords_); }
-
- private:
-  QrCodewords codewords_;
-  uint8_t value_ = 0;
-  int certainty_ = 128, bits_ = 0;
-};
-
-struct QrBlock {
-  std::vector<int> values;
-  std::vector<uint8_t> certainties;
-
-  void Add(const QrCodewords& codewords, size_t i) {
-    values.push_back(codewords.values[i]);
-    certainties.push_back(codewords.certainties[i]);
-  }
-};
-
-std::optional<std::vector<int>> Decode(const QrBlock& block, int ecCodewords,
-                                       std::span<const int> erasures = {}) {
+const ReedSolomonDecoder& Decoder() {
   static const ReedSolomonDecoder decoder(symbology::QrField(), 0);
-  try {
-    return decoder.Decode(block.values, ecCodewords, erasures);
-  } catch (const IndexOutOfRangeException&) {
-    return std::nullopt;
-  }
-}
-
-// Corrects a block in place and tells how many errors it had; none where there are too many.
-std::optional<int> CorrectBlock(QrBlock& block, int ecCodewords) {
-  auto corrected = Decode(block, ecCodewords);
-  if (!corrected) return std::nullopt;
-  int errors = 0;
-  for (size_t i = 0; i < corrected->size(); ++i) errors += block.values[i] != (*corrected)[i];
-  block.values = std::move(*corrected);
-  return errors;
-}
-
-// The same by leaving out what was hardest to see, more or less of it. Under a logo or a stain most
-// of that is wrong, and what is known to be wrong takes half as many check words.
-bool CorrectDoubtfulBlock(QrBlock& block, int ecCodewords) {
-  constexpr int kProof = 4;  // check words that are left to show that the result is right
-  std::vector<int> order(block.values.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [&](int i) { return block.certainties[i]; });
-  for (int left = ecCodewords - kProof; left > 0; left -= 4) {
-    auto corrected = Decode(block, ecCodewords, std::span(order).first(left));
-    if (!corrected) continue;
-    int spent = left;
-    for (const int i : std::span(order).subspan(left)) {
-      if (block.values[i] != (*corrected)[i]) spent += 2;
-    }
-    if (spent > ecCodewords - kProof) continue;
-    block.values = std::move(*corrected);
-    return true;
-  }
-  return false;
+  return decoder;
 }
 
 // Check words that the smallest symbols keep as proof (ISO/IEC 18004, table 9).
@@ -124,8 +54,8 @@ int SparedCheckWords(int version, int level) {
 }
 
 // Codewords are dealt out to the blocks in turn; the shorter blocks miss the last round of data.
-std::vector<QrBlock> Deinterleave(const QrCodewords& codewords, const QrBlockRecord& shape) {
-  std::vector<QrBlock> blocks(shape.Blocks());
+std::vector<CodewordBlock> Deinterleave(const Codewords& codewords, const QrBlockRecord& shape) {
+  std::vector<CodewordBlock> blocks(shape.Blocks());
   const size_t shortData = shape.group1DataCodewords;
   size_t next = 0;
   for (size_t i = 0; i < shortData; ++i) {
@@ -140,7 +70,7 @@ std::vector<QrBlock> Deinterleave(const QrCodewords& codewords, const QrBlockRec
 
 }  // namespace
 
-QrCodewords QrCodewordDecoder::ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info) {
+Codewords QrCodewordDecoder::ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info) {
   const symbology::QrLayout& layout = symbology::QrLayout::Of(info.version);
   const DataMask mask(info.mask);
   CodewordCollector codewords;
@@ -151,16 +81,16 @@ QrCodewords QrCodewordDecoder::ReadCodewords(const GrayImage& modules, const QrS
   return codewords.Take();
 }
 
-std::optional<QrData> QrCodewordDecoder::Correct(const QrCodewords& codewords,
+std::optional<QrData> QrCodewordDecoder::Correct(const Codewords& codewords,
                                                  const QrInfoCandidate& info) {
   const QrBlockRecord shape = QrBlockTable::Get(info.version, info.level);
   const int certain = shape.ecCodewordsPerBlock - SparedCheckWords(info.version, info.level);
   QrData data;
-  for (QrBlock& block : Deinterleave(codewords, shape)) {
-    const auto errors = CorrectBlock(block, shape.ecCodewordsPerBlock);
+  for (CodewordBlock& block : Deinterleave(codewords, shape)) {
+    const auto errors = block.Correct(Decoder(), shape.ecCodewordsPerBlock);
     // Not for everything that looks a little like a symbol: it takes time.
     const bool isSymbol = info.errors <= 1;
-    if (!errors && !(isSymbol && CorrectDoubtfulBlock(block, shape.ecCodewordsPerBlock))) {
+    if (!errors && !(isSymbol && block.CorrectDoubtful(Decoder(), shape.ecCodewordsPerBlock))) {
       return std::nullopt;
     }
     if (!errors || 2 * *errors > certain) data.doubtful = true;
@@ -189,7 +119,7 @@ std::optional<MicroQrFormat> MicroQrDecoder::ReadFormat(const GrayImage& modules
 
 // All modules but the finder pattern with its separator and format information, and the timing
 // patterns along the upper and left edge.
-QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQrFormat& format) {
+Codewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
   const DataMask mask(MicroQrTable::ToQrMask(format.mask));
   const int size = MicroQrTable::Size(record.version);
@@ -209,11 +139,11 @@ QrCodewords MicroQrDecoder::ReadCodewords(const GrayImage& modules, const MicroQ
   return codewords.Take();
 }
 
-std::optional<MicroQrCodewords> MicroQrDecoder::Correct(const QrCodewords& codewords,
+std::optional<MicroQrCodewords> MicroQrDecoder::Correct(const Codewords& codewords,
                                                         const MicroQrFormat& format) {
   const MicroQrRecord& record = MicroQrTable::Records()[format.symbolNumber];
-  QrBlock block{{codewords.values.begin(), codewords.values.end()}, codewords.certainties};
-  const auto errors = CorrectBlock(block, record.ecCodewords);
+  CodewordBlock block{{codewords.values.begin(), codewords.values.end()}, codewords.certainties};
+  const auto errors = block.Correct(Decoder(), record.ecCodewords);
   if (!errors || *errors > record.correctableErrors) return std::nullopt;
   // M1 has only two check words.
   const bool isDoubtful = record.correctableErrors == 0;

@@ -4,16 +4,10 @@
 #include <optional>
 #include <vector>
 
+#include "scanner/matrix/codewords.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
 
 namespace korvo::scanner {
-
-// Codewords in the order in which they stand in the symbol, without the data mask.
-struct QrCodewords {
-  std::vector<uint8_t> values;
-  // How plain the least plain module of each was, from 0 to 128.
-  std::vector<uint8_t> certainties;
-};
 
 // The data of a symbol behind its error correction.
 struct QrData {
@@ -22,13 +16,14 @@ struct QrData {
   bool doubtful = false;
 };
 
-// Modules are those that QrDecoder takes, of the size that belongs to the format.
+// Modules are those that QrDecoder takes, of the size that belongs to the format. Codewords come
+// without the data mask.
 namespace QrCodewordDecoder {
 
-QrCodewords ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info);
+Codewords ReadCodewords(const GrayImage& modules, const QrSymbolInfo& info);
 // None where a block holds more errors than can be corrected. Codewords that were hard to see count
 // half where they are too many.
-std::optional<QrData> Correct(const QrCodewords& codewords, const QrInfoCandidate& info);
+std::optional<QrData> Correct(const Codewords& codewords, const QrInfoCandidate& info);
 
 }  // namespace QrCodewordDecoder
 
@@ -49,8 +44,8 @@ namespace MicroQrDecoder {
 // correct its data either. None, too, where it belongs to a symbol of another size.
 std::optional<MicroQrFormat> ReadFormat(const GrayImage& modules);
 
-QrCodewords ReadCodewords(const GrayImage& modules, const MicroQrFormat& format);
-std::optional<MicroQrCodewords> Correct(const QrCodewords& codewords, const MicroQrFormat& format);
+Codewords ReadCodewords(const GrayImage& modules, const MicroQrFormat& format);
+std::optional<MicroQrCodewords> Correct(const Codewords& codewords, const MicroQrFormat& format);
 
 }  // namespace MicroQrDecoder
 }  // namespace korvo::scanner

@@ -9,23 +9,14 @@
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 #include "tests/support/random_texts.h"
-#include "tests/support/zint_peer.h"
+#include "tests/support/zint_grid.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kQrCode = 58, kMicroQr = 97;
+using peers::ZintGrid;
 
-GrayImage Modules(const peers::ZintSettings& settings, std::string_view text) {
-  const auto rows = peers::ZintModules(settings, text);
-  GrayImage modules(static_cast<int>(rows[0].size()), static_cast<int>(rows.size()), 255);
-  for (int y = 0; y < modules.Height(); ++y) {
-    for (int x = 0; x < modules.Width(); ++x) {
-      if (rows[y][x]) modules.Row(y)[x] = 0;
-    }
-  }
-  return modules;
-}
+constexpr int kQrCode = 58, kMicroQr = 97;
 
 std::string Read(const GrayImage& modules) {
   const auto symbol = QrDecoder::Decode(modules);
@@ -53,7 +44,7 @@ TEST(QrDecoder, ReadsEveryVersionAndLevelUpToItsCapacityOfErrors) {
       const std::string text = RandomText(random, 1 + random() % (shape.DataCodewords() - 3),
                                           "0123456789abcdefghijklmnopqrstuvwxyz-:/");
       const GrayImage modules =
-          Modules({.symbology = kQrCode, .option1 = level + 1, .option2 = version}, text);
+          ZintGrid({.symbology = kQrCode, .option1 = level + 1, .option2 = version}, text);
       const int capacity = shape.ecCodewordsPerBlock / 2;
       EXPECT_EQ(Read(Damage(modules, order, capacity * shape.Blocks(), random)), text)
           << version << ", " << level;
@@ -69,7 +60,7 @@ TEST(QrDecoder, ReadsAroundWhatNobodyCouldSee) {
   for (int version = 1; version <= 40; version += 3) {
     const auto shape = symbology::QrBlockTable::Get(version, 3);
     const std::string text = "seen " + std::to_string(version);
-    GrayImage modules = Modules({.symbology = kQrCode, .option1 = 4, .option2 = version}, text);
+    GrayImage modules = ZintGrid({.symbology = kQrCode, .option1 = 4, .option2 = version}, text);
     const int unseen =
         shape.Blocks() * std::min(shape.ecCodewordsPerBlock - 4, shape.group1DataCodewords);
     for (int i = 0; i < 8 * unseen; ++i) {
@@ -113,7 +104,7 @@ TEST(QrDecoder, ReadsEveryMicroQrUpToItsCapacityOfErrors) {
   std::mt19937 random(2);
   for (const auto& c : cases) {
     const GrayImage modules =
-        Modules({.symbology = kMicroQr, .option1 = c.level + 1, .option2 = c.version}, c.text);
+        ZintGrid({.symbology = kMicroQr, .option1 = c.level + 1, .option2 = c.version}, c.text);
     EXPECT_EQ(modules.Width(), symbology::MicroQrTable::Size(c.version));
     for (int i = 0; i < 100; ++i) {
       EXPECT_EQ(Read(DamageMicro(modules, c.capacity, random)), c.text) << c.version << c.level;
@@ -172,7 +163,7 @@ TEST(QrDecoder, ReadsEveryModeAndCharacterSet) {
   };
   for (const auto& c : cases) {
     const GrayImage modules =
-        Modules({.symbology = kQrCode, .inputMode = c.inputMode, .eci = c.eci}, c.input);
+        ZintGrid({.symbology = kQrCode, .inputMode = c.inputMode, .eci = c.eci}, c.input);
     EXPECT_EQ(Read(modules), c.text) << "ECI " << c.eci;
   }
 }
@@ -180,7 +171,7 @@ TEST(QrDecoder, ReadsEveryModeAndCharacterSet) {
 TEST(QrDecoder, TellsWhatElseTheSymbolHolds) {
   const peers::ZintSettings part{
       .symbology = kQrCode, .appendPlace = 3, .appendCount = 5, .appendId = "77"};
-  const auto symbol = QrDecoder::Decode(Modules(part, "Ende \u00fc"));
+  const auto symbol = QrDecoder::Decode(ZintGrid(part, "Ende \u00fc"));
   ASSERT_TRUE(symbol);
   EXPECT_EQ(symbol->appendFields, (std::array<int32_t, 3>{5, 2, 77}));
   EXPECT_EQ(symbol->bytes, (std::vector<uint8_t>{'E', 'n', 'd', 'e', ' ', 0xFC}));
@@ -191,7 +182,7 @@ TEST(QrDecoder, TellsWhatElseTheSymbolHolds) {
 
 TEST(QrDecoder, ReadsMirroredSymbols) {
   for (const int symbology : {kQrCode, kMicroQr}) {
-    GrayImage modules = Modules({.symbology = symbology}, "0815");
+    GrayImage modules = ZintGrid({.symbology = symbology}, "0815");
     for (int y = 0; y < modules.Height(); ++y) {
       for (int x = 0; x < y; ++x) std::swap(modules.Row(y)[x], modules.Row(x)[y]);
     }
@@ -203,7 +194,7 @@ TEST(QrDecoder, ReadsMirroredSymbols) {
 }
 
 TEST(QrDecoder, TakesZerosForNoText) {
-  GrayImage modules = Modules({.symbology = kQrCode, .option2 = 1}, "text");
+  GrayImage modules = ZintGrid({.symbology = kQrCode, .option2 = 1}, "text");
   const int mask = QrVersionEstimator::Estimate(modules).front().mask;
   for (const auto& [row, column] : symbology::QrLayout::Of(1).dataOrder) {
     modules.Row(row)[column] = symbology::QrMaskInverts(mask, row, column) ? 0 : 255;

@@ -1,0 +1,51 @@
+#include "scanner/matrix/codewords.h"
+
+#include <numeric>
+#include <span>
+
+#include "common/errors.h"
+
+namespace korvo::scanner {
+namespace {
+
+std::optional<std::vector<int>> Decode(const CodewordBlock& block,
+                                       const ReedSolomonDecoder& decoder, int checkWords,
+                                       std::span<const int> erasures = {}) {
+  try {
+    return decoder.Decode(block.values, checkWords, erasures);
+  } catch (const IndexOutOfRangeException&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace
+
+std::optional<int> CodewordBlock::Correct(const ReedSolomonDecoder& decoder, int checkWords) {
+  auto corrected = Decode(*this, decoder, checkWords);
+  if (!corrected) return std::nullopt;
+  int errors = 0;
+  for (size_t i = 0; i < corrected->size(); ++i) errors += values[i] != (*corrected)[i];
+  values = std::move(*corrected);
+  return errors;
+}
+
+bool CodewordBlock::CorrectDoubtful(const ReedSolomonDecoder& decoder, int checkWords) {
+  constexpr int kProof = 4;  // check words that are left to show that the result is right
+  std::vector<int> order(values.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [&](int i) { return certainties[i]; });
+  for (int left = checkWords - kProof; left > 0; left -= 4) {
+    auto corrected = Decode(*this, decoder, checkWords, std::span(order).first(left));
+    if (!corrected) continue;
+    int spent = left;
+    for (const int i : std::span(order).subspan(left)) {
+      if (values[i] != (*corrected)[i]) spent += 2;
+    }
+    if (spent > checkWords - kProof) continue;
+    values = std::move(*corrected);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace korvo::scanner
