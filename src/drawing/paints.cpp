@@ -22,11 +22,10 @@ Paint CreatePaintOf(const SolidBrushData& brush) {
   return paint;
 }
 
-// Tiles are three quarters of a unit wide: one pixel each in a drawing measured in points.
 Paint CreatePaintOf(const HatchBrushData& brush) {
   Paint paint;
   paint.tile = HatchBitmapCache::GetHatchImage(brush);
-  paint.matrix.ScalePrepend(0.75f, 0.75f);
+  paint.isInPixels = true;
   return paint;
 }
 
@@ -94,8 +93,10 @@ Paint CreatePaintOf(const LinearGradientBrushData& brush) {
   paint.gradient = MakeStops(brush);
   paint.gradientStart = {r.x, r.y};
   paint.gradientEnd = {r.Right(), r.y};
-  const bool repeats = brush.wrapMode == WrapMode::kTile || brush.wrapMode == WrapMode::kClamp;
-  paint.tileMode = repeats ? raster::TileMode::kRepeat : raster::TileMode::kMirror;
+  // It changes along x alone.
+  const bool isMirrored =
+      brush.wrapMode == WrapMode::kTileFlipX || brush.wrapMode == WrapMode::kTileFlipXY;
+  paint.tileMode = isMirrored ? raster::TileMode::kMirror : raster::TileMode::kRepeat;
   paint.matrix = brush.transform;
   return paint;
 }
@@ -115,21 +116,20 @@ raster::LineCap ToCap(PenLineCap cap) {
   }
 }
 
-// In drawing units. Round caps make a dash longer by a pen width, which its length makes up for.
+// Round caps make a dash longer by a pen width, which its length makes up for.
 void SetDashes(const Pen& pen, raster::Stroke& stroke) {
   constexpr double kShortest = 0.01;
   const std::vector<float>& pattern = pen.GetDashPattern();
   if (pattern.size() < 2) return;
-  const double unit = std::max(pen.width, 1.0f);
   const bool isRound = pen.dashCap == DashCap::kRound;
   const double longer = isRound ? 1 : 0;
   stroke.cap = isRound ? raster::LineCap::kRound : raster::LineCap::kFlat;
-  stroke.dashOffset = pen.dashOffset * unit;
+  stroke.dashOffset = pen.dashOffset;
   // An odd pattern goes on with dashes where it had gaps.
   const size_t count = pattern.size() % 2 == 0 ? pattern.size() : 2 * pattern.size();
   for (size_t i = 0; i < count; ++i) {
     const double length = pattern[i % pattern.size()] + (i % 2 == 0 ? -longer : longer);
-    stroke.dashes.push_back(std::max(length, kShortest) * unit);
+    stroke.dashes.push_back(std::max(length, kShortest));
   }
 }
 
@@ -140,17 +140,19 @@ Paint BrushPaintFactory::CreatePaint(const Brush& brush) {
 }
 
 PenPaint PenPaintFactory::CreatePaint(const Pen& pen) {
-  PenPaint result;
-  if (pen.brush) result.paint = BrushPaintFactory::CreatePaint(*pen.brush);
-  raster::Stroke& stroke = result.stroke;
-  stroke.width = pen.width < 1 ? 0 : pen.width;
+  return {pen.brush ? BrushPaintFactory::CreatePaint(*pen.brush) : Paint(), CreateStroke(pen)};
+}
+
+raster::Stroke PenPaintFactory::CreateStroke(const Pen& pen) {
+  raster::Stroke stroke;
+  stroke.width = pen.width;
   stroke.join = pen.lineJoin == PenLineJoin::kMiter   ? raster::LineJoin::kMiter
                 : pen.lineJoin == PenLineJoin::kBevel ? raster::LineJoin::kBevel
                                                       : raster::LineJoin::kRound;
   stroke.miterLimit = pen.miterLimit;
   stroke.cap = ToCap(pen.startCap);
   SetDashes(pen, stroke);
-  return result;
+  return stroke;
 }
 
 }  // namespace korvo::drawing

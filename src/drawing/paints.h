@@ -18,8 +18,9 @@ struct PenPaint {
 };
 
 struct PenPaintFactory {
-  // Pens thinner than 1 draw lines one pixel wide. Both ends of a line look like its start cap.
   static PenPaint CreatePaint(const Pen& pen);
+  // Without the paint. Both ends of a line look like its start cap.
+  static raster::Stroke CreateStroke(const Pen& pen);
 };
 
 // The 8 x 8 tiles of hatch brushes, shared by all threads.

@@ -205,14 +205,38 @@ double Length(const VectorPath& path) {
   return length;
 }
 
+// The ellipse that a round pen becomes under a matrix, in pixels: no axis is shorter than one.
+struct PenShape {
+  double longAxis, shortAxis;
+  double angle;  // of the long axis
+
+  PenShape(const AffineMatrix& m, double width) {
+    const double a = m.m11, b = m.m12, c = m.m21, d = m.m22;
+    const double xx = a * a + c * c, yy = b * b + d * d, xy = a * b + c * d;
+    const double middle = (xx + yy) / 2, spread = std::hypot((xx - yy) / 2, xy);
+    const auto toAxis = [&](double square) {
+      return std::clamp(width * std::sqrt(std::max(square, 0.0)), 1.0, kFar / 16.0);
+    };
+    longAxis = toAxis(middle + spread);
+    shortAxis = toAxis(middle - spread);
+    angle = std::atan2(2 * xy, xx - yy) / 2;
+  }
+
+  cairo_matrix_t ToMatrix() const {
+    const double x = std::cos(angle), y = std::sin(angle);
+    return {x * longAxis, y * longAxis, -y * shortAxis, x * shortAxis, 0, 0};
+  }
+};
+
 // Patterns that cairo refuses, or that would keep it busy for ever, are drawn as a solid line.
-bool CanDash(const VectorPath& path, const Stroke& stroke) {
+// `length` is the path's, in line widths.
+bool CanDash(double length, const Stroke& stroke) {
   constexpr double kMaxDashes = 100'000;
   const auto& dashes = stroke.dashes;
   const double period = std::accumulate(dashes.begin(), dashes.end(), 0.0);
   if (!std::isfinite(period) || !std::isfinite(stroke.dashOffset)) return false;
   if (std::any_of(dashes.begin(), dashes.end(), [](double d) { return d <= 0; })) return false;
-  return period > 0 && Length(path) / period * static_cast<double>(dashes.size()) <= kMaxDashes;
+  return period > 0 && length / period * static_cast<double>(dashes.size()) <= kMaxDashes;
 }
 
 }  // namespace
@@ -305,31 +329,23 @@ void Canvas::StrokePath(const VectorPath& path, const Paint& paint, const Stroke
   cairo_t* cairo = context_->cairo.get();
   cairo_save(cairo);
 
-  double width = std::max(stroke.width, 0.0f);
-  const double scale = LargestScale(matrix_);
-  std::vector<double> dashes = CanDash(path, stroke) ? stroke.dashes : std::vector<double>();
-  double dashOffset = stroke.dashOffset;
-  if (width == 0) {
-    width = 1;
-    for (double& dash : dashes) dash = std::max(dash * scale, 0.01);
-    dashOffset *= scale;
-  } else {
-    const cairo_matrix_t matrix = ToMatrix(matrix_);
-    cairo_set_matrix(cairo, &matrix);
-    width = std::min(width, kFar / 16 / scale);
+  // One unit is the width of the line now, which dashes are measured in.
+  const PenShape pen(matrix_, std::max(stroke.width, 0.0f));
+  const cairo_matrix_t matrix = pen.ToMatrix();
+  cairo_set_matrix(cairo, &matrix);
+  cairo_set_line_width(cairo, 1);
+  if (CanDash(Length(path) * LargestScale(matrix_) / pen.shortAxis, stroke)) {
+    cairo_set_dash(cairo, stroke.dashes.data(), static_cast<int>(stroke.dashes.size()),
+                   stroke.dashOffset);
   }
-  cairo_set_line_width(cairo, width);
   // The tip of a sharp corner must stay within cairo's coordinates too.
-  const double tip = kFar / (stroke.width > 0 ? width * scale : width);
-  cairo_set_miter_limit(cairo, std::clamp<double>(stroke.miterLimit, 1, tip));
+  cairo_set_miter_limit(cairo, std::clamp<double>(stroke.miterLimit, 1, kFar / pen.longAxis));
   cairo_set_line_cap(cairo, stroke.cap == LineCap::kFlat     ? CAIRO_LINE_CAP_BUTT
                             : stroke.cap == LineCap::kSquare ? CAIRO_LINE_CAP_SQUARE
                                                              : CAIRO_LINE_CAP_ROUND);
   cairo_set_line_join(cairo, stroke.join == LineJoin::kMiter   ? CAIRO_LINE_JOIN_MITER
                              : stroke.join == LineJoin::kBevel ? CAIRO_LINE_JOIN_BEVEL
                                                                : CAIRO_LINE_JOIN_ROUND);
-  cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()),
-                 dashes.empty() ? 0 : dashOffset);
   cairo_stroke(cairo);
   cairo_restore(cairo);
   CheckStatus();
@@ -423,7 +439,7 @@ bool Canvas::SetSource(const Paint& paint) {
     return color.alpha > 0 && IsUsable(matrix_);
   }
 
-  AffineMatrix toPixels = matrix_;
+  AffineMatrix toPixels = paint.isInPixels ? AffineMatrix() : matrix_;
   toPixels.MultiplyPrepend(paint.matrix);
   if (!IsUsable(matrix_) || !IsUsable(toPixels)) return false;
   const Pattern pattern =

@@ -32,7 +32,8 @@ struct Paint {
   PointF gradientStart, gradientEnd;
 
   TileMode tileMode = TileMode::kRepeat;
-  AffineMatrix matrix;  // from the tile's or the gradient's coordinates to those drawn in
+  AffineMatrix matrix;      // from the tile's or the gradient's coordinates to those drawn in
+  bool isInPixels = false;  // the matrix leads to pixels instead
   // Without it, a pixel is painted where its centre lies inside.
   bool antiAlias = true;
 
@@ -43,11 +44,12 @@ enum class LineCap { kFlat, kSquare, kRound };
 enum class LineJoin { kMiter, kBevel, kRound };
 
 struct Stroke {
-  float width = 1;  // 0 draws one pixel at any scale
+  float width = 1;  // no line is drawn thinner than one pixel
   LineCap cap = LineCap::kFlat;
   LineJoin join = LineJoin::kMiter;
   float miterLimit = 10;
-  std::vector<double> dashes = {};  // lengths of dashes and gaps in turn, all above 0
+  // Lengths of dashes and gaps in turn, all above 0, in widths of the line as it is drawn.
+  std::vector<double> dashes = {};
   double dashOffset = 0;
 };
 

@@ -33,33 +33,33 @@ void ExpectNear(uint32_t actual, ArgbColor expected, int slack) {
   EXPECT_NEAR(color.Blue(), expected.Blue(), slack);
 }
 
-TEST(PenPaintFactory, MeasuresDashesInPenWidths) {
+TEST(PenPaintFactory, GivesRoundDashesTheirLength) {
   Pen pen(SolidBrushData{kRed}, 4);
   pen.SetDashPattern({1, 1});
   pen.dashOffset = 2;
-  raster::Stroke stroke = PenPaintFactory::CreatePaint(pen).stroke;
-  EXPECT_THAT(stroke.dashes, ElementsAre(4, 4));
-  EXPECT_EQ(stroke.dashOffset, 8);
+  EXPECT_THAT(PenPaintFactory::CreateStroke(pen).dashes, ElementsAre(1, 1));
+  EXPECT_EQ(PenPaintFactory::CreateStroke(pen).dashOffset, 2);
   // Round caps fill the place of a whole dash.
   pen.dashCap = DashCap::kRound;
-  EXPECT_THAT(PenPaintFactory::CreatePaint(pen).stroke.dashes, ElementsAre(0.04, 8));
+  EXPECT_THAT(PenPaintFactory::CreateStroke(pen).dashes, ElementsAre(0.01, 2));
 
   pen.dashCap = DashCap::kFlat;
   pen.SetDashPattern({3, 1, 0});
-  EXPECT_THAT(PenPaintFactory::CreatePaint(pen).stroke.dashes, ElementsAre(12, 4, .04, 12, 4, .04));
-
-  pen.width = 0.5;
-  pen.SetDashStyle(DashStyle::kDash);
-  stroke = PenPaintFactory::CreatePaint(pen).stroke;
-  EXPECT_EQ(stroke.width, 0);
-  EXPECT_THAT(stroke.dashes, ElementsAre(3, 1));
-
+  EXPECT_THAT(PenPaintFactory::CreateStroke(pen).dashes, ElementsAre(3, 1, .01, 3, 1, .01));
   EXPECT_THROW(pen.SetDashStyle(static_cast<DashStyle>(6)), ArgumentException);
 }
 
 TEST(BrushPaintFactory, BlendsLinearGradients) {
   LinearGradientBrushData brush(kRed, kBlue, {0, 0, 100, 1});
   ExpectNear(Fill(brush).GetPixel(25, 50), {255, 191, 0, 64}, 3);
+  brush.transform = {0.5f, 0, 0, 1, 0, 0};
+  for (const WrapMode mode : {WrapMode::kTile, WrapMode::kTileFlipX, WrapMode::kTileFlipY,
+                              WrapMode::kTileFlipXY, WrapMode::kClamp}) {
+    brush.wrapMode = mode;
+    const bool isMirrored = mode == WrapMode::kTileFlipX || mode == WrapMode::kTileFlipXY;
+    ExpectNear(Fill(brush).GetPixel(52, 50), isMirrored ? kBlue : kRed, 16);
+  }
+  brush.transform = {};
   brush.blendPositions = {0.5, 1};
   brush.blendFactors = {0, 1};
   const Bitmap blended = Fill(brush);
@@ -76,6 +76,13 @@ TEST(BrushPaintFactory, BlendsLinearGradients) {
 }
 
 TEST(BrushPaintFactory, LaysHatches) {
+  Bitmap image(16, 16);
+  raster::Canvas canvas(image.Pixels());
+  canvas.SetMatrix({0.01f, 0, 0, 0.01f, 3, 3});
+  canvas.FillRectangle({-300, -300, 1600, 1600},
+                       BrushPaintFactory::CreatePaint(HatchBrushData{0, kWhite, kRed}));
+  for (int y = 0; y < 16; ++y) EXPECT_EQ(image.GetPixel(5, y), y % 8 == 0 ? kRed : kWhite) << y;
+
   const auto tile = HatchBitmapCache::GetHatchImage({0, kWhite, kRed});
   EXPECT_EQ(tile, HatchBitmapCache::GetHatchImage({0, kWhite, kRed}));
   EXPECT_EQ(tile->Row(0)[1], 0);

@@ -112,7 +112,14 @@ TEST(Canvas, StrokesHairlinesAndDashes) {
   EXPECT_EQ(draw({.width = 0}, 100), "############");
   EXPECT_EQ(draw({.dashes = {3, 1}}), "###.###.###.");
   EXPECT_EQ(draw({.dashes = {3, 1}, .dashOffset = 1}), "##.###.###.#");
-  EXPECT_EQ(draw({.width = 0.5f, .dashes = {1.5, 0.5}}, 2), "###.###.###.");
+  EXPECT_EQ(draw({.width = 0.05f, .dashes = {3, 1}}, 20), "###.###.###.");
+  EXPECT_EQ(draw({.dashes = {3, 1}}, 0.02f), "###.###.###.");
+  // Under an uneven matrix a line keeps its pixel where it would be thinner.
+  canvas.SetMatrix({4, 0, 0, 0.02f, 0, 0});
+  canvas.Clear(kWhite);
+  canvas.StrokePath(VectorPath::FromLine({0, 75}, {3, 75}), Solid(kBlack), {});
+  canvas.StrokePath(VectorPath::FromLine({1, 0}, {1, 150}), Solid(kBlack), {});
+  EXPECT_EQ(Show(pixels), "..####......\n############\n..####......\n");
   // What cairo would refuse, or never finish.
   const double infinity = std::numeric_limits<double>::infinity();
   EXPECT_EQ(draw({.dashes = {0, 0}}), "############");
