@@ -28,30 +28,24 @@ struct ContentHasher {
   static std::array<uint8_t, 16> ToGuid(std::span<const uint8_t> data);
 };
 
-// Gives image files ids by their content, and keeps what was made of them.
+// Keeps what was made of image files, by their content.
 template <typename Picture>
 class RenderImageCache {
  public:
   using ImageData = std::shared_ptr<const std::vector<uint8_t>>;
+  using Id = std::array<uint8_t, 16>;
 
   // Each block of data is hashed once.
-  int32_t GetId(const ImageData& data) {
-    const auto [entry, isNew] = ids_.try_emplace(data, 0);
-    if (isNew) entry->second = ComputeId(*data);
+  const Id& GetId(const ImageData& data) {
+    const auto [entry, isNew] = ids_.try_emplace(data);
+    if (isNew) entry->second = ContentHasher::ToGuid(*data);
     return entry->second;
   }
 
-  static int32_t ComputeId(std::span<const uint8_t> data) {
-    uint32_t id = 0;
-    const auto guid = ContentHasher::ToGuid(data);
-    for (size_t i = 0; i < guid.size(); ++i) id ^= uint32_t{guid[i]} << (i % 4 * 8);
-    return static_cast<int32_t>(id);
-  }
-
-  std::map<int32_t, Picture> images;
+  std::map<Id, Picture> images;
 
  private:
-  std::unordered_map<ImageData, int32_t> ids_;
+  std::unordered_map<ImageData, Id> ids_;
 };
 
 }  // namespace korvo::drawing

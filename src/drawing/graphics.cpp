@@ -93,7 +93,7 @@ void Graphics::DrawString(TextView text, const text::Font& font, ArgbColor color
     const float left = format.measureTrailingSpaces ? 0 : placed.InkLeft();
     const float width = format.measureTrailingSpaces ? placed.advance : placed.InkWidth();
     pen.x = position.x - left + Indent(format.alignment, layout.width, width);
-    DrawGlyphs(placed, font, color, pen);
+    DrawLine(placed, font, color, pen);
     pen.y += bounds.height / static_cast<float>(lines.size());
   }
 }
@@ -106,10 +106,8 @@ void Graphics::DrawStringInRect(TextView text, const text::Font& font, ArgbColor
   }
 }
 
-void Graphics::DrawGlyphs(const PlacedLine& line, const text::Font& font, ArgbColor color,
-                          PointF pen) {
-  raster::Paint paint;
-  paint.argb = color.argb;
+void DrawGlyphs(raster::Canvas& canvas, const PlacedLine& line, const text::Font& font, PointF pen,
+                const raster::Paint& paint) {
   const auto& glyphs = line.glyphs;
   // Each run of glyphs from one typeface at once.
   for (size_t first = 0; first < glyphs.size();) {
@@ -119,8 +117,15 @@ void Graphics::DrawGlyphs(const PlacedLine& line, const text::Font& font, ArgbCo
       if (glyphs[first].isSpace) continue;
       run.push_back({glyphs[first].glyph, {pen.x + glyphs[first].x, pen.y}});
     }
-    canvas_.DrawGlyphs(typeface, font.Size(), font.HasSyntheticBold(), run, paint);
+    canvas.DrawGlyphs(typeface, font.Size(), font.HasSyntheticBold(), run, paint);
   }
+}
+
+void Graphics::DrawLine(const PlacedLine& line, const text::Font& font, ArgbColor color,
+                        PointF pen) {
+  raster::Paint paint;
+  paint.argb = color.argb;
+  DrawGlyphs(canvas_, line, font, pen, paint);
 
   const float thickness = std::max(font.StrikeoutThickness(), 1.0f);
   const auto drawRule = [&](float y) {

@@ -12,6 +12,10 @@
 
 namespace korvo::drawing {
 
+// Draws a line of text, without the rules under and through it, from where the pen stands.
+void DrawGlyphs(raster::Canvas& canvas, const PlacedLine& line, const text::Font& font, PointF pen,
+                const raster::Paint& paint);
+
 // Draws on a picture, which must outlive it. Edges are not smoothed: every pixel that a rectangle
 // fills has exactly its colour.
 class Graphics {
@@ -55,7 +59,7 @@ class Graphics {
                         float width, const TextFormat& format = {});
 
  private:
-  void DrawGlyphs(const PlacedLine& line, const text::Font& font, ArgbColor color, PointF pen);
+  void DrawLine(const PlacedLine& line, const text::Font& font, ArgbColor color, PointF pen);
 
   raster::Canvas canvas_;
   PolygonRegion clip_;

@@ -8,6 +8,7 @@
 #include "common/errors.h"
 #include "common/limits.h"
 #include "common/stream_bytes.h"
+#include "drawing/metafile_door.h"
 #include "raster/canvas.h"
 #include "raster/image_file.h"
 
@@ -24,6 +25,20 @@ raster::Pixels ExpandToSize(const raster::Pixels& source, int width, int height)
   return target;
 }
 
+std::vector<uint8_t> ReadFile(Stream& stream) {
+  if (stream.Length() > limits::kMaxFileBytes) {
+    throw ArgumentException("An image file of " + std::to_string(stream.Length()) +
+                            " bytes is above the limit of " +
+                            std::to_string(limits::kMaxFileBytes) + ".");
+  }
+  return StreamBytes::ReadAll(stream);
+}
+
+// What metafiles say of their resolution only decides how many pixels they take.
+ImageInfo InfoOfMetafile(const raster::Pixels& pixels) {
+  return ImageInfo::FromBounds(0, 0, pixels.Width(), pixels.Height(), 0, 0);
+}
+
 }  // namespace
 
 Image::Image(const Image& other)
@@ -38,7 +53,11 @@ std::unique_ptr<Image> Image::FromFile(const std::string& path) {
 }
 
 std::unique_ptr<Image> Image::FromStream(Stream& stream) {
-  return std::make_unique<Bitmap>(Bitmap::FromStream(stream));
+  std::vector<uint8_t> file = ReadFile(stream);
+  if (IsMetafile(ImageFormatSniffer::DetectFormat(file))) {
+    return std::make_unique<MetafileImage>(std::move(file));
+  }
+  return std::make_unique<Bitmap>(Bitmap::FromBytes(file));
 }
 
 void Image::Initialize(raster::Pixels pixels, ImageFormat format, const ImageInfo& info) {
@@ -56,14 +75,7 @@ Bitmap::Bitmap(raster::Pixels pixels, double horizontalDpi, double verticalDpi) 
   pixels_ = std::move(pixels);
 }
 
-Bitmap Bitmap::FromStream(Stream& stream) {
-  if (stream.Length() > limits::kMaxFileBytes) {
-    throw ArgumentException("An image file of " + std::to_string(stream.Length()) +
-                            " bytes is above the limit of " +
-                            std::to_string(limits::kMaxFileBytes) + ".");
-  }
-  return FromBytes(StreamBytes::ReadAll(stream));
-}
+Bitmap Bitmap::FromStream(Stream& stream) { return FromBytes(ReadFile(stream)); }
 
 Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
   const ImageFormat format = ImageFormatSniffer::DetectFormat(file);
@@ -75,9 +87,15 @@ Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
     throw ArgumentException(std::string("This is no image that can be read; its format is ") +
                             ImageFormatSniffer::FormatName(format) + ".");
   }
+  Bitmap bitmap;
+  if (IsMetafile(format)) {
+    raster::Pixels played = RenderMetafile(file);
+    const ImageInfo info = InfoOfMetafile(played);
+    bitmap.Initialize(std::move(played), format, info);
+    return bitmap;
+  }
   const ImageInfo info = ImageFormatSniffer::ReadImageInfo(file, format);
   raster::Pixels pixels = raster::DecodeImage(file);
-  Bitmap bitmap;
   bitmap.isFallback_ = pixels.IsEmpty();
   if (bitmap.isFallback_) {
     if (format == ImageFormat::Tiff) throw ArgumentException("The TIFF image cannot be decoded.");
@@ -146,6 +164,18 @@ void Bitmap::DrawOnto(Bitmap& target, bool flipX, bool flipY, const RectangleF& 
   if (flipX) to = {to.Right(), to.y, -to.width, to.height};
   if (flipY) to = {to.x, to.Bottom(), to.width, -to.height};
   raster::Canvas(target.pixels_).DrawPixels(pixels_, truncate(source), to, false);
+}
+
+MetafileImage::MetafileImage(std::vector<uint8_t> file)
+    : file_(std::make_shared<const std::vector<uint8_t>>(std::move(file))) {
+  raster::Pixels pixels = RenderMetafile(*file_);
+  const ImageInfo info = InfoOfMetafile(pixels);
+  Initialize(std::move(pixels), ImageFormatSniffer::DetectFormat(*file_), info);
+}
+
+void MetafileImage::Save(Stream& stream, ImageFormat format) const {
+  if (IsMetafile(format)) return stream.Write(*file_);
+  ToBitmap().Save(stream, format);
 }
 
 void BitmapEncoder::Encode(const raster::Pixels& pixels, Stream& stream, EncodedFormat format,

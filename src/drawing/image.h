@@ -91,6 +91,21 @@ class Bitmap : public Image {
   Bitmap() = default;
 };
 
+// A WMF or EMF file, drawn into pixels.
+class MetafileImage : public Image {
+ public:
+  explicit MetafileImage(std::vector<uint8_t> file);
+
+  std::unique_ptr<Image> Clone() const override { return std::make_unique<MetafileImage>(*this); }
+  Bitmap ToBitmap() const { return Bitmap(pixels_.Clone()); }
+  // Writes the file itself for Emf and Wmf, whichever of the two it is; for other formats its
+  // pixels, as Bitmap does.
+  void Save(Stream& stream, ImageFormat format) const override;
+
+ private:
+  std::shared_ptr<const std::vector<uint8_t>> file_;
+};
+
 enum class EncodedFormat { Jpeg = 3, Png = 4 };
 
 struct BitmapEncoder {

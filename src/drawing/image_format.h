@@ -26,6 +26,10 @@ enum class ImageFormat : int32_t {
   Icon = 43,
 };
 
+inline bool IsMetafile(ImageFormat format) {
+  return format == ImageFormat::Emf || format == ImageFormat::Wmf;
+}
+
 enum class MetafileKind : int32_t {
   None = 0,
   Wmf = 1,

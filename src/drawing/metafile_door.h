@@ -12,8 +12,8 @@ namespace korvo::drawing {
 // The frame of a WMF or EMF file in pixels, and its resolution.
 ImageInfo ReadMetafileInfo(std::span<const uint8_t> file);
 
-// Plays the file into pixels of its frame's size, at most 2048 wide. `nested` is handed to the
-// player.
-raster::Pixels RenderMetafile(std::span<const uint8_t> file, bool nested);
+// Plays the file into pixels of its frame's size, at most 2048 wide and 16384 high. Throws where it
+// cannot be played.
+raster::Pixels RenderMetafile(std::span<const uint8_t> file);
 
 }  // namespace korvo::drawing

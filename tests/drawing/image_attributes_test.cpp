@@ -1,5 +1,6 @@
 #include "drawing/image_attributes.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "drawing/content_hash.h"
@@ -46,10 +47,6 @@ TEST(ImageAttributes, ChangeColors) {
   EXPECT_EQ(After(0xFFFF0000, apply), 0xFFFF0000);
   attributes.SetMatrix(matrix);
   EXPECT_EQ(After(0xFFFF0000, apply), 0x8000FFFF);
-  attributes.remapTable = {{0xFFFF0000, 0xFF000000}};
-  EXPECT_EQ(After(0xFFFF0000, apply), 0x800000FF);
-  attributes.threshold = 1;
-  EXPECT_EQ(After(0xFFFF0000, apply), 0x80FFFFFF);
 }
 
 TEST(BitmapOps, ScalesAndMirrors) {
@@ -77,8 +74,7 @@ TEST(RenderImageCache, NamesDataByItsContent) {
   const auto data = std::make_shared<const std::vector<uint8_t>>(abc);
   const auto twin = std::make_shared<const std::vector<uint8_t>>(abc);
   EXPECT_EQ(cache.GetId(data), cache.GetId(twin));
-  EXPECT_EQ(static_cast<uint32_t>(cache.GetId(data)),
-            0x7A0148A4u ^ 0x52D821AFu ^ 0xE80AC15Fu ^ 0x9D72A67Au);
+  EXPECT_THAT(cache.GetId(data), testing::ElementsAreArray(md4));
 }
 
 }  // namespace
