@@ -75,6 +75,7 @@ class Canvas {
   // The matrix and the clip.
   void Save();
   void Restore();
+  size_t SavedStates() const { return saved_.size(); }
 
   // Keeps of the clip what lies inside the path, in whole pixels.
   void Clip(const VectorPath& path);

@@ -1,21 +1,73 @@
 #include "scene/embedded_image.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "common/binary_reader.h"
 #include "common/errors.h"
 #include "common/limits.h"
+#include "raster/dib.h"
 #include "scene/budget.h"
 
 namespace korvo::scene {
+namespace {
 
-drawing::Bitmap DecodeEmbeddedImage(std::span<const uint8_t> file) {
-  const drawing::ImageFormat format = drawing::ImageFormatSniffer::DetectFormat(file);
-  const drawing::ImageInfo info = drawing::ImageFormatSniffer::ReadImageInfo(file, format);
-  const int64_t pixels = int64_t{info.width} * info.height;
+using drawing::ImageFormat;
+using drawing::ImageFormatSniffer;
+
+constexpr size_t kBmpFileHeaderSize = 14;
+
+// Unless it is compressed, a bitmap has the bytes of all its pixels, but for the padding of the
+// last row.
+int64_t CountDibPixels(std::span<const uint8_t> dib) {
+  BinaryReaderHelper reader(dib);
+  const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
+  const int64_t pixels = std::abs(int64_t{header.width} * header.height);
+  const bool isCompressed =
+      header.compression != 0 && header.compression != raster::BmpInfoHeader::kBitFields;
+  if (!isCompressed && pixels / 8 * header.bitCount > reader.Remaining()) {
+    throw ArgumentException("An embedded image of " + std::to_string(pixels) + " pixels has only " +
+                            std::to_string(dib.size()) + " bytes.");
+  }
+  return pixels;
+}
+
+int64_t CountPixels(std::span<const uint8_t> file, ImageFormat format) {
+  switch (format) {
+    case ImageFormat::Bmp:
+      return CountDibPixels(file.subspan(std::min(file.size(), kBmpFileHeaderSize)));
+    case ImageFormat::None:
+      return CountDibPixels(file);
+    case ImageFormat::Jpeg:
+    case ImageFormat::Png:
+    case ImageFormat::Tiff:
+    case ImageFormat::Gif: {
+      const drawing::ImageInfo info = ImageFormatSniffer::ReadImageInfo(file, format);
+      return std::abs(int64_t{info.width} * info.height);
+    }
+    default:
+      throw ArgumentException(std::string("An image inside a metafile cannot be of the format ") +
+                              ImageFormatSniffer::FormatName(format) + ".");
+  }
+}
+
+}  // namespace
+
+void PayForEmbeddedImage(std::span<const uint8_t> file) {
+  const ImageFormat format = ImageFormatSniffer::DetectFormat(file);
+  if (drawing::IsMetafile(format)) return;  // pays for itself
+  const int64_t pixels = CountPixels(file, format);
   if (pixels > limits::kMaxEmbeddedImagePixels) {
     throw ArgumentException("An embedded image of " + std::to_string(pixels) +
                             " pixels is above the limit of " +
                             std::to_string(limits::kMaxEmbeddedImagePixels) + ".");
   }
   Budget::Spend(Cost::kPixels, pixels);
+}
+
+drawing::Bitmap DecodeEmbeddedImage(std::span<const uint8_t> file) {
+  PayForEmbeddedImage(file);
   return drawing::Bitmap::FromBytes(file);
 }
 

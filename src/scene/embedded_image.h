@@ -7,8 +7,10 @@
 
 namespace korvo::scene {
 
-// Decodes an image that a metafile holds, and pays its pixels from the thread's budget. Size and
-// length are checked before anything is decoded.
+// Checks what an image that a metafile holds says of its size, and pays its pixels from the
+// thread's budget, before it is decoded.
+void PayForEmbeddedImage(std::span<const uint8_t> file);
+
 drawing::Bitmap DecodeEmbeddedImage(std::span<const uint8_t> file);
 
 }  // namespace korvo::scene

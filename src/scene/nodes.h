@@ -98,7 +98,6 @@ class TextNode : public SceneNode, public TransformAndClip {
   drawing::ArgbColor fillColor, strokeColor;  // kEmpty: not filled, no outline
   Text text;
   PointF origin;  // of the pen, on the baseline
-  bool rightToLeft = false;
 
   TextNode(SharedFont with, drawing::ArgbColor fill, drawing::ArgbColor outline, Text what,
            PointF where)
@@ -109,6 +108,16 @@ class TextNode : public SceneNode, public TransformAndClip {
         origin(where) {}
   // Underlines and strikeouts follow as shapes.
   void Accept(SceneVisitor& visitor) override;
+
+  // As the font itself keys its characters.
+  Text GetGlyphText() const { return font->Face().ToGlyphString(text); }
+  SizeF Measure() const { return {font->MeasureString(text), font->GetMeasurer().Height()}; }
+  // Slants upright letters about the origin; the identity unless the font asks for an italic that
+  // its face is not.
+  AffineMatrix TextMatrix() const;
+
+ private:
+  void AcceptLine(SceneVisitor& visitor, float y);
 };
 
 using SharedBytes = std::shared_ptr<const std::vector<uint8_t>>;

@@ -1,48 +1,158 @@
 #include "scene/scene_renderer.h"
 
+#include <algorithm>
+
+#include "common/errors.h"
+#include "drawing/graphics.h"
 #include "drawing/paints.h"
+#include "drawing/text_layout.h"
+#include "scene/budget.h"
 #include "scene/embedded_image.h"
+#include "scene/text_renderer.h"
 
 namespace korvo::scene {
+namespace {
+
+// Beyond this, paints are made anew rather than kept.
+constexpr int64_t kMaxPaintPixels = 16'000'000;
+
+bool HasClip(const TransformAndClip& node) { return node.clip && !node.clip->figures.empty(); }
+
+bool ChangesCanvas(const TransformAndClip& node) {
+  return HasClip(node) || !node.transform.IsIdentity();
+}
+
+drawing::Bitmap DecodeOrThrow(std::span<const uint8_t> file) {
+  drawing::Bitmap bitmap = DecodeEmbeddedImage(file);
+  if (bitmap.IsFallback()) throw ArgumentException("An embedded image cannot be decoded.");
+  return bitmap;
+}
+
+}  // namespace
 
 void SceneRenderer::Render(SceneNode& scene, raster::Canvas& canvas) {
   canvas_ = &canvas;
-  canvas.Save();
   scene.Accept(*this);
+}
+
+float SceneRenderer::RenderFit(SceneNode& scene, raster::Canvas& canvas, SizeF size,
+                               const RectangleF& target) {
+  if (!(target.width > 0 && target.height > 0)) {
+    throw ArgumentException("A scene cannot be drawn into a target of " +
+                            std::to_string(target.width) + " x " + std::to_string(target.height) +
+                            ".");
+  }
+  const float scale = std::min(target.width / size.width, target.height / size.height);
+  canvas.Save();
+  canvas.Concat({scale, 0, 0, scale, target.x, target.y});
+  const AffineMatrix matrix = canvas.Matrix();
+  Render(scene, canvas);
   canvas.Restore();
+  return std::min(matrix.m11, matrix.m22);
 }
 
 void SceneRenderer::Enter(const TransformAndClip& node) {
+  if (!ChangesCanvas(node)) return;
   canvas_->Save();
   canvas_->Concat(node.transform);
-  if (node.clip && !node.clip->figures.empty()) canvas_->Clip(*node.clip);
+  if (HasClip(node)) canvas_->Clip(*node.clip);
+}
+
+void SceneRenderer::Leave(const TransformAndClip& node) {
+  if (ChangesCanvas(node)) canvas_->Restore();
 }
 
 void SceneRenderer::EnterContainer(ContainerNode& container) { Enter(container); }
 
-void SceneRenderer::LeaveContainer(ContainerNode&) { canvas_->Restore(); }
+void SceneRenderer::LeaveContainer(ContainerNode& container) { Leave(container); }
 
 void SceneRenderer::VisitShape(ShapeNode& shape) {
   Enter(shape);
-  if (shape.brush) {
-    canvas_->FillPath(shape.path, drawing::BrushPaintFactory::CreatePaint(*shape.brush));
+  if (shape.brush) canvas_->FillPath(shape.path, PaintOf(shape.brush, *shape.brush));
+  if (shape.pen && shape.pen->brush) {
+    canvas_->StrokePath(shape.path, PaintOf(shape.pen, *shape.pen->brush),
+                        drawing::PenPaintFactory::CreateStroke(*shape.pen));
   }
-  if (shape.pen) {
-    const drawing::PenPaint pen = drawing::PenPaintFactory::CreatePaint(*shape.pen);
-    canvas_->StrokePath(shape.path, pen.paint, pen.stroke);
-  }
-  canvas_->Restore();
+  Leave(shape);
 }
 
-void SceneRenderer::VisitText(TextNode&) {}
+raster::Paint SceneRenderer::PaintOf(const std::shared_ptr<const void>& owner,
+                                     const drawing::Brush& brush) {
+  if (std::holds_alternative<drawing::SolidBrushData>(brush)) {
+    return drawing::BrushPaintFactory::CreatePaint(brush);
+  }
+  if (const auto found = paints_.find(owner); found != paints_.end()) return found->second;
+
+  const auto* texture = std::get_if<drawing::TextureBrushData>(&brush);
+  if (texture && texture->image) PayForEmbeddedImage(*texture->image);
+  raster::Paint paint = drawing::BrushPaintFactory::CreatePaint(brush);
+  const int64_t pixels = paint.tile ? int64_t{paint.tile->Width()} * paint.tile->Height() : 0;
+  if (paintPixels_ + pixels > kMaxPaintPixels) {
+    paints_.clear();
+    paintPixels_ = 0;
+  }
+  paintPixels_ += pixels;
+  return paints_[owner] = std::move(paint);
+}
+
+void SceneRenderer::VisitText(TextNode& text) {
+  const text::Font& font = *text.font;
+  Enter(text);
+  canvas_->Save();
+  canvas_->Concat(text.TextMatrix());
+  if (TextRenderer::DrawsAsShapes(font.Face())) {
+    TextRenderer::DrawTextAsShapes(text, *this);
+  } else {
+    const drawing::PlacedLine line = drawing::PlaceGlyphs(text.text, font);
+    raster::Paint paint;
+    paint.argb = text.fillColor.argb;
+    drawing::DrawGlyphs(*canvas_, line, font, text.origin, paint);
+    if (text.strokeColor != drawing::colors::kEmpty) StrokeGlyphs(text, line);
+  }
+  canvas_->Restore();
+  Leave(text);
+}
+
+void SceneRenderer::StrokeGlyphs(const TextNode& text, const drawing::PlacedLine& line) {
+  const float size = text.font->Size();
+  raster::Paint paint;
+  paint.argb = text.strokeColor.argb;
+  for (const drawing::PlacedGlyph& glyph : line.glyphs) {
+    VectorPath outline = glyph.typeface->Outline(glyph.glyph, text.font->HasSyntheticBold());
+    outline.Transform({size, 0, 0, size, text.origin.x + glyph.x, text.origin.y});
+    canvas_->StrokePath(outline, paint, {});
+  }
+}
 
 void SceneRenderer::VisitImage(ImageNode& image) {
-  const drawing::Bitmap picture = DecodeEmbeddedImage(*image.image);
-  const RectangleF whole = {0, 0, static_cast<float>(picture.Width()),
-                            static_cast<float>(picture.Height())};
-  canvas_->DrawPixels(picture.Pixels(), whole,
+  const size_t saved = canvas_->SavedStates();
+  try {
+    return DrawImage(image);
+  } catch (const Exception&) {
+    Budget::Check();
+  }
+  while (canvas_->SavedStates() > saved) canvas_->Restore();
+  if (fallbackOnImageError_) {
+    DrawBitmap(drawing::Bitmap(drawing::BitmapOps::FallbackBitmap()), image);
+  }
+}
+
+void SceneRenderer::DrawImage(const ImageNode& image) {
+  const bool isMetafile =
+      drawing::IsMetafile(drawing::ImageFormatSniffer::DetectFormat(*image.image));
+  if (!isMetafile || !options_.AllowsVectorPlayback()) {
+    return DrawBitmap(DecodeOrThrow(*image.image), image);
+  }
+  const Budget::Metafile nested;
+  if (const auto scene = imageNodeCache_.GetScene(image)) scene->Accept(*this);
+}
+
+void SceneRenderer::DrawBitmap(const drawing::Bitmap& bitmap, const ImageNode& image) {
+  const RectangleF whole{0, 0, static_cast<float>(bitmap.Width()),
+                         static_cast<float>(bitmap.Height())};
+  canvas_->DrawPixels(bitmap.Pixels(), whole,
                       {image.location.x, image.location.y, image.size.width, image.size.height},
-                      antiAlias_);
+                      imageAntiAlias_);
 }
 
 }  // namespace korvo::scene

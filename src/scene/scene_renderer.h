@@ -1,7 +1,13 @@
 #pragma once
 
+#include <memory>
+#include <unordered_map>
+
 #include "common/geometry.h"
+#include "drawing/image.h"
+#include "drawing/text_layout.h"
 #include "raster/canvas.h"
+#include "scene/image_node_cache.h"
 #include "scene/metafile_door.h"
 #include "scene/nodes.h"
 
@@ -10,12 +16,19 @@ namespace korvo::scene {
 // Draws scenes on a canvas. One unit of a scene is one pixel.
 class SceneRenderer : public SceneVisitor {
  public:
-  explicit SceneRenderer(const MetafileRenderOptions& options = {}) : options_(options) {}
+  explicit SceneRenderer(const MetafileRenderOptions& options = {})
+      : options_(options), imageNodeCache_(options) {}
 
-  // Edges are smoothed unless this is taken back.
-  void SetAntiAlias(bool antiAlias) { antiAlias_ = antiAlias; }
+  // Whether the edges of pictures are smoothed, at first true. Those of shapes and texts always
+  // are.
+  void SetImageAntiAlias(bool antiAlias) { imageAntiAlias_ = antiAlias; }
+  // Whether the picture of a broken image stands in for one that cannot be drawn, at first true.
+  void SetFallbackOnImageError(bool fallback) { fallbackOnImageError_ = fallback; }
 
   void Render(SceneNode& scene, raster::Canvas& canvas);
+  // Draws a scene of this size as large as it fits into the target, from the target's upper left
+  // corner on. Returns the lesser scale, in pixels.
+  float RenderFit(SceneNode& scene, raster::Canvas& canvas, SizeF size, const RectangleF& target);
 
   void EnterContainer(ContainerNode& container) override;
   void LeaveContainer(ContainerNode& container) override;
@@ -25,10 +38,20 @@ class SceneRenderer : public SceneVisitor {
 
  private:
   void Enter(const TransformAndClip& node);
+  void Leave(const TransformAndClip& node);
+  raster::Paint PaintOf(const std::shared_ptr<const void>& owner, const drawing::Brush& brush);
+  void StrokeGlyphs(const TextNode& text, const drawing::PlacedLine& line);
+  void DrawImage(const ImageNode& image);
+  void DrawBitmap(const drawing::Bitmap& bitmap, const ImageNode& image);
 
   MetafileRenderOptions options_;
+  ImageNodeCache imageNodeCache_;
+  bool imageAntiAlias_ = true, fallbackOnImageError_ = true;
   raster::Canvas* canvas_ = nullptr;  // of the current render
-  bool antiAlias_ = true;
+
+  // Decoded textures and computed gradients, by the brush or pen that they belong to.
+  std::unordered_map<std::shared_ptr<const void>, raster::Paint> paints_;
+  int64_t paintPixels_ = 0;
 };
 
 }  // namespace korvo::scene

@@ -1,0 +1,29 @@
+#include "scene/image_node_cache.h"
+
+namespace korvo::scene {
+namespace {
+
+constexpr SizeF kFrameSize = {1000, 1000};
+
+}  // namespace
+
+std::shared_ptr<ContainerNode> ImageNodeCache::GetScene(const ImageNode& node) {
+  const auto [entry, isNew] = scenes_.images.try_emplace(scenes_.GetId(node.image));
+  if (isNew) entry->second = PlayMetafile(*node.image, kFrameSize, settings_);
+  if (!entry->second) return nullptr;
+
+  static const auto kFrame =
+      std::make_shared<const VectorPath>(VectorPath::FromRectangle({0, 0, 1000, 1000}));
+  auto placed = std::make_shared<ContainerNode>();
+  placed->clip = kFrame;
+  placed->transform = {node.size.width / kFrameSize.width,
+                       0,
+                       0,
+                       node.size.height / kFrameSize.height,
+                       node.location.x,
+                       node.location.y};
+  placed->children.push_back(entry->second);
+  return placed;
+}
+
+}  // namespace korvo::scene
