@@ -7,8 +7,8 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <random>
 
+#include "bench/dice.h"
 #include "bench/random_symbols.h"
 #include "bench/reader_race.h"
 #include "tests/support/pages.h"
@@ -18,18 +18,6 @@ namespace korvo::bench {
 namespace {
 
 using peers::GrayPicture;
-
-class Dice {
- public:
-  explicit Dice(uint32_t seed) : engine_(seed) {}
-  double Next(double low, double high) { return low + (high - low) * (engine_() / 4294967296.0); }
-  bool Once(int in) { return engine_() % in == 0; }
-  uint32_t Seed() { return engine_(); }
-  std::mt19937& Engine() { return engine_; }
-
- private:
-  std::mt19937 engine_;
-};
 
 GrayPicture Tilt(const GrayPicture& picture, Dice& dice) {
   const double width = picture.width, height = picture.height, most = std::min(width, height) / 4;

@@ -88,10 +88,11 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
 }
 
 std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types,
-                            const std::string& zxingFormats, int times) {
+                            const std::string& zxingFormats, int times, bool zxingShrinks) {
   return {
       ReadApart([&] { return ReadKorvo(picture, types); }, times),
-      ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, true)); }, times),
+      ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, zxingShrinks)); },
+                times),
       ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times),
   };
 }

@@ -26,9 +26,11 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
 
 // In the order of kReaders, each in a process of its own: Debian's zxing-cpp aborts on some
 // pictures. `types` and `zxingFormats` (empty for all) are what to look for; zbar always looks for
-// everything. The time is the shortest of `times` readings.
+// everything. The time is the shortest of `times` readings. Where it may look at the picture in
+// smaller sizes too, as it does by default, zxing-cpp aborts on most pages of many symbols.
 std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
-                            const std::string& zxingFormats = "", int times = 1);
+                            const std::string& zxingFormats = "", int times = 1,
+                            bool zxingShrinks = true);
 
 // As a PGM file in the folder that the environment variable SAVE names, if any.
 void Save(const peers::GrayPicture& picture, const std::string& name);

@@ -1,0 +1,177 @@
+// sheets COUNT [FIRST]: pages full of labels, as offices and warehouses scan them. COUNT pages of
+// random symbologies, columns, rows, sizes and resolutions, with our scanner, zxing-cpp and zbar:
+// how many labels each reads, wrong texts, and processor time. On some pages a few labels are
+// damaged; those count apart. Each page on which we miss a clean label or read a wrong text gets a
+// line; FIRST is the number of the first page. SAVE=folder in the environment keeps those pages.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "bench/dice.h"
+#include "bench/random_symbols.h"
+#include "bench/reader_race.h"
+#include "common/geometry.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+
+namespace korvo::bench {
+namespace {
+
+using peers::GrayPicture;
+
+struct Label {
+  const Symbology* symbology;
+  std::string text;
+  bool isDamaged = false;
+};
+
+struct Sheet {
+  std::string name;
+  GrayPicture page;
+  std::vector<Label> labels;
+};
+
+// Those that zxing-cpp reads without aborting.
+std::vector<const Symbology*> LinearSymbologies() {
+  std::vector<const Symbology*> linear;
+  for (const Symbology& symbology : Symbologies()) {
+    const bool isKnown = symbology.zxing && *symbology.zxing;
+    const bool isMatrix =
+        symbology.type == BarCodeReadType::QR || symbology.type == BarCodeReadType::MicroQR;
+    if (isKnown && !isMatrix) linear.push_back(&symbology);
+  }
+  return linear;
+}
+
+GrayPicture Damage(const GrayPicture& label, Dice& dice) {
+  switch (dice.Seed() % 4) {
+    case 0:
+      return peers::Defocus(label, dice.Next(1, 2));
+    case 1:
+      return peers::AddNoise(label, dice.Next(20, 50), dice.Seed());
+    case 2:
+      return peers::DropRows(label, dice.Next(0.05, 0.3), dice.Seed());
+    default:
+      return peers::Compress(label, static_cast<int>(dice.Next(8, 30)));
+  }
+}
+
+// As much of the label as its place on the page has room for: the symbol, and on some pages letters
+// below it.
+void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, bool hasLetters) {
+  static const GrayPicture letters = peers::TextPage(2400, 60);
+  GrayPicture bars(symbol.width, std::min(symbol.height, cell.height * 3 / 5));
+  peers::Paste(bars, symbol, 0, 0);
+  const int left = cell.x + (cell.width - bars.width) / 2, top = cell.y + cell.height / 10;
+  if (hasLetters && cell.height > 60) {
+    GrayPicture line(std::min(bars.width, cell.width) - 40, 18);
+    peers::Paste(line, letters, -20, -20);
+    peers::Paste(page, line, left + 20, top + bars.height + 3);
+  }
+  peers::Paste(page, bars, left, top);
+}
+
+Sheet MakeSheet(int number) {
+  static const auto symbologies = LinearSymbologies();
+  constexpr double kLeastModule = 1.6, kMostModule = 5;  // in pixels
+  Dice dice(number);
+  const auto next = [&](int low, int high) { return static_cast<int>(dice.Next(low, high + 1)); };
+  const int width = next(600, 2480), height = width * 297 / 210;
+  const int rows = next(12, 27);
+  int columns = next(1, 5);
+  const bool isMixed = dice.Once(3), hasLetters = dice.Once(3), hasDamage = dice.Once(4);
+  const Symbology* symbology = symbologies[dice.Seed() % symbologies.size()];
+  Sheet sheet{{}, GrayPicture(width, height), {}};
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      if (isMixed) symbology = symbologies[dice.Seed() % symbologies.size()];
+      Label label{symbology, symbology->text(dice.Engine())};
+      const int modules = Draw(*symbology, label.text, 1).width;
+      // Fewer columns where a page is too small for so many.
+      while (columns > 1 && modules * kLeastModule * columns > width) --columns;
+      const double most = std::min(kMostModule, static_cast<double>(width) / columns / modules);
+      const double module = dice.Next(std::min(kLeastModule, most), most);
+      GrayPicture symbol = Draw(*symbology, label.text, module);
+      label.isDamaged = hasDamage && dice.Once(8);
+      if (label.isDamaged) symbol = Damage(symbol, dice);
+      const int cellWidth = width / columns, cellHeight = height / rows;
+      Print(sheet.page, {column * cellWidth, row * cellHeight, cellWidth, cellHeight}, symbol,
+            hasLetters);
+      sheet.labels.push_back(std::move(label));
+    }
+  }
+  sheet.name = std::to_string(number) + " " + (isMixed ? "mixed" : symbology->name) + ", " +
+               std::to_string(columns) + " x " + std::to_string(rows) + " on " +
+               std::to_string(width) + " pixels" + (hasLetters ? ", letters" : "");
+  return sheet;
+}
+
+struct Score {
+  int clean = 0, damaged = 0, wrong = 0;
+  double milliseconds = 0;
+};
+
+Score Judge(const Reading& reading, const std::vector<Label>& labels, std::string& story) {
+  Score score{.milliseconds = reading.milliseconds};
+  std::vector<bool> isRead(labels.size());
+  for (const std::string& text : reading.texts) {
+    size_t i = 0;
+    while (i < labels.size() && (isRead[i] || !Says(text, *labels[i].symbology, labels[i].text))) {
+      ++i;
+    }
+    if (i == labels.size()) {
+      ++score.wrong;
+      story += " WRONG '" + text + "'";
+      continue;
+    }
+    isRead[i] = true;
+    ++(labels[i].isDamaged ? score.damaged : score.clean);
+  }
+  for (size_t i = 0; i < labels.size(); ++i) {
+    if (!isRead[i] && !labels[i].isDamaged) {
+      story += std::string(" ") + labels[i].symbology->name + " '" + labels[i].text + "'";
+    }
+  }
+  return score;
+}
+
+void Run(int first, int count) {
+  Score all;
+  std::array<Score, kReaders.size()> totals;
+  for (int number = first; number < first + count; ++number) {
+    const Sheet sheet = MakeSheet(number);
+    for (const Label& label : sheet.labels) ++(label.isDamaged ? all.damaged : all.clean);
+    const auto readings = Race(sheet.page, kEveryType, "", 1, false);
+    std::array<std::string, kReaders.size()> stories;
+    for (size_t i = 0; i < totals.size(); ++i) {
+      const Score score = Judge(readings[i], sheet.labels, stories[i]);
+      totals[i].clean += score.clean;
+      totals[i].damaged += score.damaged;
+      totals[i].wrong += score.wrong;
+      totals[i].milliseconds += score.milliseconds;
+    }
+    if (stories[0].empty()) continue;
+    constexpr size_t kMostTold = 200;
+    if (stories[0].size() > kMostTold) stories[0] = stories[0].substr(0, kMostTold) + "...";
+    std::printf("%s:%s\n", sheet.name.c_str(), stories[0].c_str());
+    Save(sheet.page, "sheet-" + std::to_string(number));
+  }
+  std::printf("%-8s %6d clean %6d damaged  wrong        ms\n", "", all.clean, all.damaged);
+  for (size_t i = 0; i < totals.size(); ++i) {
+    const Score& score = totals[i];
+    std::printf("%-8s %6d       %6d          %5d %9.0f\n", kReaders[i], score.clean, score.damaged,
+                score.wrong, score.milliseconds);
+  }
+}
+
+}  // namespace
+}  // namespace korvo::bench
+
+int main(int argc, char** argv) {
+  if (argc < 2) {
+    std::fprintf(stderr, "usage: sheets COUNT [FIRST]\n");
+    return 2;
+  }
+  korvo::bench::Run(argc > 2 ? std::atoi(argv[2]) : 1, std::atoi(argv[1]));
+}
