@@ -48,9 +48,6 @@ class ScanContext {
   int RegionThreshold(const Rectangle& region) const;
   static int SampleThreshold(std::span<const uint8_t> samples);
 
-  // The linear readers look at their lines twice, the second time less strictly.
-  bool secondPass = false;
-
  private:
   ScanSettings settings_;
   std::optional<std::chrono::steady_clock::time_point> deadline_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
 #include <span>
 
 #include "scanner/context/failures.h"
@@ -8,12 +10,14 @@
 
 namespace korvo::scanner {
 
-// Reads the symbols of some types on a line and reports them there.
+// Reads the symbols of some types on a line.
 struct ReaderPlugin {
   BarCodeReadType types;
-  void (*read)(ScanLine& line);
+  DecodeResultList (*read)(ScanLine& line);
 
-  void Decode(ScanLine& line) const { read(line); }
+  void Decode(ScanLine& line, DecodeResultList& found) const {
+    std::ranges::move(read(line), std::back_inserter(found));
+  }
 };
 
 // The readers that one scan asks for.
@@ -21,7 +25,11 @@ class ReaderSet {
  public:
   void Add(const ReaderPlugin& plugin) { plugins_.Add(plugin); }
   bool IsEmpty() const { return plugins_.IsEmpty(); }
-  void DecodeLine(ScanLine& line) const { plugins_.DecodeAll(line); }
+  DecodeResultList DecodeLine(ScanLine& line) const {
+    DecodeResultList found;
+    plugins_.DecodeAll(line, found);
+    return found;
+  }
 
  private:
   PluginComposite<ReaderPlugin> plugins_;

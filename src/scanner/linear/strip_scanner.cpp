@@ -7,8 +7,8 @@
 
 #include "common/limits.h"
 #include "scanner/imaging/line_sampler.h"
-#include "scanner/linear/matching/read_type_result_groups.h"
 #include "scanner/linear/matching/region_scan_line.h"
+#include "scanner/linear/read_type_result_groups.h"
 
 namespace korvo::scanner {
 namespace {
@@ -97,7 +97,6 @@ double Likeness(std::span<const int32_t> a, std::span<const int32_t> b, int most
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
-  current_ = &readers_;
   if (ScanClosely(place, number)) {
     // Two symbols side by side share a place, and one may be harder to read.
     const BarPlace rest = UnreadPart(place);
@@ -140,51 +139,48 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
 
 bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
   // On a high strip a scratch across the bars is hardly a shadow.
-  return ScanThirds(place, number, Bars::AsTheyAre) || ScanThirds(place, number, Bars::Mended);
+  return ScanThirds(place, number, false) || ScanThirds(place, number, true);
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
   bool found = false;
-  context_.secondPass = true;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
     // The same place was looked at as if it were straight.
     if (readers != &eanReaders_ && place.slant != 0 && std::abs(place.slant) < kClearSlant) break;
-    current_ = readers;
-    found = ScanBlurred(place, number);
+    found = ScanBlurred(place, number, *readers);
   }
-  context_.secondPass = false;
   return found;
 }
 
-bool StripScanner::ScanThirds(const BarPlace& place, int number, Bars bars) {
+bool StripScanner::ScanThirds(const BarPlace& place, int number, bool mendsBars) {
+  const Look look{readers_, RegionScanLine::kClear, mendsBars};
   const double third = place.Length() / 3;
   bool found = false;
   for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
-    const Symbols symbols =
-        ScanStrip(place, place.alongMin + i * third, third, number, RegionScanLine::kClear, bars);
+    const Symbols symbols = ScanStrip(place, place.alongMin + i * third, third, number, look);
     found |= groups_.IsProved(symbols);
     // What a printer or a lens does to the bars it does all the way down.
-    if (bars != Bars::AsTheyAre && symbols.empty()) break;
+    if (mendsBars && symbols.empty()) break;
   }
   return found;
 }
 
-bool StripScanner::ScanBlurred(const BarPlace& place, int number) {
+bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers) {
   const double height = std::min(place.Length() / kFewStrips, kBlurredHeight);
-  double contrast = RegionScanLine::kFaint;
+  Look look{.readers = readers, .leastContrast = RegionScanLine::kFaint, .isForBlurred = true};
   bool found = false;
   for (size_t i = 0; i < kBlurredStrips.size() && !context_.IsTimedOut(); ++i) {
-    if (i == kFewStrips && (found || current_ != &eanReaders_)) break;
+    if (i == kFewStrips && (found || &readers != &eanReaders_)) break;
     const double middle = place.alongMin + kBlurredStrips[i] * place.Length();
-    const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, contrast);
+    const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, look);
     found |= groups_.IsProved(symbols);
     // The check characters of these leave little doubt.
-    if (found && current_ == &moduleReaders_) break;
+    if (found && &readers == &moduleReaders_) break;
     if (!symbols.empty()) continue;
     // It takes long to try all symbols of narrow and wide elements.
-    if (current_ == &narrowAndWideReaders_) break;
-    contrast = RegionScanLine::kClear;
+    if (&readers == &narrowAndWideReaders_) break;
+    look.leastContrast = RegionScanLine::kClear;
   }
   return found;
 }
@@ -233,7 +229,8 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
       // Each place is read both ways.
       const double contrast = i / step % 4 == 1 ? RegionScanLine::kClear : RegionScanLine::kFaint;
-      strips[i] = ScanStrip(place, place.alongMin + (i - 1) * height, height, number, contrast);
+      strips[i] =
+          ScanStrip(place, place.alongMin + (i - 1) * height, height, number, {readers_, contrast});
       found |= groups_.IsProved(*strips[i]);
       isEmpty &= strips[i]->empty();
     }
@@ -242,7 +239,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,
-                                              int number, double leastContrast, Bars bars) {
+                                              int number, const Look& look) {
   const double margin = 10 + place.Width() / 5;
   // Upright lines keep to the pixels.
   const BarPlace strip =
@@ -252,16 +249,22 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
-  RegionScanLine line(context_, groups_, CornersOf(strip), leastContrast);
-  if (bars == Bars::Mended && !line.MendBars()) return {};
+  RegionScanLine line(context_, CornersOf(strip), look.leastContrast, look.isForBlurred);
+  if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
-  current_->DecodeLine(line);
+  Symbols symbols;
+  const auto read = [&](ScanLine& side) {
+    for (DecodeResult& result : look.readers.DecodeLine(side)) {
+      side.Locate(result);
+      groups_.Add(std::move(result), symbols);
+    }
+  };
+  read(line);
   // It takes long to look for blurred symbols, and few lie beside each other.
-  if (!context_.secondPass || !groups_.IsProved(groups_.Latest())) {
-    ScanLine turned = line.Turned();
-    current_->DecodeLine(turned);
-  }
-  return groups_.TakeLatest();
+  if (look.isForBlurred && groups_.IsProved(symbols)) return symbols;
+  ScanLine turned = line.Turned();
+  read(turned);
+  return symbols;
 }
 
 }  // namespace korvo::scanner

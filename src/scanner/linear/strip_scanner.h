@@ -1,10 +1,9 @@
 #pragma once
 
-#include <set>
-
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
+#include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 
 namespace korvo::scanner {
@@ -35,10 +34,14 @@ class StripScanner {
       ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
                                  ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
 
-  // See RegionScanLine::MendBars().
-  enum class Bars { AsTheyAre, Mended };
-  // Which symbols a strip read.
-  using Symbols = std::set<size_t>;
+  using Symbols = ReadTypeResultGroups::Symbols;
+  // How a strip is read.
+  struct Look {
+    const ReaderSet& readers;
+    double leastContrast;       // see RegionScanLine
+    bool mendsBars = false;     // see RegionScanLine::MendBars()
+    bool isForBlurred = false;  // see ScanLine::IsBlurred()
+  };
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
@@ -48,20 +51,19 @@ class StripScanner {
   bool ScanHard(const BarPlace& place, int number);
   // For scratches, and dead dots of a printer.
   bool ScanDamaged(const BarPlace& place, int number);
-  bool ScanThirds(const BarPlace& place, int number, Bars bars);
+  bool ScanThirds(const BarPlace& place, int number, bool mendsBars);
   // For bars that run into each other. It takes long, so that one family follows the other.
   bool ScanAllBlurred(const BarPlace& place, int number);
-  bool ScanBlurred(const BarPlace& place, int number);
+  bool ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers);
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
-  // The strip begins at `along` and is `height` high.
+  // Which symbols the strip reads that begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
-                    double leastContrast, Bars bars = Bars::AsTheyAre);
+                    const Look& look);
 
   ScanContext& context_;
   const ReaderSet& readers_;
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
-  const ReaderSet* current_ = &readers_;
   ReadTypeResultGroups& groups_;
   int lines_ = 0, vainLooks_ = 0;
 };

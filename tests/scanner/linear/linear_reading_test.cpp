@@ -3,7 +3,6 @@
 #include "scanner/context/scan_context.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
-#include "scanner/linear/matching/read_type_result_groups.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/readers/codabar_reader.h"
 #include "scanner/linear/readers/code128_reader.h"
@@ -110,17 +109,15 @@ TEST(LinearReading, ReadsASymbolBesideOneThatIsEasierToRead) {
   EXPECT_NE(found.find("4711-0815"), std::string::npos) << found;
 }
 
-// What one line through the middle of the symbol tells in the second pass.
+// What one line through the middle of a blurred symbol tells.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  context.secondPass = true;
-  ReadTypeResultGroups groups(context.Gray());
   const double right = picture.width - 1, top = picture.height * 0.3, bottom = picture.height * 0.7;
-  RegionScanLine line(context, groups, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}});
-  read(line);
+  RegionScanLine line(context, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}},
+                      RegionScanLine::kClear, true);
   std::string found;
-  for (const DecodeResult& result : groups.Take()) found += ToUtf8(result.Text()) + "\n";
+  for (const DecodeResult& result : read(line)) found += ToUtf8(result.Text()) + "\n";
   return found;
 }
 

@@ -95,7 +95,7 @@ DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
   DecodeResultList results = line.Remember(symbology.Family(), [&] {
     const auto& family = static_cast<const Symbology&>(symbology.Family());
     DecodeResultList found = DecodeLine<Engine>(line, family);
-    if (found.empty() && line.Context().secondPass) found = SecondPassDecoder::Decode(line, family);
+    if (found.empty() && line.IsBlurred()) found = SecondPassDecoder::Decode(line, family);
     return found;
   });
   for (DecodeResult& result : results) result.readType = symbology.ReadType();

@@ -202,9 +202,9 @@ bool RegionScanLine::MendBars() {
   return true;
 }
 
-RegionScanLine::RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                               const std::array<PointD, 4>& corners, double leastContrast)
-    : ScanLine(context, groups, corners) {
+RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
+                               double leastContrast, bool isBlurred)
+    : ScanLine(context, corners, isBlurred) {
   const StripLines lines = SampleStrip(context.Gray(), corners);
   samples_ = lines.Mean();
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);

@@ -13,8 +13,8 @@ class RegionScanLine : public ScanLine {
   // A strip without height is a single line. Narrow elements have less contrast than wide ones
   // where the image is blurred; so have the seams that sharpening leaves beside an edge. Elements
   // with less than `leastContrast` of the one before are no runs.
-  RegionScanLine(ScanContext& context, ReadTypeResultGroups& groups,
-                 const std::array<PointD, 4>& corners, double leastContrast = kClear);
+  RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
+                 double leastContrast = kClear, bool isBlurred = false);
   static constexpr double kClear = 0.2, kFaint = 0.1;
 
   // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there

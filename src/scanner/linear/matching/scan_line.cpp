@@ -4,8 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "scanner/linear/matching/read_type_result_groups.h"
-
 namespace korvo::scanner {
 
 void ScanLineBase::SetRuns(RunLengthList runs) {
@@ -29,12 +27,11 @@ ScanLine ScanLine::Turned() const {
   return turned;
 }
 
-void ScanLine::Report(DecodeResult result) {
+void ScanLine::Locate(DecodeResult& result) const {
   SetResultCorners(result);
   result.angle = ComputeAngle();
   result.lineNumber = lineNumber;
   result.fromLocatedLine = lineNumber >= 0;
-  groups_->Add(std::move(result));
 }
 
 void ScanLine::SetResultCorners(DecodeResult& result) const {

@@ -10,8 +10,6 @@
 
 namespace korvo::scanner {
 
-class ReadTypeResultGroups;
-
 // What was measured on a line across the bars of a symbol.
 class ScanLineBase {
  public:
@@ -46,7 +44,7 @@ class ScanLineBase {
   std::vector<int> offsets_;
 };
 
-// A line in an image. Readers walk its runs and report what they found.
+// A line in an image. Readers walk its runs and return what they found.
 class ScanLine : public ScanLineBase {
  public:
   ScanContext& Context() const { return *context_; }
@@ -55,8 +53,12 @@ class ScanLine : public ScanLineBase {
   ScanLine Turned() const;
   bool IsTurned() const { return turned_; }
 
-  // Gives the result its corners and angle, by its first and last runs, and hands it on.
-  void Report(DecodeResult result);
+  // Whether bars may run into each other, so that it is worth the time to look for symbols without
+  // clear runs.
+  bool IsBlurred() const { return isBlurred_; }
+
+  // Gives a result of this line its corners and angle, by its first and last runs.
+  void Locate(DecodeResult& result) const;
 
   // What `match` makes of the line for a family of symbologies, worked out once.
   template <typename Match>
@@ -73,10 +75,9 @@ class ScanLine : public ScanLineBase {
 
  protected:
   // The line is a strip between `corners`, which go round from where it begins: first and second
-  // along the line, third and fourth back along the strip's other edge. What is reported goes to
-  // `groups`.
-  ScanLine(ScanContext& context, ReadTypeResultGroups& groups, const std::array<PointD, 4>& corners)
-      : context_(&context), groups_(&groups), corners_(corners) {}
+  // along the line, third and fourth back along the strip's other edge.
+  ScanLine(ScanContext& context, const std::array<PointD, 4>& corners, bool isBlurred)
+      : context_(&context), corners_(corners), isBlurred_(isBlurred) {}
 
  private:
   void SetResultCorners(DecodeResult& result) const;
@@ -84,9 +85,8 @@ class ScanLine : public ScanLineBase {
   float ComputeAngle() const;
 
   ScanContext* context_;
-  ReadTypeResultGroups* groups_;
   std::array<PointD, 4> corners_;
-  bool turned_ = false;
+  bool isBlurred_, turned_ = false;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
 

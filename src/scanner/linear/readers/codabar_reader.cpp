@@ -14,13 +14,12 @@ const TwoWidthSymbology& CodabarSymbology::Instance() {
   return symbology;
 }
 
-void CodabarReader::Read(ScanLine& line) {
-  for (DecodeResult& result : LinearScanEngine::Scan(line, CodabarSymbology::Instance())) {
-    if (line.Context().Settings().checkMode == CheckMode::Optional) {
-      throw ScanException("Codabar has no check character to verify.");
-    }
-    line.Report(std::move(result));
+DecodeResultList CodabarReader::Read(ScanLine& line) {
+  DecodeResultList found = LinearScanEngine::Scan(line, CodabarSymbology::Instance());
+  if (!found.empty() && line.Context().Settings().checkMode == CheckMode::Optional) {
+    throw ScanException("Codabar has no check character to verify.");
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

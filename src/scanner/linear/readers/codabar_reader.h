@@ -13,7 +13,7 @@ struct CodabarSymbology {
 // The letters at both ends are no part of the text. Throws ScanException for a symbol whose check
 // character is to be verified: it has none.
 struct CodabarReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

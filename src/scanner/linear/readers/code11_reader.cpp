@@ -35,11 +35,12 @@ const TwoWidthSymbology& Code11Symbology::Instance() {
   return symbology;
 }
 
-void Code11Reader::Read(ScanLine& line) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  for (DecodeResult& result : LinearScanEngine::Scan(line, Code11Symbology::Instance())) {
-    if (!verify || VerifyCheckCharacters(result)) line.Report(std::move(result));
+DecodeResultList Code11Reader::Read(ScanLine& line) {
+  DecodeResultList found = LinearScanEngine::Scan(line, Code11Symbology::Instance());
+  if (line.Context().Settings().checkMode != CheckMode::None) {
+    std::erase_if(found, [](DecodeResult& result) { return !VerifyCheckCharacters(result); });
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -12,7 +12,7 @@ struct Code11Symbology {
 
 // One check character ends short texts, two end those of eleven characters and more.
 struct Code11Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -66,11 +66,13 @@ Text Code128Reader::ApplyFnc1Rule(const ScanLine& line, const Text& text) {
   return visible;
 }
 
-void Code128Reader::Read(ScanLine& line) {
-  for (DecodeResult& result : CollectCandidates(line, Code128Symbology::Instance())) {
+DecodeResultList Code128Reader::Read(ScanLine& line) {
+  DecodeResultList found = CollectCandidates(line, Code128Symbology::Instance());
+  std::erase_if(found, [&](DecodeResult& result) {
     result.storedText = ApplyFnc1Rule(line, result.storedText);
-    if (!result.storedText.empty()) line.Report(std::move(result));
-  }
+    return result.storedText.empty();
+  });
+  return found;
 }
 
 }  // namespace korvo::scanner

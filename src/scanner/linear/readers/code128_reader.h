@@ -13,7 +13,7 @@ struct Code128Symbology {
 // Reads Code 128, and does for the symbologies built on it what they share.
 namespace Code128Reader {
 
-void Read(ScanLine& line);
+DecodeResultList Read(ScanLine& line);
 
 // The symbols of the line whose check character is right, their text decoded: function characters
 // stand in it as symbology/function_characters.h has them.

@@ -89,11 +89,13 @@ const MultiWidthSymbology& Code16KSymbology::Instance() {
   return symbology;
 }
 
-void Code16KReader::Read(ScanLine& line) {
-  for (DecodeResult& row : LinearScanEngine::Scan(line, Code16KSymbology::Instance())) {
+DecodeResultList Code16KReader::Read(ScanLine& line) {
+  DecodeResultList rows = LinearScanEngine::Scan(line, Code16KSymbology::Instance());
+  std::erase_if(rows, [](DecodeResult& row) {
     row.rowNumber = RowNumber(row.startCharacter, row.stopCharacter);
-    if (row.rowNumber > 0) line.Report(std::move(row));
-  }
+    return row.rowNumber == 0;
+  });
+  return rows;
 }
 
 std::optional<Code16KDecoding> Code16KSymbology::DecodeRows(std::span<const DecodeResult> rows) {

@@ -30,8 +30,8 @@ struct Code16KResult {
 // A symbol is a stack of 2 to 16 rows. They are read one by one and put together once all lines of
 // a scan are read.
 struct Code16KReader {
-  // Reports rows: their number, from 1 on, and their values as text.
-  static void Read(ScanLine& line);
+  // Rows: their number, from 1 on, and their values as text.
+  static DecodeResultList Read(ScanLine& line);
 
   // The symbol that these rows are. None where one is missing or a check character wrong.
   static std::optional<Code16KResult> DecodeCandidate(std::span<const DecodeResult> rows);

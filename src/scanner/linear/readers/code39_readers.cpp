@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/check_character.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "symbology/check_characters.h"
 #include "symbology/full_ascii.h"
@@ -40,12 +40,12 @@ bool Code39StandardReader::LooksFullAscii(TextView text) {
   return false;
 }
 
-void Code39StandardReader::Read(ScanLine& line) {
-  const bool leave = Contains(line.Context().ReadTypeMask(), BarCodeReadType::Code39Extended);
-  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
-    if (leave && LooksFullAscii(result.storedText)) continue;
-    ReportChecked(line, std::move(result), CheckCharacter::Optional);
+DecodeResultList Code39StandardReader::Read(ScanLine& line) {
+  DecodeResultList found = LinearScanEngine::Scan(line, Code39StandardSymbology::Instance());
+  if (Contains(line.Context().ReadTypeMask(), BarCodeReadType::Code39Extended)) {
+    std::erase_if(found, [](const DecodeResult& r) { return LooksFullAscii(r.storedText); });
   }
+  return KeepChecked(line, std::move(found), CheckCharacter::Optional);
 }
 
 Text Code39ExtendedReader::DecodeFullAscii(TextView text) {
@@ -59,18 +59,20 @@ Text Code39ExtendedReader::DecodeFullAscii(TextView text) {
   return decoded;
 }
 
-void Code39ExtendedReader::Read(ScanLine& line) {
-  const bool verify = line.Context().Settings().checkMode == CheckMode::Optional;
-  for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
-    // Before decoding, or a shift at the end of the data would swallow the check character.
-    if (verify && !VerifyCheckCharacter(result)) continue;
+DecodeResultList Code39ExtendedReader::Read(ScanLine& line) {
+  // Before decoding, or a shift at the end of the data would swallow the check character.
+  DecodeResultList found =
+      KeepChecked(line, LinearScanEngine::Scan(line, Code39StandardSymbology::Instance()),
+                  CheckCharacter::Optional);
+  for (DecodeResult& result : found) {
     result.readType = BarCodeReadType::Code39Extended;
     result.storedText = DecodeFullAscii(result.storedText);
-    line.Report(std::move(result));
   }
+  return found;
 }
 
-void PznReader::Read(ScanLine& line) {
+DecodeResultList PznReader::Read(ScanLine& line) {
+  DecodeResultList found;
   for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
     const bool hasHyphen = result.storedText.starts_with(u'-');
     const Text digits = result.storedText.substr(hasHyphen ? 1 : 0);
@@ -82,12 +84,14 @@ void PznReader::Read(ScanLine& line) {
       continue;
     }
     if (hasHyphen) result.storedText.insert(0, 1, u'-');
-    line.Report(std::move(result));
+    found.push_back(std::move(result));
   }
+  return found;
 }
 
-void VinReader::Read(ScanLine& line) {
+DecodeResultList VinReader::Read(ScanLine& line) {
   constexpr size_t kLength = 17, kCheckPlace = 8;
+  DecodeResultList found;
   for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
     Text& vin = result.storedText;
     if (vin.size() == kLength + 1 && vin.starts_with(u'I')) vin.erase(0, 1);
@@ -98,8 +102,9 @@ void VinReader::Read(ScanLine& line) {
       if (symbology::VinCheck(vin) != check) continue;
       result.checkText = check;
     }
-    line.Report(std::move(result));
+    found.push_back(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -15,7 +15,7 @@ struct Code39ExtendedSymbology {
 
 struct Code39StandardReader {
   // Leaves texts that look like full ASCII to its reader, where the scan asks for both.
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   // Whether a shift and a letter stand next to each other, before the last two characters: there
   // they may be a check character's doing.
   static bool LooksFullAscii(TextView text);
@@ -24,7 +24,7 @@ struct Code39StandardReader {
 // Reads full ASCII: a shift, "$", "%", "/" or "+", and the letter behind it stand for one
 // character.
 struct Code39ExtendedReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   // Pairs without meaning stay as they are.
   static Text DecodeFullAscii(TextView text);
 };
@@ -32,13 +32,13 @@ struct Code39ExtendedReader {
 // German pharmaceutical numbers: a hyphen, six or seven digits and a check digit. Old labels may
 // lack the hyphen.
 struct PznReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // Vehicle identification numbers (ISO 3779), an I before them left out. Their check character
 // stands in their midst and stays there.
 struct VinReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -79,22 +79,23 @@ const MultiWidthSymbology& Code93Symbology::Instance() {
 
 bool Code93Reader::HasMisplacedShift(TextView data) { return std::ranges::any_of(data, IsShift); }
 
-void Code93Reader::Read(ScanLine& line) {
-  for (DecodeResult& result : Candidates(line)) {
-    if (HasMisplacedShift(DataOf(result))) continue;
-    result.storedText = ToCharacters(result.storedText);
-    line.Report(std::move(result));
-  }
+DecodeResultList Code93Reader::Read(ScanLine& line) {
+  DecodeResultList found = Candidates(line);
+  std::erase_if(found, [](const DecodeResult& r) { return HasMisplacedShift(DataOf(r)); });
+  for (DecodeResult& result : found) result.storedText = ToCharacters(result.storedText);
+  return found;
 }
 
-void Code93ExtendedReader::Read(ScanLine& line) {
+DecodeResultList Code93ExtendedReader::Read(ScanLine& line) {
+  DecodeResultList found;
   for (DecodeResult& result : Candidates(line)) {
     const auto text = ToFullAscii(DataOf(result));
     if (!text) continue;
     result.storedText = *text;
     result.readType = BarCodeReadType::Code93Extended;
-    line.Report(std::move(result));
+    found.push_back(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -12,14 +12,14 @@ struct Code93Symbology {
 
 // Reads symbols without shifts among their data.
 struct Code93Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   // Whether there is a shift among these symbol character values.
   static bool HasMisplacedShift(TextView data);
 };
 
 // Reads full ASCII: a shift and the letter behind it stand for one character.
 struct Code93ExtendedReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -92,7 +92,8 @@ std::optional<DataBarSymbol> DataBarExpandedSymbology::DecodeRuns(std::span<cons
   return symbol;
 }
 
-void DataBarExpandedReader::Read(ScanLine& line) {
+DecodeResultList DataBarExpandedReader::Read(ScanLine& line) {
+  DecodeResultList found;
   const DataBarSymbology& symbology = DataBarExpandedSymbology::Instance();
   for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
     try {
@@ -100,8 +101,9 @@ void DataBarExpandedReader::Read(ScanLine& line) {
     } catch (const ScanException&) {
       continue;
     }
-    if (!result.storedText.empty()) line.Report(std::move(result));
+    if (!result.storedText.empty()) found.push_back(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -23,7 +23,7 @@ class DataBarExpandedSymbology : public DataBarSymbology {
 };
 
 struct DataBarExpandedReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -36,13 +36,14 @@ std::optional<Text> ToDigits(int64_t number, int64_t linked) {
   return Text(kDigits - digits.size(), u'0') + FromUtf8(digits);
 }
 
-void ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
+DecodeResultList ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  for (DecodeResult& result : DataBarScanDriver::Scan(line, symbology)) {
+  DecodeResultList found = DataBarScanDriver::Scan(line, symbology);
+  for (DecodeResult& result : found) {
     if (verify) result.checkText = *symbology::GtinCheck(result.storedText);
     result.storedText = symbology.PostProcessText(result.storedText);
-    line.Report(std::move(result));
   }
+  return found;
 }
 
 }  // namespace
@@ -112,7 +113,9 @@ const DataBarOmniSymbology& DataBarOmniSymbology::Instance() {
   return symbology;
 }
 
-void DataBarOmniReader::Read(ScanLine& line) { ReadGtins(line, DataBarOmniSymbology::Instance()); }
+DecodeResultList DataBarOmniReader::Read(ScanLine& line) {
+  return ReadGtins(line, DataBarOmniSymbology::Instance());
+}
 
 DataBarLimitedSymbology::DataBarLimitedSymbology()
     : DataBarGtinSymbology({ShapeOf(kLimitedParts)}) {}
@@ -122,8 +125,8 @@ const DataBarLimitedSymbology& DataBarLimitedSymbology::Instance() {
   return symbology;
 }
 
-void DataBarLimitedReader::Read(ScanLine& line) {
-  ReadGtins(line, DataBarLimitedSymbology::Instance());
+DecodeResultList DataBarLimitedReader::Read(ScanLine& line) {
+  return ReadGtins(line, DataBarLimitedSymbology::Instance());
 }
 
 }  // namespace korvo::scanner

@@ -26,7 +26,7 @@ class DataBarOmniSymbology : public DataBarGtinSymbology {
 };
 
 struct DataBarOmniReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // GS1 DataBar Limited, for numbers that begin with 0 or 1.
@@ -42,7 +42,7 @@ class DataBarLimitedSymbology : public DataBarGtinSymbology {
 };
 
 struct DataBarLimitedReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

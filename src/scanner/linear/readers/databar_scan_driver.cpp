@@ -146,7 +146,7 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
     Add(std::move(*symbol), first, lastRun, symbology.ReadType(), results);
     first = lastRun;
   }
-  if (results.empty() && line.Context().secondPass) return BlurredScan(line, symbology).Scan();
+  if (results.empty() && line.IsBlurred()) return BlurredScan(line, symbology).Scan();
   return results;
 }
 

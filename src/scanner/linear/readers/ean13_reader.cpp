@@ -57,11 +57,14 @@ bool Ean13Reader::VerifyCheckDigit(DecodeResult& candidate) {
   return true;
 }
 
-void Ean13Reader::Read(ScanLine& line) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  for (DecodeResult& result : ScanAndDeduce(line, Ean13Symbology::Instance())) {
-    if (!verify || VerifyCheckDigit(result)) line.Report(std::move(result));
-  }
+DecodeResultList Ean13Reader::KeepVerified(const ScanLine& line, DecodeResultList candidates) {
+  if (line.Context().Settings().checkMode == CheckMode::None) return candidates;
+  std::erase_if(candidates, [](DecodeResult& candidate) { return !VerifyCheckDigit(candidate); });
+  return candidates;
+}
+
+DecodeResultList Ean13Reader::Read(ScanLine& line) {
+  return KeepVerified(line, ScanAndDeduce(line, Ean13Symbology::Instance()));
 }
 
 }  // namespace korvo::scanner

@@ -16,7 +16,7 @@ struct Ean13Symbology {
 // Reads EAN-13, and does for the symbologies of its family what they share.
 namespace Ean13Reader {
 
-void Read(ScanLine& line);
+DecodeResultList Read(ScanLine& line);
 
 // The symbols of the line as thirteen digits, the first one deduced from the number sets of the
 // left half.
@@ -24,6 +24,8 @@ DecodeResultList ScanAndDeduce(ScanLine& line, const EanUpcSymbology& symbology)
 
 // Splits the last digit off into the check text where it is right.
 bool VerifyCheckDigit(DecodeResult& candidate);
+// Those that pass, or all where the scan does not verify them.
+DecodeResultList KeepVerified(const ScanLine& line, DecodeResultList candidates);
 
 }  // namespace Ean13Reader
 }  // namespace korvo::scanner

@@ -8,12 +8,9 @@ namespace {
 // The line's numbers that begin as they must.
 DecodeResultList ReadNumbers(ScanLine& line, const EanUpcSymbology& symbology,
                              bool (*hasPrefix)(TextView number)) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList numbers = Ean13Reader::ScanAndDeduce(line, symbology);
-  std::erase_if(numbers, [&](DecodeResult& number) {
-    return !hasPrefix(number.storedText) || (verify && !Ean13Reader::VerifyCheckDigit(number));
-  });
-  return numbers;
+  std::erase_if(numbers, [&](const DecodeResult& r) { return !hasPrefix(r.storedText); });
+  return Ean13Reader::KeepVerified(line, std::move(numbers));
 }
 
 // ISO 3297: weights 8 to 2, modulo 11.
@@ -55,23 +52,18 @@ Text IssnReader::ToIssnText(TextView number) {
   return digits + IssnCheckCharacter(digits);
 }
 
-void IsbnReader::Read(ScanLine& line) {
-  for (DecodeResult& result : ReadNumbers(line, IsbnSymbology::Instance(), HasPrefix)) {
-    line.Report(std::move(result));
-  }
+DecodeResultList IsbnReader::Read(ScanLine& line) {
+  return ReadNumbers(line, IsbnSymbology::Instance(), HasPrefix);
 }
 
-void IssnReader::Read(ScanLine& line) {
-  for (DecodeResult& result : ReadNumbers(line, IssnSymbology::Instance(), HasPrefix)) {
-    result.storedText = ToIssnText(result.storedText);
-    line.Report(std::move(result));
-  }
+DecodeResultList IssnReader::Read(ScanLine& line) {
+  DecodeResultList found = ReadNumbers(line, IssnSymbology::Instance(), HasPrefix);
+  for (DecodeResult& result : found) result.storedText = ToIssnText(result.storedText);
+  return found;
 }
 
-void IsmnReader::Read(ScanLine& line) {
-  for (DecodeResult& result : ReadNumbers(line, IsmnSymbology::Instance(), HasPrefix)) {
-    line.Report(std::move(result));
-  }
+DecodeResultList IsmnReader::Read(ScanLine& line) {
+  return ReadNumbers(line, IsmnSymbology::Instance(), HasPrefix);
 }
 
 }  // namespace korvo::scanner

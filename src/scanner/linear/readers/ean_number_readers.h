@@ -19,14 +19,14 @@ struct IsmnSymbology {
 
 // Reads the first twelve digits of numbers that begin with 978 or 979.
 struct IsbnReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   static bool HasPrefix(TextView number);
 };
 
 // Reads the ISSN itself, seven digits and its own check character, from symbols that begin with
 // 977. The check text holds the symbol's check digit.
 struct IssnReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   static bool HasPrefix(TextView number);
   // The two digits behind the ISSN tell the price or variant.
   static Text ToIssnText(TextView number);
@@ -34,7 +34,7 @@ struct IssnReader {
 
 // Reads the first twelve digits of numbers that begin with 9790.
 struct IsmnReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   static bool HasPrefix(TextView number);
 };
 

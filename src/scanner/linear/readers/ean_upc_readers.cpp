@@ -15,11 +15,6 @@ using symbology::kEanDigits;
 
 char16_t Digit(int value) { return static_cast<char16_t>(u'0' + value % 10); }
 
-void ReportVerified(ScanLine& line, DecodeResult& candidate) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
-  if (!verify || Ean13Reader::VerifyCheckDigit(candidate)) line.Report(std::move(candidate));
-}
-
 void ToDigits(Text& codes) { std::ranges::transform(codes, codes.begin(), Digit); }
 
 // Takes the 0 off that left digits all in number set A stand for. False for other number sets.
@@ -66,11 +61,10 @@ const EanUpcSymbology& Ean8Symbology::Instance() {
   return symbology;
 }
 
-void Ean8Reader::Read(ScanLine& line) {
-  for (DecodeResult& result : LinearScanEngine::Scan(line, Ean8Symbology::Instance())) {
-    ToDigits(result.storedText);
-    ReportVerified(line, result);
-  }
+DecodeResultList Ean8Reader::Read(ScanLine& line) {
+  DecodeResultList found = LinearScanEngine::Scan(line, Ean8Symbology::Instance());
+  for (DecodeResult& result : found) ToDigits(result.storedText);
+  return Ean13Reader::KeepVerified(line, std::move(found));
 }
 
 const EanUpcSymbology& UpcaSymbology::Instance() {
@@ -78,10 +72,10 @@ const EanUpcSymbology& UpcaSymbology::Instance() {
   return symbology;
 }
 
-void UpcaReader::Read(ScanLine& line) {
-  for (DecodeResult& result : Ean13Reader::ScanAndDeduce(line, UpcaSymbology::Instance())) {
-    if (ClassifyParity(result)) ReportVerified(line, result);
-  }
+DecodeResultList UpcaReader::Read(ScanLine& line) {
+  DecodeResultList found = Ean13Reader::ScanAndDeduce(line, UpcaSymbology::Instance());
+  std::erase_if(found, [](DecodeResult& result) { return !ClassifyParity(result); });
+  return Ean13Reader::KeepVerified(line, std::move(found));
 }
 
 const MultiWidthSymbology& UpceSymbology::Instance() {
@@ -96,7 +90,8 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
   return symbology;
 }
 
-void UpceReader::Read(ScanLine& line) {
+DecodeResultList UpceReader::Read(ScanLine& line) {
+  DecodeResultList found;
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, UpceSymbology::Instance())) {
     if (!DeduceCheckDigit(result) || (verify && !VerifyCheckDigit(result))) continue;
@@ -104,8 +99,9 @@ void UpceReader::Read(ScanLine& line) {
       result.storedText = result.storedText.substr(1) + result.checkText;
       result.checkText.clear();
     }
-    line.Report(std::move(result));
+    found.push_back(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -12,7 +12,7 @@ struct Ean8Symbology {
 };
 
 struct Ean8Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // An EAN-13 symbol that begins with 0.
@@ -22,7 +22,7 @@ struct UpcaSymbology {
 
 // Reads twelve digits, that 0 left out.
 struct UpcaReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // Six digits of a UPC-A number whose zeros are left out. The characters are the digits, plus 10 in
@@ -34,7 +34,7 @@ struct UpceSymbology {
 // Reads the number system, 0 or 1, and the six digits. Where no check digits are verified, the
 // number system is left out and the check digit follows.
 struct UpceReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -23,15 +23,17 @@ const MultiWidthSymbology& Gs1Code128Symbology::Instance() {
   return symbology;
 }
 
-void Gs1Code128FamilyReader::Read(ScanLine& line) {
+DecodeResultList Gs1Code128FamilyReader::Read(ScanLine& line) {
   const auto& symbology = Gs1Code128Symbology::Instance();
+  DecodeResultList found;
   for (DecodeResult& result : Code128Reader::CollectCandidates(line, symbology)) {
     auto [text, isGs1] = Gs1ElementParser::Parse(result.storedText);
     result.readType = isGs1 ? TypeOf(text, line.Context().ReadTypeMask()) : Code128;
     result.storedText =
         isGs1 ? std::move(text) : Code128Reader::ApplyFnc1Rule(line, result.storedText);
-    if (!result.storedText.empty()) line.Report(std::move(result));
+    if (!result.storedText.empty()) found.push_back(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -14,7 +14,7 @@ struct Gs1Code128Symbology {
 // single GTIN is an EAN-14 or, in scans for SCC-14 or all types, an SCC-14, a single serial
 // shipping container code an SSCC-18. Symbols without GS1 data are reported as Code 128.
 struct Gs1Code128FamilyReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -1,6 +1,6 @@
 #include "scanner/linear/readers/interleaved_readers.h"
 
-#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/check_character.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 
 namespace korvo::scanner {
@@ -19,22 +19,21 @@ DecodeResultList Candidates(ScanLine& line, const TwoWidthSymbology& symbology) 
   return candidates;
 }
 
-void ReadAll(ScanLine& line, BarCodeReadType type, CheckCharacter check) {
-  for (DecodeResult& result : Candidates(line, Interleaved2of5Symbology::Instance())) {
-    result.readType = type;
-    ReportChecked(line, std::move(result), check);
-  }
+DecodeResultList ReadAll(ScanLine& line, BarCodeReadType type, CheckCharacter check) {
+  DecodeResultList found = Candidates(line, Interleaved2of5Symbology::Instance());
+  for (DecodeResult& result : found) result.readType = type;
+  return KeepChecked(line, std::move(found), check);
 }
 
-void ReadOfLength(ScanLine& line, BarCodeReadType type, size_t digits) {
-  for (DecodeResult& result : Candidates(line, Interleaved2of5Symbology::Instance())) {
-    if (result.storedText.size() == digits) {
-      result.readType = type;
-      ReportChecked(line, std::move(result), CheckCharacter::Required);
-    } else {
-      line.Report(std::move(result));
-    }
-  }
+// Symbols of other lengths stay what they are.
+DecodeResultList ReadOfLength(ScanLine& line, BarCodeReadType type, size_t digits) {
+  DecodeResultList found = Candidates(line, Interleaved2of5Symbology::Instance());
+  std::erase_if(found, [&](DecodeResult& result) {
+    if (result.storedText.size() != digits) return false;
+    result.readType = type;
+    return !IsChecked(line, result, CheckCharacter::Required);
+  });
+  return found;
 }
 
 }  // namespace
@@ -74,39 +73,40 @@ Text Interleaved2of5Reader::PairsToDigits(TextView pairs) {
   return digits;
 }
 
-void Interleaved2of5Reader::Read(ScanLine& line) {
-  ReadAll(line, BarCodeReadType::Interleaved2of5, CheckCharacter::Optional);
+DecodeResultList Interleaved2of5Reader::Read(ScanLine& line) {
+  return ReadAll(line, BarCodeReadType::Interleaved2of5, CheckCharacter::Optional);
 }
 
-void Itf14Reader::Read(ScanLine& line) {
+DecodeResultList Itf14Reader::Read(ScanLine& line) {
   // One in ten of all other symbols ends in a digit that happens to be right.
   const bool anyLength = !Contains(line.Context().ReadTypeMask(), BarCodeReadType::Interleaved2of5);
-  for (DecodeResult& result : Candidates(line, Itf14Symbology::Instance())) {
-    if (!anyLength && result.storedText.size() != 14) continue;
-    ReportChecked(line, std::move(result), CheckCharacter::Required);
-  }
+  DecodeResultList found = Candidates(line, Itf14Symbology::Instance());
+  std::erase_if(found, [&](const DecodeResult& result) {
+    return !anyLength && result.storedText.size() != 14;
+  });
+  return KeepChecked(line, std::move(found), CheckCharacter::Required);
 }
 
-void Itf6Reader::Read(ScanLine& line) {
-  for (DecodeResult& result : Candidates(line, Itf6Symbology::Instance())) {
-    if (result.storedText.size() == 6) line.Report(std::move(result));
-  }
+DecodeResultList Itf6Reader::Read(ScanLine& line) {
+  DecodeResultList found = Candidates(line, Itf6Symbology::Instance());
+  std::erase_if(found, [](const DecodeResult& result) { return result.storedText.size() != 6; });
+  return found;
 }
 
-void DeutschePostIdentcodeReader::Read(ScanLine& line) {
-  ReadOfLength(line, BarCodeReadType::DeutschePostIdentcode, 12);
+DecodeResultList DeutschePostIdentcodeReader::Read(ScanLine& line) {
+  return ReadOfLength(line, BarCodeReadType::DeutschePostIdentcode, 12);
 }
 
-void DeutschePostLeitcodeReader::Read(ScanLine& line) {
-  ReadOfLength(line, BarCodeReadType::DeutschePostLeitcode, 14);
+DecodeResultList DeutschePostLeitcodeReader::Read(ScanLine& line) {
+  return ReadOfLength(line, BarCodeReadType::DeutschePostLeitcode, 14);
 }
 
-void ItalianPost25Reader::Read(ScanLine& line) {
-  ReadAll(line, BarCodeReadType::ItalianPost25, CheckCharacter::Optional);
+DecodeResultList ItalianPost25Reader::Read(ScanLine& line) {
+  return ReadAll(line, BarCodeReadType::ItalianPost25, CheckCharacter::Optional);
 }
 
-void OpcReader::Read(ScanLine& line) {
-  ReadAll(line, BarCodeReadType::OPC, CheckCharacter::Required);
+DecodeResultList OpcReader::Read(ScanLine& line) {
+  return ReadAll(line, BarCodeReadType::OPC, CheckCharacter::Required);
 }
 
 }  // namespace korvo::scanner

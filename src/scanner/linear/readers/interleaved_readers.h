@@ -20,33 +20,33 @@ struct Itf6Symbology {
 };
 
 struct Interleaved2of5Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
   static Text PairsToDigits(TextView pairs);
 };
 
 // Fourteen digits whose last one is right; any even number where Interleaved 2 of 5 is not asked
 // for.
 struct Itf14Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 // Six digits without a check digit.
 struct Itf6Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // Twelve and fourteen digits; symbols of other lengths are reported as Interleaved 2 of 5.
 struct DeutschePostIdentcodeReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 struct DeutschePostLeitcodeReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 struct ItalianPost25Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 struct OpcReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -39,29 +39,34 @@ bool MatchesLayout(TextView text) {
                              [&](const auto& field) { return field.IsValid(text); });
 }
 
-void ReportCode128(ScanLine& line, DecodeResult& result) {
-  result.storedText = Code128Reader::ApplyFnc1Rule(line, result.storedText);
-  if (!result.storedText.empty()) line.Report(std::move(result));
+// The line's symbols; `classify` tells parcels by their type, and is false for what is none.
+template <typename Classify>
+DecodeResultList ReadParcels(ScanLine& line, Classify classify) {
+  DecodeResultList found = Code128Reader::CollectCandidates(line, Code128Symbology::Instance());
+  std::erase_if(found, [&](DecodeResult& result) {
+    if (!classify(result)) return true;
+    result.storedText = Code128Reader::ApplyFnc1Rule(line, result.storedText);
+    return result.storedText.empty();
+  });
+  return found;
 }
 
 }  // namespace
 
-void SwissPostParcelReader::Read(ScanLine& line) {
-  for (DecodeResult& result :
-       Code128Reader::CollectCandidates(line, Code128Symbology::Instance())) {
+DecodeResultList SwissPostParcelReader::Read(ScanLine& line) {
+  return ReadParcels(line, [](DecodeResult& result) {
     const bool isItem = IsSwissItem(result.storedText);
-    if (isItem && !VerifyCheck(result)) continue;
+    if (isItem && !VerifyCheck(result)) return false;
     if (isItem || IsSwissParcel(result.storedText)) result.readType = SwissPostParcel;
-    ReportCode128(line, result);
-  }
+    return true;
+  });
 }
 
-void AustralianPosteParcelReader::Read(ScanLine& line) {
-  for (DecodeResult& result :
-       Code128Reader::CollectCandidates(line, Code128Symbology::Instance())) {
+DecodeResultList AustralianPosteParcelReader::Read(ScanLine& line) {
+  return ReadParcels(line, [](DecodeResult& result) {
     if (MatchesLayout(result.storedText)) result.readType = AustralianPosteParcel;
-    ReportCode128(line, result);
-  }
+    return true;
+  });
 }
 
 }  // namespace korvo::scanner

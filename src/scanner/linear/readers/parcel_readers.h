@@ -8,12 +8,12 @@ namespace korvo::scanner {
 // Reads parcel numbers, 18 digits that begin with 99, and registered items, "RM123456785CH". The
 // latter's check digit (UPU S10) stays in the text, too; a wrong one reads nothing.
 struct SwissPostParcelReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // Reads the 29 characters of an eParcel article.
 struct AustralianPosteParcelReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -16,12 +16,13 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
   return FromUtf8(std::to_string(number));
 }
 
-void PharmacodeReader::Read(ScanLine& line) {
-  if (line.lineNumber < 0 || line.IsTurned()) return;
-  for (DecodeResult& result : BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance())) {
+DecodeResultList PharmacodeReader::Read(ScanLine& line) {
+  if (line.lineNumber < 0 || line.IsTurned()) return {};
+  DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());
+  for (DecodeResult& result : found) {
     result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
-    line.Report(std::move(result));
   }
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -16,7 +16,7 @@ struct PharmacodeSymbology {
 // Reads only lines that were laid across located bars, and only from left to right: others miss a
 // bar or see them backwards, and would give another number.
 struct PharmacodeReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -67,7 +67,7 @@ bool IsAddOn(ScanLine& line, const DecodeResult& result, const MultiWidthSymbolo
   };
   if (std::ranges::any_of(CarriersOn(line), isCarried)) return true;
   // Blur makes a few bars of anything.
-  if (line.Context().secondPass) return false;
+  if (line.IsBlurred()) return false;
   const DecodeResultList alone = LinearScanEngine::Scan(line, AloneOf(symbology));
   return std::ranges::find(alone, result.startRun, &DecodeResult::startRun) != alone.end();
 }
@@ -84,14 +84,14 @@ std::string SetsOf(TextView codes) {
   return sets;
 }
 
-void ReadDigits(ScanLine& line, const MultiWidthSymbology& symbology) {
+void AddAddOns(ScanLine& line, const MultiWidthSymbology& symbology, DecodeResultList& found) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
     if (!IsAddOn(line, result, symbology)) continue;
     const Text codes = result.storedText + static_cast<char16_t>(result.stopCharacter);
     result.storedText = DigitsToText(codes);
     if (verify && SetsOf(codes) != symbology::SupplementParity(result.storedText)) continue;
-    line.Report(std::move(result));
+    found.push_back(std::move(result));
   }
 }
 
@@ -107,11 +107,13 @@ const MultiWidthSymbology& SupplementSymbology::FiveDigits() {
   return symbology;
 }
 
-void SupplementReader::Read(ScanLine& line) {
+DecodeResultList SupplementReader::Read(ScanLine& line) {
   const auto isThere = [](const Carriers& carriers) { return !carriers.symbols.empty(); };
-  if (line.Context().secondPass && std::ranges::none_of(CarriersOn(line), isThere)) return;
-  ReadDigits(line, SupplementSymbology::TwoDigits());
-  ReadDigits(line, SupplementSymbology::FiveDigits());
+  if (line.IsBlurred() && std::ranges::none_of(CarriersOn(line), isThere)) return {};
+  DecodeResultList found;
+  AddAddOns(line, SupplementSymbology::TwoDigits(), found);
+  AddAddOns(line, SupplementSymbology::FiveDigits(), found);
+  return found;
 }
 
 }  // namespace korvo::scanner

@@ -16,7 +16,7 @@ struct SupplementSymbology {
 // Reads add-ons as results of their own. Those that do not stand behind a symbol of the same size
 // must look more like one. Their number sets are verified like check digits.
 struct SupplementReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

@@ -1,6 +1,6 @@
 #include "scanner/linear/readers/two_of_five_readers.h"
 
-#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/check_character.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 
 namespace korvo::scanner {
@@ -19,10 +19,9 @@ TwoWidthSymbology BarsOnly(BarCodeReadType type, symbology::Widths start, symbol
                            {{WithNarrowSpaces(stop) >> 4, kStop}}, std::move(digits));
 }
 
-void ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology, CheckCharacter check) {
-  for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
-    ReportChecked(line, std::move(result), check);
-  }
+DecodeResultList ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology,
+                            CheckCharacter check) {
+  return KeepChecked(line, LinearScanEngine::Scan(line, symbology), check);
 }
 
 }  // namespace
@@ -67,20 +66,20 @@ const TwoWidthSymbology& MsiSymbology::Instance() {
   return symbology;
 }
 
-void Standard2of5Reader::Read(ScanLine& line) {
-  ReadDigits(line, Standard2of5Symbology::Instance(), CheckCharacter::Optional);
+DecodeResultList Standard2of5Reader::Read(ScanLine& line) {
+  return ReadDigits(line, Standard2of5Symbology::Instance(), CheckCharacter::Optional);
 }
 
-void Iata2of5Reader::Read(ScanLine& line) {
-  ReadDigits(line, Iata2of5Symbology::Instance(), CheckCharacter::Required);
+DecodeResultList Iata2of5Reader::Read(ScanLine& line) {
+  return ReadDigits(line, Iata2of5Symbology::Instance(), CheckCharacter::Required);
 }
 
-void Matrix2of5Reader::Read(ScanLine& line) {
-  ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
+DecodeResultList Matrix2of5Reader::Read(ScanLine& line) {
+  return ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
 }
 
-void MsiReader::Read(ScanLine& line) {
-  ReadDigits(line, MsiSymbology::Instance(), CheckCharacter::Optional);
+DecodeResultList MsiReader::Read(ScanLine& line) {
+  return ReadDigits(line, MsiSymbology::Instance(), CheckCharacter::Optional);
 }
 
 }  // namespace korvo::scanner

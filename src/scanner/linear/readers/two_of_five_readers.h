@@ -18,13 +18,13 @@ struct Matrix2of5Symbology {
 };
 
 struct Standard2of5Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 struct Iata2of5Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 struct Matrix2of5Reader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 // Four bits a digit.
@@ -32,7 +32,7 @@ struct MsiSymbology {
   static const TwoWidthSymbology& Instance();
 };
 struct MsiReader {
-  static void Read(ScanLine& line);
+  static DecodeResultList Read(ScanLine& line);
 };
 
 }  // namespace korvo::scanner

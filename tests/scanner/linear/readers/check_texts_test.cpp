@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/check_character.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/zint_peer.h"
 

@@ -4,7 +4,6 @@
 
 #include <random>
 
-#include "scanner/linear/matching/read_type_result_groups.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/read_picture.h"
@@ -19,13 +18,11 @@ constexpr int kZintPharmacode = 51;
 // What the row through the middle of a picture says, as if a locator had laid it there.
 std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  ReadTypeResultGroups groups(context.Gray());
   const double y = picture.height / 2, right = picture.width - 1;
-  RegionScanLine line(context, groups, {{{0, y}, {right, y}, {right, y}, {0, y}}});
+  RegionScanLine line(context, {{{0, y}, {right, y}, {right, y}, {0, y}}});
   line.lineNumber = 1;
   ScanLine other = line.Turned();
-  PharmacodeReader::Read(turned ? other : line);
-  return Describe(groups.Take());
+  return Describe(PharmacodeReader::Read(turned ? other : line));
 }
 
 TEST(Pharmacode, ReadsItsNumbers) {

@@ -1,4 +1,4 @@
-#include "scanner/linear/matching/read_type_result_groups.h"
+#include "scanner/linear/read_type_result_groups.h"
 
 #include <algorithm>
 #include <iterator>
@@ -25,7 +25,7 @@ bool IsSure(const DecodeResult& symbol) {
 
 }  // namespace
 
-void ReadTypeResultGroups::Add(DecodeResult result) {
+void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
   const auto find = [&](auto liesThere) {
     return std::ranges::find_if(results_, [&](const DecodeResult& known) {
       return known.readType == result.readType && known.rowNumber == result.rowNumber &&
@@ -45,8 +45,7 @@ void ReadTypeResultGroups::Add(DecodeResult result) {
     known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
     if (known != results_.end()) known->points = result.points;
   }
-  // A line votes once for a symbol.
-  if (!latest_.insert(known - results_.begin()).second) return;
+  if (!read.insert(known - results_.begin()).second) return;
   if (known == results_.end()) {
     results_.push_back(std::move(result));
     return;
@@ -60,7 +59,7 @@ void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& r
   symbol.confidence = std::max(symbol.confidence, result.confidence);
 }
 
-bool ReadTypeResultGroups::IsProved(const std::set<size_t>& symbols) const {
+bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {
   return std::ranges::any_of(symbols, [this](size_t i) { return IsSure(results_[i]); });
 }
 

@@ -1,4 +1,4 @@
-#include "scanner/linear/matching/checked_report.h"
+#include "scanner/linear/matching/check_character.h"
 
 #include "symbology/check_characters.h"
 
@@ -18,11 +18,18 @@ bool VerifyCheckCharacter(DecodeResult& candidate) {
   return true;
 }
 
-void ReportChecked(ScanLine& line, DecodeResult candidate, CheckCharacter check) {
+bool IsChecked(const ScanLine& line, DecodeResult& candidate, CheckCharacter check) {
   const CheckMode mode = line.Context().Settings().checkMode;
   const bool verify =
       check == CheckCharacter::Required ? mode != CheckMode::None : mode == CheckMode::Optional;
-  if (!verify || VerifyCheckCharacter(candidate)) line.Report(std::move(candidate));
+  return !verify || VerifyCheckCharacter(candidate);
+}
+
+DecodeResultList KeepChecked(const ScanLine& line, DecodeResultList candidates,
+                             CheckCharacter check) {
+  std::erase_if(candidates,
+                [&](DecodeResult& candidate) { return !IsChecked(line, candidate, check); });
+  return candidates;
 }
 
 }  // namespace korvo::scanner

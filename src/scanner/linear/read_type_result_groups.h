@@ -2,7 +2,6 @@
 
 #include <array>
 #include <set>
-#include <utility>
 #include <vector>
 
 #include "scanner/context/decode_result.h"
@@ -15,14 +14,15 @@ class ReadTypeResultGroups {
  public:
   explicit ReadTypeResultGroups(const GrayImage& image) : image_(image) {}
 
-  // The corners of `result` are those of its line. A symbol gets those of its bars.
-  void Add(DecodeResult result);
-  // Which symbols were added to since the last call.
-  const std::set<size_t>& Latest() const { return latest_; }
-  std::set<size_t> TakeLatest() { return std::exchange(latest_, {}); }
+  // Which of the symbols, by their places in the list.
+  using Symbols = std::set<size_t>;
+
+  // The corners of `result` are those of its line. A symbol gets those of its bars. `read` are the
+  // symbols that the line has voted for, one vote each.
+  void Add(DecodeResult result, Symbols& read);
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.
-  bool IsProved(const std::set<size_t>& symbols) const;
+  bool IsProved(const Symbols& symbols) const;
   // The same for whatever symbol lies on this point.
   bool IsProvedAt(Point point) const;
   // Type by type, in the order in which they were first read.
@@ -34,7 +34,6 @@ class ReadTypeResultGroups {
 
   const GrayImage& image_;
   DecodeResultList results_;
-  std::set<size_t> latest_;
   std::vector<Point> tracedStrip_;
   std::array<Point, 4> tracedCorners_{};
 };

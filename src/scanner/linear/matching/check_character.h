@@ -11,8 +11,10 @@ enum class CheckCharacter { Optional, Required };
 // where it is not the one that its read type asks for.
 bool VerifyCheckCharacter(DecodeResult& candidate);
 
-// Reports a candidate whose check character is right, or any, with it in its text, where the scan
-// does not verify such check characters.
-void ReportChecked(ScanLine& line, DecodeResult candidate, CheckCharacter check);
+// Whether the check character is right, which then moves to the check text; or the scan does not
+// verify such check characters.
+bool IsChecked(const ScanLine& line, DecodeResult& candidate, CheckCharacter check);
+DecodeResultList KeepChecked(const ScanLine& line, DecodeResultList candidates,
+                             CheckCharacter check);
 
 }  // namespace korvo::scanner
