@@ -11,6 +11,7 @@ inline constexpr int64_t kMaxImagePixels = 150'000'000;
 // Drawing coordinates and regions end here, on both sides of 0.
 inline constexpr int kMaxCoordinate = 4'194'304;
 inline constexpr size_t kMaxRegionCorners = 1'000'000;
+inline constexpr int64_t kMaxRegionSpans = 25'000'000;  // corners beside edges, over all edges
 inline constexpr int64_t kMaxFileBytes = 1'000'000'000;
 inline constexpr int64_t kMaxMemoryStreamBytes = 2'147'483'647;
 

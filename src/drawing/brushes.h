@@ -39,6 +39,9 @@ struct TransformedBrushData {
 struct TextureBrushData : TransformedBrushData {
   // A whole image file, of any kind that Bitmap::FromStream() reads.
   std::shared_ptr<const std::vector<uint8_t>> image;
+  RectangleF sourceRectangle;  // the part of it that is laid, in pixels; all of it where empty
+  std::vector<ColorRemap> remapTable;
+  float opacity = 1;
 };
 
 struct ColorStop {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "common/web_colors.h"
 
@@ -47,9 +48,16 @@ struct ColorMatrix {
   static ColorMatrix Multiply(const ColorMatrix& a, const ColorMatrix& b);
 };
 
-// The colour matrix of something that may have none. Setting another one adds its effect.
+struct ColorRemap {
+  ArgbColor from, to;
+};
+
+// How the colours of a picture change before it is drawn. Setting another matrix adds its effect.
 class ColorMatrixHolder {
  public:
+  std::vector<ColorRemap> remapTable;
+  float threshold = -1;  // none
+
   const std::optional<ColorMatrix>& Matrix() const { return matrix_; }
   void SetMatrix(const ColorMatrix& matrix) {
     matrix_ = ColorMatrix::Multiply(matrix_.value_or(ColorMatrix()), matrix);

@@ -32,7 +32,9 @@ ArgbColor Transform(ArgbColor color, const ColorMatrix& matrix) {
 }  // namespace
 
 void ImageAttributesApplier::Apply(raster::Pixels& pixels, const ColorMatrixHolder& attributes) {
+  ApplyRemapTable(pixels, attributes.remapTable);
   if (attributes.Matrix()) ApplyColorMatrix(pixels, *attributes.Matrix());
+  ApplyThreshold(pixels, attributes.threshold);
 }
 
 void ImageAttributesApplier::ApplyRemapTable(raster::Pixels& pixels,

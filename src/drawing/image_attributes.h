@@ -7,13 +7,10 @@
 
 namespace korvo::drawing {
 
-struct ColorRemap {
-  ArgbColor from, to;
-};
-
 // Changes the colours of a picture before it is drawn. Colours count without their alpha multiplied
 // in.
 struct ImageAttributesApplier {
+  // Table, matrix and threshold in turn.
   static void Apply(raster::Pixels& pixels, const ColorMatrixHolder& attributes);
 
   // Of several pairs with the same old colour the first counts.

@@ -5,8 +5,8 @@
 
 #include "common/errors.h"
 #include "common/numbers.h"
-#include "common/stream.h"
 #include "drawing/image.h"
+#include "drawing/image_attributes.h"
 #include "drawing/path_gradient.h"
 
 namespace korvo::drawing {
@@ -42,10 +42,30 @@ Pixels AppendMirrored(const Pixels& picture, bool flipX) {
   return both;
 }
 
-Paint CreatePaintOf(const TextureBrushData& brush) {
+Pixels Crop(const Pixels& picture, const RectangleF& part) {
+  const auto round = [](float value) { return ToInt(std::nearbyint(value)); };
+  const Rectangle source{round(part.x), round(part.y), round(part.width), round(part.height)};
+  Pixels cropped(source.width, source.height);
+  BitmapOps::DrawScaled(picture, source, cropped, {0, 0, source.width, source.height});
+  return cropped;
+}
+
+Pixels CreateTile(const TextureBrushData& brush) {
   if (!brush.image) throw ArgumentNullException("A texture brush needs a picture.");
-  MemoryStream stream(*brush.image);
-  Pixels picture = std::move(Bitmap::FromStream(stream).Pixels());
+  const std::vector<uint8_t>& file = *brush.image;
+  // Pattern brushes of old metafiles may hold something else.
+  const bool isImage = ImageFormatSniffer::StartsWithDibHeader(file) ||
+                       ImageFormatSniffer::IsLoadableFormat(ImageFormatSniffer::DetectFormat(file));
+  if (!isImage) return BitmapOps::FallbackBitmap();
+  Pixels picture = std::move(Bitmap::FromBytes(file).Pixels());
+  if (brush.sourceRectangle != RectangleF()) picture = Crop(picture, brush.sourceRectangle);
+  ImageAttributesApplier::ApplyRemapTable(picture, brush.remapTable);
+  ImageAttributesApplier::ApplyOpacity(picture, brush.opacity);
+  return picture;
+}
+
+Paint CreatePaintOf(const TextureBrushData& brush) {
+  Pixels picture = CreateTile(brush);
   const bool flipX = brush.wrapMode == WrapMode::kTileFlipX;
   if (flipX || brush.wrapMode == WrapMode::kTileFlipY) picture = AppendMirrored(picture, flipX);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <polyclipping/clipper.hpp>
 #include <random>
 #include <string>
@@ -36,10 +37,13 @@ struct PolygonRegion::Clipper {
   static std::vector<Polygon> Execute(ClipperLib::ClipType type, ClipperLib::PolyFillType rule,
                                       const std::vector<Polygon>& subject,
                                       const std::vector<Polygon>& operand = {}) {
-    CheckCrossings(subject, operand);
+    const std::vector<Edge> edges = GetEdges(subject, operand);
+    CheckSpans(edges);
+    CheckCrossings(edges);
     ClipperLib::Clipper clipper;
-    clipper.AddPaths(ToPaths(subject), ClipperLib::ptSubject, true);
-    clipper.AddPaths(ToPaths(operand), ClipperLib::ptClip, true);
+    const bool hasSubject = clipper.AddPaths(ToPaths(subject), ClipperLib::ptSubject, true);
+    const bool hasOperand = clipper.AddPaths(ToPaths(operand), ClipperLib::ptClip, true);
+    if (!hasSubject && !hasOperand) return {};  // nothing but points and lines
     ClipperLib::Paths solution;
     if (!clipper.Execute(type, solution, rule, rule)) {
       throw InvalidOperationException("The regions cannot be combined.");
@@ -66,12 +70,11 @@ struct PolygonRegion::Clipper {
                             std::to_string(limits::kMaxRegionCorners) + ".");
   }
 
-  // Every crossing of two edges becomes corners, and a few thousand edges can have millions: how
-  // many, some pairs of edges tell before the work begins.
-  static void CheckCrossings(const std::vector<Polygon>& subject,
-                             const std::vector<Polygon>& operand) {
-    constexpr int kPairs = 50'000;
-    std::vector<std::pair<Corner, Corner>> edges;
+  using Edge = std::pair<Corner, Corner>;
+
+  static std::vector<Edge> GetEdges(const std::vector<Polygon>& subject,
+                                    const std::vector<Polygon>& operand) {
+    std::vector<Edge> edges;
     for (const auto* polygons : {&subject, &operand}) {
       for (const Polygon& polygon : *polygons) {
         for (size_t i = 0; i < polygon.size(); ++i) {
@@ -79,6 +82,30 @@ struct PolygonRegion::Clipper {
         }
       }
     }
+    return edges;
+  }
+
+  // The clipper goes from corner to corner down the page and looks at every edge beside it.
+  static void CheckSpans(const std::vector<Edge>& edges) {
+    std::vector<int64_t> heights;
+    for (const Edge& edge : edges) heights.push_back(edge.first.y);
+    std::sort(heights.begin(), heights.end());
+    heights.erase(std::unique(heights.begin(), heights.end()), heights.end());
+    const auto indexOf = [&](int64_t y) {
+      return std::lower_bound(heights.begin(), heights.end(), y) - heights.begin();
+    };
+    int64_t spans = 0;
+    for (const auto& [a, b] : edges) spans += std::abs(indexOf(a.y) - indexOf(b.y));
+    if (spans <= limits::kMaxRegionSpans) return;
+    throw ArgumentException("A region whose edges stand beside " + std::to_string(spans) +
+                            " corners is beyond the limit of " +
+                            std::to_string(limits::kMaxRegionSpans) + ".");
+  }
+
+  // Every crossing of two edges becomes corners, and a few thousand edges can have millions: how
+  // many, some pairs of edges tell before the work begins.
+  static void CheckCrossings(const std::vector<Edge>& edges) {
+    constexpr int kPairs = 50'000;
     if (edges.size() < 1000) return;
     std::minstd_rand random;
     int crossings = 0;
@@ -104,9 +131,13 @@ struct PolygonRegion::Clipper {
 
 PolygonRegion::PolygonRegion() : PolygonRegion(kEverything) {}
 
-PolygonRegion::PolygonRegion(const RectangleF& r)
-    : polygons_{{ToCorner({r.x, r.y}), ToCorner({r.Right(), r.y}),
-                 ToCorner({r.Right(), r.Bottom()}), ToCorner({r.x, r.Bottom()})}} {}
+PolygonRegion::PolygonRegion(const RectangleF& rectangle) : polygons_{ToPolygon(rectangle)} {}
+
+PolygonRegion::PolygonRegion(std::span<const RectangleF> rectangles) {
+  std::vector<Polygon> polygons;
+  for (const RectangleF& rectangle : rectangles) polygons.push_back(ToPolygon(rectangle));
+  polygons_ = Clipper::Execute(ClipperLib::ctUnion, ClipperLib::pftNonZero, polygons);
+}
 
 PolygonRegion::PolygonRegion(const VectorPath& path) {
   std::vector<Polygon> contours;
@@ -200,6 +231,14 @@ VectorPath PolygonRegion::ToPath() const {
     path.figures.push_back({{PolylineSegment{std::move(points)}}, true});
   }
   return path;
+}
+
+// Always the same way round, so that none takes away from another.
+PolygonRegion::Polygon PolygonRegion::ToPolygon(const RectangleF& rectangle) {
+  const auto [left, right] = std::minmax({rectangle.x, rectangle.Right()});
+  const auto [top, bottom] = std::minmax({rectangle.y, rectangle.Bottom()});
+  return {ToCorner({left, top}), ToCorner({right, top}), ToCorner({right, bottom}),
+          ToCorner({left, bottom})};
 }
 
 PolygonRegion::Corner PolygonRegion::ToCorner(PointF point) {

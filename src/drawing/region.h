@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "common/geometry.h"
@@ -19,11 +20,14 @@ enum class CombineMode {
 };
 
 // An area of any shape, held as polygons in steps of 1/10000. It ends at limits::kMaxCoordinate on
-// all sides. More than a million corners throw ArgumentException.
+// all sides. More than a million corners throw ArgumentException, as do fewer where too many edges
+// stand side by side.
 class PolygonRegion {
  public:
   PolygonRegion();  // everything
   explicit PolygonRegion(const RectangleF& rectangle);
+  // All of them together, much faster than one by one.
+  explicit PolygonRegion(std::span<const RectangleF> rectangles);
   // What the path's fill mode fills.
   explicit PolygonRegion(const VectorPath& path);
 
@@ -53,6 +57,7 @@ class PolygonRegion {
   using Polygon = std::vector<Corner>;
   struct Clipper;
 
+  static Polygon ToPolygon(const RectangleF& rectangle);
   bool IsEverything() const;
   static Corner ToCorner(PointF point);
   static PointF ToPoint(Corner corner);

@@ -47,6 +47,10 @@ TEST(ImageAttributes, ChangeColors) {
   EXPECT_EQ(After(0xFFFF0000, apply), 0xFFFF0000);
   attributes.SetMatrix(matrix);
   EXPECT_EQ(After(0xFFFF0000, apply), 0x8000FFFF);
+  attributes.remapTable = {{0xFFFF0000, 0xFF000000}};
+  EXPECT_EQ(After(0xFFFF0000, apply), 0x800000FF);
+  attributes.threshold = 1;
+  EXPECT_EQ(After(0xFFFF0000, apply), 0x80FFFFFF);
 }
 
 TEST(BitmapOps, ScalesAndMirrors) {

@@ -117,6 +117,24 @@ TEST(BrushPaintFactory, MirrorsTexturesAsAsked) {
   }
 }
 
+TEST(BrushPaintFactory, LaysPartsOfTexturesInOtherColors) {
+  Bitmap picture(4, 2);
+  raster::Canvas canvas(picture.Pixels());
+  canvas.Clear(kBlue);
+  canvas.FillRectangle({2, 0, 1, 2}, BrushPaintFactory::CreatePaint(SolidBrushData{kRed}));
+  TextureBrushData brush;
+  brush.image = std::make_shared<const std::vector<uint8_t>>(raster::EncodePng(picture.Pixels()));
+  brush.sourceRectangle = {1.8f, 0, 2, 1};
+  brush.remapTable = {{kRed, kWhite}, {kBlue, 0x0000FF00}};
+  EXPECT_EQ(Fill(brush).GetPixel(6, 7), kWhite);
+  EXPECT_EQ(Fill(brush).GetPixel(7, 7), 0u);
+  brush.opacity = 0.5f;
+  EXPECT_EQ(Fill(brush).GetPixel(6, 7), 0x7FFFFFFFu);
+
+  brush.image = std::make_shared<const std::vector<uint8_t>>(100);
+  EXPECT_NE(Fill(brush).GetPixel(6, 7), 0u);  // the picture of a broken image
+}
+
 TEST(BrushPaintFactory, RunsPathGradientsFromTheCentre) {
   PathGradientBrushData brush;
   brush.boundaryPath = VectorPath::FromRectangle({0, 0, 100, 100});

@@ -132,6 +132,29 @@ TEST(PolygonRegion, BoundsWhatItIsGiven) {
         {static_cast<float>(random() % 999), static_cast<float>(random() % 999)});
   }
   EXPECT_THROW(PolygonRegion(VectorPath{{{{tangle}, true}}}), ArgumentException);
+
+  // No crossing, but every bar ends beside all others.
+  std::vector<RectangleF> bars;
+  for (int i = 0; i < 20'000; ++i) {
+    const float x = static_cast<float>(i), height = static_cast<float>(random() % 100'000);
+    bars.push_back({x, 0, 0.5f, height});
+  }
+  EXPECT_THROW(PolygonRegion{bars}, ArgumentException);
+}
+
+TEST(PolygonRegion, UnitesRectanglesInOneRun) {
+  std::vector<RectangleF> rectangles;
+  PolygonRegion expected(RectangleF{});
+  std::mt19937 random(4);
+  for (int i = 0; i < 100; ++i) {
+    const auto coordinate = [&] { return static_cast<float>(random() % 40); };
+    rectangles.push_back({coordinate(), coordinate(), coordinate() - 20, coordinate() - 20});
+    expected.UnionRect(rectangles.back());
+  }
+  PolygonRegion difference(rectangles);
+  difference.Xor(expected);
+  EXPECT_TRUE(difference.GetPolygons().empty());
+  EXPECT_TRUE(PolygonRegion(std::span<const RectangleF>()).GetPolygons().empty());
 }
 
 }  // namespace

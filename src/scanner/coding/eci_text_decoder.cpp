@@ -1,52 +1,23 @@
 #include "scanner/coding/eci_text_decoder.h"
 
-#include <unicode/ucnv.h>
-
-#include <memory>
 #include <string>
 
-#include "common/errors.h"
+#include "text/encoding.h"
 
 namespace korvo::scanner::EciTextDecoder {
 namespace {
 
-// ICU's names for 3 to 30. Where an edition of ISO/IEC 8859 is not to be had (12, 16 and 18), its
+// The code pages of 3 to 30. Where an edition of ISO/IEC 8859 is not to be had (12, 16 and 18), its
 // nearest relative stands.
-constexpr const char* kCharacterSets[] = {
-    "ISO-8859-1",   "ISO-8859-2",   "ISO-8859-3",   "ISO-8859-4",   "ISO-8859-5",  "ISO-8859-6",
-    "ISO-8859-7",   "ISO-8859-8",   "ISO-8859-9",   "ISO-8859-4",   "ISO-8859-11", nullptr,
-    "ISO-8859-13",  "ISO-8859-1",   "ISO-8859-15",  "ISO-8859-3",   nullptr,       "windows-932",
-    "windows-1250", "windows-1251", "windows-1252", "windows-1256", "UTF-16BE",    "UTF-8",
-    "US-ASCII",     "windows-950",  "GB18030",      "EUC-KR",
+constexpr int kCodePages[] = {
+    28591, 28592, 28593, 28594, 28595, 28596, 28597, 28598, 28599, 28594, 28601, 0,   28603, 28591,
+    28605, 28593, 0,     932,   1250,  1251,  1252,  1256,  1201,  65001, 20127, 950, 54936, 51949,
 };
 
-const char* CharacterSetOf(int eci) {
-  if (eci == 170) return "US-ASCII";
-  return eci >= 3 && eci <= 30 ? kCharacterSets[eci - 3] : nullptr;
-}
-
-Text FromLatin1(std::string_view bytes) {
-  Text text;
-  text.reserve(bytes.size());
-  for (const char byte : bytes) text += static_cast<unsigned char>(byte);
-  return text;
-}
-
-Text Convert(const char* characterSet, std::string_view bytes) {
-  UErrorCode error = U_ZERO_ERROR;
-  const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(
-      ucnv_open(characterSet, &error), ucnv_close);
-  // No character set has more UTF-16 units than bytes.
-  Text text(bytes.size() + 1, u'\0');
-  const int length =
-      U_FAILURE(error) ? 0
-                       : ucnv_toUChars(converter.get(), text.data(), static_cast<int>(text.size()),
-                                       bytes.data(), static_cast<int>(bytes.size()), &error);
-  if (U_FAILURE(error)) {
-    throw NotSupportedException("ICU cannot convert text from " + std::string(characterSet) + ".");
-  }
-  text.resize(length);
-  return text;
+int CodePageOf(int eci) {
+  if (eci <= kLatin1) return 28591;
+  if (eci == 170) return 20127;
+  return eci <= 30 ? kCodePages[eci - 3] : 0;
 }
 
 // Characters in a row that Western text does not have. Two of two bytes each are enough: they begin
@@ -69,7 +40,8 @@ bool LooksLikeShiftJis(std::string_view bytes) {
 }
 
 Text Unsupported(int eci, std::string_view bytes) {
-  return u"[ECI " + FromLatin1(std::to_string(eci)) + u": " + FromLatin1(bytes) + u"]";
+  const text::Encoding latin1(28591);
+  return u"[ECI " + FromUtf8(std::to_string(eci)) + u": " + latin1.Decode(bytes) + u"]";
 }
 
 bool IsValid(int eci, std::string_view bytes) {
@@ -79,10 +51,8 @@ bool IsValid(int eci, std::string_view bytes) {
 }  // namespace
 
 Text Decode(int eci, std::string_view bytes) {
-  if (eci <= kLatin1) return FromLatin1(bytes);
-  if (eci == kUtf8) return FromUtf8(bytes);
-  if (const char* characterSet = CharacterSetOf(eci)) return Convert(characterSet, bytes);
-  return Unsupported(eci, bytes);
+  const int codePage = CodePageOf(eci);
+  return codePage ? text::Encoding(codePage).Decode(bytes) : Unsupported(eci, bytes);
 }
 
 int Guess(std::string_view bytes, bool isJapanese) {
