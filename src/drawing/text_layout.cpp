@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drawing/font_resolver.h"
+#include "text/seen_line.h"
 
 namespace korvo::drawing {
 
@@ -40,6 +41,43 @@ std::vector<GlyphRange> BreakLine(const PlacedLine& line, float width) {
   return ranges;
 }
 
+std::vector<text::LineCharacter> JoinLetters(TextView line, const raster::Typeface& own) {
+  return text::JoinLetters(line, [&own](char32_t letter, char32_t form) {
+    if (own.GlyphOf(form) != 0) return true;
+    return own.GlyphOf(letter) == 0 && raster::Typeface::ForCharacter(form) != nullptr;
+  });
+}
+
+PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters,
+                       const std::shared_ptr<const raster::Typeface>& own, float size) {
+  PlacedLine placed;
+  for (const auto& [codePoint, position, isMark] : characters) {
+    PlacedGlyph glyph;
+    glyph.position = position;
+    glyph.isSpace = IsSpace(codePoint);
+    glyph.typeface = own;
+    glyph.glyph = own->GlyphOf(glyph.isSpace ? U' ' : codePoint);
+    if (glyph.glyph == 0 && !glyph.isSpace) {
+      if (const auto other = raster::Typeface::ForCharacter(codePoint)) {
+        glyph.typeface = other;
+        glyph.glyph = other->GlyphOf(codePoint);
+      }
+    }
+    const raster::GlyphExtents extents = glyph.typeface->Measure(glyph.glyph);
+    glyph.x = placed.advance;
+    // Marks of Hebrew and Arabic are made for the pen before their letter, others for that after
+    // it.
+    const bool isOverLetter = isMark && extents.bounds.x >= 0 && !placed.glyphs.empty();
+    if (isOverLetter) glyph.x = placed.glyphs.back().x;
+    glyph.inkLeft = glyph.x + extents.bounds.x * size;
+    glyph.inkRight = glyph.inkLeft + extents.bounds.width * size;
+    if (isOverLetter) glyph.inkRight = std::max(glyph.inkRight, placed.glyphs.back().inkRight);
+    if (!isOverLetter) placed.advance += extents.advance * size;
+    placed.glyphs.push_back(std::move(glyph));
+  }
+  return placed;
+}
+
 }  // namespace
 
 std::vector<TextView> SplitLines(TextView text) {
@@ -59,29 +97,8 @@ float PlacedLine::InkWidth(size_t first, size_t last) const {
 }
 
 PlacedLine PlaceGlyphs(TextView line, const text::Font& font) {
-  const auto own = FontResolver::GetTypeface(font);
-  PlacedLine placed;
-  for (size_t position = 0; position < line.size();) {
-    PlacedGlyph glyph;
-    glyph.position = position;
-    const char32_t codePoint = NextCodePoint(line, position);
-    glyph.isSpace = IsSpace(codePoint);
-    glyph.typeface = own;
-    glyph.glyph = own->GlyphOf(glyph.isSpace ? U' ' : codePoint);
-    if (glyph.glyph == 0 && !glyph.isSpace) {
-      if (const auto other = raster::Typeface::ForCharacter(codePoint)) {
-        glyph.typeface = other;
-        glyph.glyph = other->GlyphOf(codePoint);
-      }
-    }
-    const raster::GlyphExtents extents = glyph.typeface->Measure(glyph.glyph);
-    glyph.x = placed.advance;
-    glyph.inkLeft = glyph.x + extents.bounds.x * font.Size();
-    glyph.inkRight = glyph.inkLeft + extents.bounds.width * font.Size();
-    placed.advance += extents.advance * font.Size();
-    placed.glyphs.push_back(std::move(glyph));
-  }
-  return placed;
+  const auto typeface = FontResolver::GetTypeface(font);
+  return PlaceInTurn(text::InSeenOrder(line, JoinLetters(line, *typeface)), typeface, font.Size());
 }
 
 RectangleF MeasureStringBounds(TextView text, const text::Font& font, const TextFormat& format) {
@@ -119,16 +136,20 @@ FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layo
 std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width) {
   std::vector<TextLine> lines;
   if (text.empty()) return lines;
-  const float height = MeasureStringSize(u" ", font).height;
+  const auto typeface = FontResolver::GetTypeface(font);
+  const float height = typeface->LineSpacing() * font.Size();
   for (const TextView line : SplitLines(text)) {
-    const PlacedLine placed = PlaceGlyphs(line, font);
+    const PlacedLine placed = PlaceInTurn(JoinLetters(line, *typeface), typeface, font.Size());
+    const bool isSeenAsTyped = text::IsSeenAsTyped(line);
     const auto position = [&](size_t glyph) {
       return glyph < placed.glyphs.size() ? placed.glyphs[glyph].position : line.size();
     };
     for (const auto& [first, end] : BreakLine(placed, width)) {
       const size_t begin = position(first);
-      lines.push_back({Text(line.substr(begin, position(end) - begin)),
-                       {first < end ? placed.InkWidth(first, end - 1) : 0, height}});
+      const TextView part = line.substr(begin, position(end) - begin);
+      float ink = first < end ? placed.InkWidth(first, end - 1) : 0;
+      if (!isSeenAsTyped) ink = PlaceGlyphs(part, font).InkWidth();
+      lines.push_back({Text(part), {ink, height}});
     }
   }
   return lines;

@@ -68,7 +68,8 @@ struct PlacedLine {
   float InkWidth() const { return glyphs.empty() ? 0 : InkWidth(0, glyphs.size() - 1); }
 };
 
-// Characters that the font lacks come from another one. Control characters are spaces.
+// From left to right as the line is seen; see text/seen_line.h. Characters that the font lacks come
+// from another one. Control characters are spaces.
 PlacedLine PlaceGlyphs(TextView line, const text::Font& font);
 
 }  // namespace korvo::drawing

@@ -29,7 +29,8 @@ Rectangle Ink(const Bitmap& image) {
 
 TEST(TextLayout, DrawsTextsWhereTheyWereMeasured) {
   const text::Font font = MakeFont(40);
-  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"two\nlines, gg", u"漢字 abc"}) {
+  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"two\nlines, gg", u"漢字 abc",
+                              u"\u05D1\u05B8\u05E8\u05B8 12", u"\u0633\u0644\u0627\u0645\u064E"}) {
     const SizeF size = MeasureStringSize(text, font);
     for (const StringAlignment alignment : {StringAlignment::kNear, StringAlignment::kFar}) {
       Bitmap image(500, 200);
@@ -64,6 +65,17 @@ TEST(TextLayout, WrapsAtSpacesAndCutsLongWords) {
   EXPECT_THAT(Wrap(u"12345678901234567890 1", width),
               ElementsAre("12345678", "90123456", "7890 1"));
   EXPECT_THAT(Wrap(u"12\n\n34 ", width), ElementsAre("12", "", "34"));
+}
+
+// The lines follow the text as typed; each is then drawn from right to left.
+TEST(TextLayout, WrapsTextsThatRunFromRightToLeft) {
+  const Text word = u"\u05D0\u05D1\u05D2\u05D3", last = u"\u05D4\u05D5";
+  const float width = MeasureStringSize(word + u" 12", MakeFont(10)).width + 1;
+  EXPECT_THAT(Wrap(word + u" 12 " + last, width), ElementsAre(ToUtf8(word + u" 12"), ToUtf8(last)));
+  const PlacedLine placed = PlaceGlyphs(word + u" 12", MakeFont(10));
+  std::vector<size_t> positions;
+  for (const PlacedGlyph& glyph : placed.glyphs) positions.push_back(glyph.position);
+  EXPECT_THAT(positions, ElementsAre(5, 6, 4, 3, 2, 1, 0));
 }
 
 TEST(TextLayout, CountsWhatFits) {
