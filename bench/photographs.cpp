@@ -34,6 +34,7 @@ constexpr Wanted kAlone[] = {
     {"codabar", BarCodeReadType::Codabar, "Codabar"},
     {"code128", BarCodeReadType::Code128 | BarCodeReadType::GS1Code128, "Code128"},
     {"code39", BarCodeReadType::Code39Standard | BarCodeReadType::Code39Extended, "Code39"},
+    {"datamatrix", BarCodeReadType::DataMatrix, "DataMatrix"},
     {"ean13", BarCodeReadType::EAN13 | BarCodeReadType::Supplement, "EAN-13"},
     {"ean8", BarCodeReadType::EAN8, "EAN-8"},
     {"itf", BarCodeReadType::Interleaved2of5, "ITF"},
@@ -110,7 +111,8 @@ std::vector<Photograph> ReadIndex(const std::string& path) {
 // Readers differ in brackets, line ends and separators.
 std::string Plain(std::string text) {
   // A leading function character is told by its symbology identifier.
-  if (text.starts_with("]C1") || text.starts_with("]Q3")) text.erase(0, 3);
+  if (text.starts_with("]C1") || text.starts_with("]Q3") || text.starts_with("]d2"))
+    text.erase(0, 3);
   std::string plain;
   for (const char c : text) {
     if (!std::strchr("()\r\n\x1d", c)) plain += c;

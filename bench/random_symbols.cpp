@@ -83,13 +83,21 @@ constexpr Symbology kSymbologies[] = {
     {"QRCode", 58, QR, "QRCode", [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
     {"MicroQR", 97, MicroQR, "MicroQRCode",
      [](std::mt19937& r) { return RandomText(r, 4, 14, kCapitals); }},
+    {"DataMatrix", 71, DataMatrix, "DataMatrix",
+     [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
+    {"GS1DataMatrix", 71, GS1DataMatrix, "DataMatrix",
+     [](std::mt19937& r) {
+       return "[01]" + Gtin(r, 13) + "[10]" + RandomText(r, 1, 20, kLetters) + "[21]" +
+              RandomText(r, 1, 20, kDigits);
+     },
+     2},
 };
 
 std::string Plain(std::string text) {
   const bool isCodabar = text.size() > 2 && text.front() == 'A' && text.back() == 'B' &&
                          text.find_first_not_of(kDigits, 1) == text.size() - 1;
   if (isCodabar) text = text.substr(1, text.size() - 2);
-  if (text.starts_with("]C1")) text.erase(0, 3);
+  if (text.starts_with("]C1") || text.starts_with("]d2")) text.erase(0, 3);
   std::erase_if(text, [](char c) { return std::strchr("[]()\x1d", c) != nullptr; });
   return text.erase(0, text.find_first_not_of('0'));
 }

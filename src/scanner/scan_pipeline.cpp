@@ -36,7 +36,7 @@ void ScanPipeline::Process(ScanContext& context) const {
     failures.Guard([&] { stage(context); });
     for (size_t i = known; i < context.Results().size(); ++i) {
       const DecodeResult& result = context.Results()[i];
-      if (Contains(result.readType, ReadTypeMask::kQr)) context.Cover(result.points);
+      if (Contains(result.readType, ReadTypeMask::kQr | ReadTypeMask::kDataMatrix)) context.Cover(result.points);
     }
   }
   if (context.Results().empty()) failures.Rethrow();

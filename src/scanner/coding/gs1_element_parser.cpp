@@ -49,4 +49,16 @@ Gs1Text Gs1ElementParser::Parse(const Text& data) {
   return {text, true};
 }
 
+Text ShowFnc1(const Text& text, TextView mark, bool drop) {
+  Text visible;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != kFnc1) {
+      visible += text[i];
+    } else if (!drop) {
+      visible += i == 0 ? mark : TextView(&symbology::kGroupSeparator, 1);
+    }
+  }
+  return visible;
+}
+
 }  // namespace korvo::scanner

@@ -1,14 +1,12 @@
 #include "scanner/linear/readers/code128_reader.h"
 
+#include "scanner/coding/gs1_element_parser.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "scanner/linear/readers/code128_values.h"
 #include "symbology/check_characters.h"
-#include "symbology/function_characters.h"
 
 namespace korvo::scanner {
 namespace {
-
-using symbology::kFnc1;
 
 constexpr int kStartA = 103, kStartC = 105, kStop = 106;
 constexpr size_t kPatterns = std::size(symbology::kCode128);
@@ -54,16 +52,7 @@ DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
 }
 
 Text Code128Reader::ApplyFnc1Rule(const ScanLine& line, const Text& text) {
-  const bool drop = line.Context().Settings().suppressFnc1Prefix;
-  Text visible;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != kFnc1) {
-      visible += text[i];
-    } else if (!drop) {
-      visible += i == 0 ? Text(u"]C1") : Text(1, symbology::kGroupSeparator);
-    }
-  }
-  return visible;
+  return ShowFnc1(text, u"]C1", line.Context().Settings().suppressFnc1Prefix);
 }
 
 DecodeResultList Code128Reader::Read(ScanLine& line) {

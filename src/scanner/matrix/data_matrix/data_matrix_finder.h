@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+
+namespace korvo::scanner {
+
+// The solid edges of what may be a Data Matrix: an L, whatever way it is turned.
+struct DataMatrixFinderL {
+  PointF corner;        // where both edges meet: below on the left of an upright symbol
+  PointF upper, right;  // their other ends
+  float module;         // about the side of a module, in pixels
+};
+
+namespace DataMatrixFinder {
+
+// The largest of a binary image, the largest first. Ends early, with what it has, once `stop` says
+// so.
+std::vector<DataMatrixFinderL> Find(const GrayImage& binary, const std::function<bool()>& stop);
+
+}  // namespace DataMatrixFinder
+}  // namespace korvo::scanner

@@ -1,0 +1,211 @@
+#include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/vectors.h"
+#include "symbology/data_matrix_tables.h"
+
+namespace korvo::scanner::DataMatrixTimingReader {
+namespace {
+
+constexpr double kMostSwing = 0.45;  // radians, as seen much from aside
+constexpr int kLeastChanges = 6;
+
+PointD ToPointD(PointF p) { return {p.x, p.y}; }
+PointF ToPointF(PointD p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
+
+// A line through an edge of alternating modules.
+struct TimingLine {
+  PointD from, way;  // a unit
+  int changes = 0;   // of colour
+};
+
+class Counter {
+ public:
+  Counter(const GrayImage& binary, double module) : binary_(binary), module_(module) {}
+
+  // Swings a line from the end of one leg, half a module inside, round the other leg's direction
+  // until it changes colour most often while nothing does beside it. Short lines tell the
+  // direction roughly, longer ones better.
+  TimingLine FindLine(PointD end, PointD corner, PointD otherEnd) const {
+    constexpr double kFirst = 10;  // modules
+    constexpr size_t kKept = 4;
+    const PointD inwards = Unit(corner - end), parallel = otherEnd - corner;
+    const PointD from = end + inwards * (module_ / 2);
+    const double whole = kMostStretch * Length(parallel),
+                 start = std::atan2(parallel.y, parallel.x);
+    struct Try {
+      double angle;
+      int score;
+    };
+    double step = 0.4 / kFirst;
+    std::vector<Try> tries;
+    for (double angle = -kMostSwing; angle <= kMostSwing; angle += step) {
+      tries.push_back({start + angle, 0});
+    }
+    for (double length = kFirst * module_;; length *= 2) {
+      for (Try& t : tries) t.score = Score(from, inwards, t.angle, std::min(length, whole));
+      std::ranges::stable_sort(tries, std::greater(), &Try::score);
+      if (length >= whole) break;
+      tries.resize(std::min(tries.size(), kKept));
+      step /= 2;
+      for (size_t i = 0, count = tries.size(); i < count; ++i) {
+        const double angle = tries[i].angle;
+        for (const double next : {angle - step, angle + step}) {
+          const bool isKnown = std::ranges::any_of(
+              tries, [&](const Try& t) { return std::abs(t.angle - next) < step / 2; });
+          if (!isKnown) tries.push_back({next, 0});
+        }
+      }
+    }
+    // In the middle of those that are equally good.
+    const int best = tries[0].score;
+    if (best < kLeastChanges) return {from, {}, best};
+    const auto last = [&](double way) {
+      double angle = tries[0].angle;
+      while (Score(from, inwards, angle + way, whole) >= best) angle += way;
+      return angle;
+    };
+    const double middle = (last(step / 2) + last(-step / 2)) / 2;
+    return {from, {std::cos(middle), std::sin(middle)}, best};
+  }
+
+ private:
+  // Seen from aside, one edge may be longer than the one that faces it.
+  static constexpr double kMostStretch = 1.5;
+
+  bool IsDark(PointD p) const {
+    return binary_.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y))) == 0;
+  }
+
+  int Score(PointD from, PointD inwards, double angle, double length) const {
+    const PointD way = {std::cos(angle), std::sin(angle)};
+    const double step = std::max(module_ / 4, 0.35);
+    const PointD outside = inwards * -module_;
+    bool wasDark = true, wasDarkOutside = false;
+    double since = 0;
+    int score = 0;
+    for (double at = step; at < length && at - since < 2.2 * module_; at += step) {
+      const PointD p = from + way * at;
+      const bool isDark = IsDark(p), isDarkOutside = IsDark(p + outside);
+      if (isDark != wasDark) {
+        ++score;
+        since = at;
+      }
+      score -= isDarkOutside != wasDarkOutside;
+      wasDark = isDark;
+      wasDarkOutside = isDarkOutside;
+    }
+    return score;
+  }
+
+  const GrayImage& binary_;
+  const double module_;
+};
+
+std::optional<PointD> Cross(const TimingLine& a, const TimingLine& b) {
+  const double cross = a.way.x * b.way.y - a.way.y * b.way.x;
+  if (std::abs(cross) < 0.2) return std::nullopt;
+  const PointD between = b.from - a.from;
+  return a.from + a.way * ((between.x * b.way.y - between.y * b.way.x) / cross);
+}
+
+// The middle of the module in which both edges meet.
+std::optional<PointD> FindFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
+  const PointD corner = ToPointD(finder.corner), upper = ToPointD(finder.upper),
+               right = ToPointD(finder.right);
+  const Counter counter(binary, finder.module);
+  const TimingLine top = counter.FindLine(upper, corner, right);
+  if (top.changes < kLeastChanges) return std::nullopt;
+  const TimingLine side = counter.FindLine(right, corner, upper);
+  if (side.changes < kLeastChanges) return std::nullopt;
+  return Cross(top, side);
+}
+
+// How well these edges alternate where a grid has their modules, at most 1.
+float Alternation(const ModuleGrid& grid, const GrayImage& image) {
+  const auto [columns, rows] = grid.Modules();
+  float right = 0, all = 0;
+  const auto look = [&](int count, auto place) {
+    float before = 0, here = 0;
+    for (int i = 0; i < count; ++i) {
+      const PointF p = place(i + 0.5f);
+      const float next = image.Bilinear(p.x - 0.5f, p.y - 0.5f);
+      if (i > 1) {
+        const float lighter = 2 * here - before - next;
+        right += i % 2 ? -lighter : lighter;
+        all += std::abs(lighter);
+      }
+      before = std::exchange(here, next);
+    }
+  };
+  const ModuleGrid::Line top(grid, 0.5f);
+  look(columns, [&](float x) { return top.At(x); });
+  look(rows, [&](float y) { return grid.At(columns - 0.5f, rows - y); });
+  return all > 0 ? right / all : 0;
+}
+
+struct Candidate {
+  ModuleGrid grid;
+  float alternation;
+};
+
+// Moves the far corner to where both edges alternate best.
+Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, PointD far,
+                   Size modules) {
+  const float width = static_cast<float>(modules.width),
+              height = static_cast<float>(modules.height);
+  const auto look = [&](PointD centre) {
+    const ModuleGrid grid(modules,
+                          {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
+                          {finder.upper, ToPointF(centre), finder.right, finder.corner});
+    return Candidate{grid, Alternation(grid, image)};
+  };
+  Candidate best = look(far);
+  const PointD corner = ToPointD(finder.corner);
+  const PointD right = Unit(ToPointD(finder.right) - corner) * finder.module;
+  const PointD up = Unit(ToPointD(finder.upper) - corner) * finder.module;
+  for (const double step : {0.5, 0.25}) {
+    for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
+      Candidate next = look(far + way);
+      if (next.alternation <= best.alternation) continue;
+      best = next;
+      far = far + way;
+    }
+  }
+  return best;
+}
+
+}  // namespace
+
+std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
+                                  const DataMatrixFinderL& finder) {
+  constexpr float kLeastAlternation = 0.3f;
+  constexpr size_t kMost = 2;
+  const auto far = FindFarCentre(binary, finder);
+  if (!far) return {};
+  const auto isLikely = [&](int modules, PointF end) {
+    const double expected = Geometry::Distance(end, finder.corner) / finder.module;
+    return modules > 0.6 * expected && modules < 1.7 * expected;
+  };
+  std::vector<Candidate> candidates;
+  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
+    if (!isLikely(size.columns, finder.right) || !isLikely(size.rows, finder.upper)) continue;
+    candidates.push_back(FindGrid(image, finder, *far, {size.columns, size.rows}));
+  }
+  std::erase_if(candidates, [](const Candidate& c) { return c.alternation < kLeastAlternation; });
+  std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+  std::vector<ModuleGrid> grids;
+  for (const Candidate& c : std::span(candidates).first(std::min(kMost, candidates.size()))) {
+    grids.push_back(c.grid);
+  }
+  return grids;
+}
+
+}  // namespace korvo::scanner::DataMatrixTimingReader

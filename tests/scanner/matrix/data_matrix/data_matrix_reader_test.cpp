@@ -1,0 +1,65 @@
+#include "scanner/matrix/data_matrix/data_matrix_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+constexpr int kDataMatrix = 71;
+
+// What is read, one text a line.
+std::string Read(const GrayPicture& picture) {
+  std::string texts;
+  for (const DataMatrixSymbol& symbol :
+       DataMatrixReader::ReadAll(GrayImage(picture.pixels, picture.width))) {
+    texts += ToUtf8(symbol.text.GetText()) + "\n";
+  }
+  return texts;
+}
+
+TEST(DataMatrixReader, ReadsEverySizeAtAnyTurn) {
+  for (int size = 1; size <= 30; ++size) {
+    const GrayPicture picture =
+        peers::DrawZint({.symbology = kDataMatrix, .option2 = size}, "A1", 3, 4);
+    for (const int degrees : {0, 20, 45, 90, 135, 200, 290}) {
+      EXPECT_EQ(Read(peers::Turn(picture, degrees)), "A1\n") << size << " at " << degrees;
+    }
+  }
+}
+
+TEST(DataMatrixReader, ReadsWornSymbols) {
+  const struct {
+    const char* name;
+    double moduleSize;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+    int quietZone = 4;
+  } cases[] = {
+      {"small", 1.5, [](const auto& p) { return p; }},
+      {"without a quiet zone", 3, [](const auto& p) { return p; }, 0},
+      {"shaded", 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
+      {"noisy", 3, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
+      {"blurred", 4, [](const auto& p) { return peers::Blur(p, 1.5); }},
+      {"tilted", 5,
+       [](const auto& p) {
+         const double w = p.width, h = p.height;
+         return peers::Tilt(p, p.width, p.height,
+                            {{{0.2 * w, 0.1 * h}, {0.9 * w, 0}, {w, 0.9 * h}, {0, h}}});
+       }},
+  };
+  for (const auto& c : cases) {
+    const std::string text = "worn, but not out";
+    const GrayPicture picture =
+        peers::DrawZint({.symbology = kDataMatrix}, text, c.moduleSize, c.quietZone);
+    EXPECT_EQ(Read(c.wear(picture)), text + "\n") << c.name;
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
