@@ -14,21 +14,12 @@ inline constexpr BarCodeReadType kLinear =
     ITF6 | MSI | VIN | DeutschePostIdentcode | DeutschePostLeitcode | OPC | PZN | Pharmacode |
     DatabarOmniDirectional | DatabarTruncated | DatabarLimited | DatabarExpanded |
     AustralianPosteParcel | SwissPostParcel | Code16K;
-// Those whose elements are not whole modules.
-inline constexpr BarCodeReadType kNarrowAndWide =
-    Codabar | Code11 | Code39Standard | Code39Extended | Standard2of5 | Interleaved2of5 |
-    Matrix2of5 | ItalianPost25 | IATA2of5 | ITF14 | ITF6 | MSI | VIN | DeutschePostIdentcode |
-    DeutschePostLeitcode | OPC | PZN;
 inline constexpr BarCodeReadType kPostal = AustraliaPost | Postnet | Planet | OneCode | RM4SCC;
 inline constexpr BarCodeReadType kQr = QR | MicroQR;
 inline constexpr BarCodeReadType kDataMatrix = DataMatrix | GS1DataMatrix;
 inline constexpr BarCodeReadType kStacked = Pdf417 | MacroPdf417;
 inline constexpr BarCodeReadType kTwoDimensional =
     kDataMatrix | QR | Aztec | kStacked | MicroPdf417;
-
-constexpr BarCodeReadType Without(BarCodeReadType types, BarCodeReadType others) {
-  return static_cast<BarCodeReadType>(static_cast<int64_t>(types) & ~static_cast<int64_t>(others));
-}
 
 constexpr bool IsLinear(BarCodeReadType types) { return Contains(types, kLinear); }
 constexpr bool IsPostal(BarCodeReadType types) { return Contains(types, kPostal); }

@@ -4,8 +4,8 @@
 #include <map>
 
 #include "scanner/linear/linear_recognizer.h"
-#include "scanner/linear/linear_result_refiner.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/code16k_reader.h"
 
 namespace korvo::scanner {
@@ -68,7 +68,7 @@ void LinearRecognizer::SelectPerLine(DecodeResultList& results) {
   const bool alone = results.size() < 2;
   std::erase_if(results, [&](const DecodeResult& result) {
     if (result.VoteCount() > 1) return false;
-    return Contains(result.readType, kOfFewBars) ||
+    return ReaderRegistry::TraitsOf(result.readType).isOfFewBars ||
            (!alone && result.confidence < kLeastConfidence);
   });
 }
@@ -90,7 +90,7 @@ void LinearRecognizer::ResolveStripOverlaps(DecodeResultList& results) {
 
 void LinearRecognizer::ResolveOverlaps(DecodeResultList& results) {
   SettlePairs(results, [](const DecodeResult& a, const DecodeResult& b) {
-    if (RefinerTypeRules::IsRelatedPair(a.readType, b.readType)) return Stays::Both;
+    if (ReaderRegistry::AreRelated(a.readType, b.readType)) return Stays::Both;
     if (!AreInOnePlace(a, b)) return Stays::Both;
     if (a.readType == Supplement) return Stays::Second;
     if (b.readType == Supplement) return Stays::First;

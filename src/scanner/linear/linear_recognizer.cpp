@@ -7,7 +7,7 @@
 #include "scanner/context/read_types.h"
 #include "scanner/linear/locating/bar_tracer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
-#include "scanner/linear/locating/neighbour_profiles.h"
+#include "scanner/linear/neighbour_profiles.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/strip_scanner.h"

@@ -8,41 +8,13 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
 namespace {
 
 using enum BarCodeReadType;
-
-// Symbologies with the same bars.
-constexpr BarCodeReadType kFamilies[] = {
-    EAN8 | EAN13 | UPCA | UPCE | ISBN | ISSN | ISMN,
-    Code39Standard | Code39Extended | PZN | VIN,
-    Code93Standard | Code93Extended,
-    Code128 | GS1Code128 | EAN14 | SCC14 | SSCC18 | SwissPostParcel | AustralianPosteParcel,
-    Interleaved2of5 | ITF14 | ITF6 | ItalianPost25 | DeutschePostIdentcode | DeutschePostLeitcode |
-        OPC,
-    DatabarOmniDirectional | DatabarTruncated,
-};
-
-struct Preference {
-  BarCodeReadType less, more;
-};
-
-// The more special reading tells more.
-constexpr Preference kPreferences[] = {
-    {EAN8, UPCA | EAN13},
-    {Code39Standard | Code39Extended, VIN},
-    {ItalianPost25, Interleaved2of5 | ITF14},
-    {Interleaved2of5, ITF6 | ITF14},
-    {GS1Code128, EAN14 | SCC14 | SSCC18},
-    {Code128, GS1Code128 | EAN14 | SCC14 | SSCC18 | SwissPostParcel | AustralianPosteParcel},
-    {MSI, Code39Standard | Code39Extended},
-};
-
-// Few bars and no check character: texts and patterns look like them.
-constexpr BarCodeReadType kWeak = Code11 | Standard2of5 | Matrix2of5 | IATA2of5 | MSI | RM4SCC;
 
 constexpr double kLeastHeight = 4;  // of bars, in pixels
 
@@ -67,13 +39,11 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
 
 // A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to.
 void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
-  constexpr BarCodeReadType kCarriers =
-      EAN8 | EAN13 | UPCA | UPCE | ISBN | ISSN | ISMN | Standard2of5 | Interleaved2of5;
   if (asked == Supplement) return;
   const DecodeResultList all = results;
   std::erase_if(results, [&](const DecodeResult& r) {
     return r.readType == Supplement && std::ranges::none_of(all, [&](const DecodeResult& symbol) {
-             return Contains(symbol.readType, kCarriers) && IsBehind(r, symbol);
+             return ReaderRegistry::TraitsOf(symbol.readType).hasAddOns && IsBehind(r, symbol);
            });
   });
 }
@@ -156,18 +126,12 @@ void DropImplausible(DecodeResultList& results) {
     if (r.readType == Code11 && !alone && HasArea(r) && WidthOf(r) < 7.0 * text.size()) return true;
     if (r.readType == MSI && r.checkText.empty() && r.confidence < 80) return true;
     if (text.size() > 2) return false;
-    const bool isWeak = Contains(r.readType, kWeak);
+    const bool isWeak = r.readType == RM4SCC || ReaderRegistry::TraitsOf(r.readType).isEverywhere;
     return alone ? isWeak && r.confidence < 90 : isWeak || r.confidence < 75;
   });
 }
 
 }  // namespace
-
-bool RefinerTypeRules::IsRelatedPair(BarCodeReadType a, BarCodeReadType b) {
-  return std::ranges::any_of(kFamilies, [&](BarCodeReadType family) {
-    return Contains(a, family) && Contains(b, family);
-  });
-}
 
 bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b) {
   const bool isPostal = ReadTypeMask::IsPostal(a.readType);
@@ -175,9 +139,7 @@ bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b
   if (isPostal) return true;
   // UPC-A is an EAN-13 that begins with 0.
   if (a.readType == EAN13 && b.readType == UPCA) return a.Text() == u"0" + b.Text();
-  return std::ranges::any_of(kPreferences, [&](const Preference& preference) {
-    return Contains(a.readType, preference.less) && Contains(b.readType, preference.more);
-  });
+  return Contains(ReaderRegistry::PluginOf(b.readType).preferredOver, a.readType);
 }
 
 void LinearResultRefiner::Process(ScanContext& context) {

@@ -15,8 +15,6 @@ struct LinearResultRefiner {
 // What one symbol may be read as at the same time.
 namespace RefinerTypeRules {
 
-// Whether both types have the same bars, or one is built on the other.
-bool IsRelatedPair(BarCodeReadType a, BarCodeReadType b);
 // Whether `b` tells more about the symbol than `a`.
 bool PreferSecond(const DecodeResult& a, const DecodeResult& b);
 

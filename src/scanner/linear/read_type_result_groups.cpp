@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "scanner/context/read_types.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/linear/locating/bar_tracer.h"
-#include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 
 namespace korvo::scanner {
 namespace {
@@ -19,7 +18,7 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
 }
 
 bool IsSure(const DecodeResult& symbol) {
-  return !Contains(symbol.readType, kOfFewBars) &&
+  return !ReaderRegistry::TraitsOf(symbol.readType).isOfFewBars &&
          (!symbol.checkText.empty() || symbol.VoteCount() > 1);
 }
 
@@ -66,8 +65,8 @@ bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {
 bool ReadTypeResultGroups::IsProvedAt(Point point) const {
   return std::ranges::any_of(results_, [&](const DecodeResult& symbol) {
     // Two widths make symbols of many things: one reading of them is none.
-    const bool isRead =
-        symbol.VoteCount() > 1 || !Contains(symbol.readType, ReadTypeMask::kNarrowAndWide);
+    const bool isRead = symbol.VoteCount() > 1 ||
+                        ReaderRegistry::TraitsOf(symbol.readType).bars != Bars::NarrowAndWide;
     return isRead && IsSure(symbol) && PolygonMath::PointInPolygon(point, symbol.points);
   });
 }

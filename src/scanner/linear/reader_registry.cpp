@@ -1,5 +1,9 @@
 #include "scanner/linear/reader_registry.h"
 
+#include <array>
+#include <bit>
+
+#include "scanner/context/read_types.h"
 #include "scanner/linear/readers/codabar_reader.h"
 #include "scanner/linear/readers/code11_reader.h"
 #include "scanner/linear/readers/code128_reader.h"
@@ -22,54 +26,117 @@ namespace korvo::scanner {
 namespace {
 
 using enum BarCodeReadType;
+using enum Proof;
+
+constexpr SymbolTraits kEan = {.bars = Bars::EanUpc, .hasAddOns = true, .family = EAN13};
+constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true};
+constexpr SymbolTraits kCode128 = {.family = Code128};
+constexpr SymbolTraits kCode93 = {.family = Code93Standard};
+constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
+constexpr SymbolTraits kStacked = {.bars = Bars::Others};
+constexpr SymbolTraits kBarsOnly = {.bars = Bars::Others, .isOfFewBars = true};
+
+constexpr SymbolTraits kCodabar = {
+    .bars = Bars::NarrowAndWide, .proof = Guards, .modules = 11, .shortText = 3};
+constexpr SymbolTraits kCode11 = {
+    .bars = Bars::NarrowAndWide, .proof = Guards, .isEverywhere = true};
+constexpr SymbolTraits kCode39 = {
+    .bars = Bars::NarrowAndWide, .proof = LongGuards, .modules = 14, .family = Code39Standard};
+constexpr SymbolTraits kCheckedCode39 = {.bars = Bars::NarrowAndWide, .family = Code39Standard};
+// Two of five, and MSI.
+constexpr SymbolTraits Digits(int modules, bool isEverywhere, BarCodeReadType family = {}) {
+  return {.bars = Bars::NarrowAndWide,
+          .proof = WeakGuards,
+          .modules = modules,
+          .shortText = 3,
+          .isEverywhere = isEverywhere,
+          .family = family};
+}
+constexpr SymbolTraits kInterleaved = Digits(8, false, Interleaved2of5);
+constexpr SymbolTraits WithAddOns(SymbolTraits traits) {
+  traits.hasAddOns = true;
+  return traits;
+}
 
 constexpr ReaderPlugin kPlugins[] = {
-    {Codabar, CodabarReader::Read},
-    {Code11, Code11Reader::Read},
-    {Code39Standard, Code39StandardReader::Read},
-    {Code39Extended, Code39ExtendedReader::Read},
-    {Code93Standard, Code93Reader::Read},
-    {Code93Extended, Code93ExtendedReader::Read},
-    {Code128, Code128Reader::Read},
-    {GS1Code128 | EAN14 | SCC14 | SSCC18, Gs1Code128FamilyReader::Read},
-    {SwissPostParcel, SwissPostParcelReader::Read},
-    {AustralianPosteParcel, AustralianPosteParcelReader::Read},
-    {EAN13, Ean13Reader::Read},
-    {ISBN, IsbnReader::Read},
-    {ISSN, IssnReader::Read},
-    {ISMN, IsmnReader::Read},
-    {EAN8, Ean8Reader::Read},
-    {UPCA, UpcaReader::Read},
-    {UPCE, UpceReader::Read},
-    {Supplement, SupplementReader::Read},
-    {Standard2of5, Standard2of5Reader::Read},
-    {Interleaved2of5, Interleaved2of5Reader::Read},
-    {Matrix2of5, Matrix2of5Reader::Read},
-    {ItalianPost25, ItalianPost25Reader::Read},
-    {IATA2of5, Iata2of5Reader::Read},
-    {ITF14, Itf14Reader::Read},
-    {ITF6, Itf6Reader::Read},
-    {MSI, MsiReader::Read},
-    {VIN, VinReader::Read},
-    {DeutschePostIdentcode, DeutschePostIdentcodeReader::Read},
-    {DeutschePostLeitcode, DeutschePostLeitcodeReader::Read},
-    {OPC, OpcReader::Read},
-    {PZN, PznReader::Read},
-    {DatabarOmniDirectional | DatabarTruncated, DataBarOmniReader::Read},
-    {DatabarLimited, DataBarLimitedReader::Read},
-    {DatabarExpanded, DataBarExpandedReader::Read},
-    {Code16K, Code16KReader::Read},
-    {Pharmacode, PharmacodeReader::Read},
+    {Codabar, CodabarReader::Read, kCodabar},
+    {Code11, Code11Reader::Read, kCode11},
+    {Code39Standard, Code39StandardReader::Read, kCode39, MSI},
+    {Code39Extended, Code39ExtendedReader::Read, kCode39, MSI},
+    {Code93Standard, Code93Reader::Read, kCode93},
+    {Code93Extended, Code93ExtendedReader::Read, kCode93},
+    {Code128, Code128Reader::Read, kCode128},
+    {GS1Code128, Gs1Code128FamilyReader::Read, kCode128, Code128},
+    {EAN14, Gs1Code128FamilyReader::Read, kCode128, GS1Code128 | Code128},
+    {SCC14, Gs1Code128FamilyReader::Read, kCode128, GS1Code128 | Code128},
+    {SSCC18, Gs1Code128FamilyReader::Read, kCode128, GS1Code128 | Code128},
+    {SwissPostParcel, SwissPostParcelReader::Read, kCode128, Code128},
+    {AustralianPosteParcel, AustralianPosteParcelReader::Read, kCode128, Code128},
+    {EAN13, Ean13Reader::Read, kEan, EAN8},
+    {ISBN, IsbnReader::Read, kEan},
+    {ISSN, IssnReader::Read, kEan},
+    {ISMN, IsmnReader::Read, kEan},
+    {EAN8, Ean8Reader::Read, kEan},
+    {UPCA, UpcaReader::Read, kEan, EAN8},
+    {UPCE, UpceReader::Read, kEan},
+    {Supplement, SupplementReader::Read, kAddOn},
+    {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(13, true))},
+    {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},
+    {Matrix2of5, Matrix2of5Reader::Read, Digits(9, true)},
+    {ItalianPost25, ItalianPost25Reader::Read, kInterleaved},
+    {IATA2of5, Iata2of5Reader::Read, Digits(13, true)},
+    {ITF14, Itf14Reader::Read, kInterleaved, ItalianPost25 | Interleaved2of5},
+    {ITF6, Itf6Reader::Read, kInterleaved, Interleaved2of5},
+    {MSI, MsiReader::Read, Digits(12, true)},
+    {VIN, VinReader::Read, kCheckedCode39, Code39Standard | Code39Extended},
+    {DeutschePostIdentcode, DeutschePostIdentcodeReader::Read, kInterleaved},
+    {DeutschePostLeitcode, DeutschePostLeitcodeReader::Read, kInterleaved},
+    {OPC, OpcReader::Read, kInterleaved},
+    {PZN, PznReader::Read, kCheckedCode39},
+    {DatabarOmniDirectional, DataBarOmniReader::Read, kDataBar},
+    {DatabarTruncated, DataBarOmniReader::Read, kDataBar},
+    {DatabarLimited, DataBarLimitedReader::Read, {}},
+    {DatabarExpanded, DataBarExpandedReader::Read, {}},
+    {Code16K, Code16KReader::Read, kStacked},
+    {Pharmacode, PharmacodeReader::Read, kBarsOnly},
 };
+
+// Nobody would ask for a type that the mask leaves out.
+static_assert([] {
+  BarCodeReadType all{};
+  for (const ReaderPlugin& plugin : kPlugins) all = all | plugin.type;
+  return all == ReadTypeMask::kLinear;
+}());
 
 }  // namespace
 
 std::span<const ReaderPlugin> ReaderRegistry::Plugins() { return kPlugins; }
 
-ReaderSet ReaderRegistry::CreateReaderSet(BarCodeReadType types) {
+const ReaderPlugin& ReaderRegistry::PluginOf(BarCodeReadType type) {
+  static constexpr ReaderPlugin kNone{};
+  static constexpr auto kByBit = [] {
+    std::array<const ReaderPlugin*, 65> plugins;
+    plugins.fill(&kNone);
+    for (const ReaderPlugin& plugin : kPlugins) {
+      plugins[std::countr_zero(static_cast<uint64_t>(plugin.type))] = &plugin;
+    }
+    return plugins;
+  }();
+  return *kByBit[std::countr_zero(static_cast<uint64_t>(type))];
+}
+
+bool ReaderRegistry::AreRelated(BarCodeReadType a, BarCodeReadType b) {
+  const BarCodeReadType family = TraitsOf(a).family;
+  return family != BarCodeReadType{} && family == TraitsOf(b).family;
+}
+
+ReaderSet ReaderRegistry::CreateReaderSet(BarCodeReadType types, std::optional<Bars> bars) {
   ReaderSet readers;
+  const ReaderPlugin* last = nullptr;
   for (const ReaderPlugin& plugin : kPlugins) {
-    if (Contains(types, plugin.types)) readers.Add(plugin);
+    if (!Contains(types, plugin.type) || (bars && plugin.traits.bars != *bars)) continue;
+    if (!last || plugin.read != last->read) readers.Add(plugin);
+    last = &plugin;
   }
   return readers;
 }

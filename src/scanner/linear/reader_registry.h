@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <span>
 
 #include "scanner/context/failures.h"
@@ -10,10 +11,47 @@
 
 namespace korvo::scanner {
 
-// Reads the symbols of some types on a line.
+// Blurred symbols are sought kind by kind.
+enum class Bars {
+  EanUpc,         // a few whole modules each, quick to try
+  Modules,        // whole modules
+  NarrowAndWide,  // two widths, which make symbols of many things
+  Others,         // not sought: blur makes them of anything, or leaves too little of them
+};
+
+// What tells a whole symbol from what is left of a damaged one.
+enum class Proof {
+  Check,       // a check character
+  LongGuards,  // guards as long as characters
+  Guards,
+  WeakGuards,  // parts of a symbol begin and end like a whole one
+};
+
+// What symbols of a type are like, and what that says of texts that were read.
+struct SymbolTraits {
+  Bars bars = Bars::Modules;
+  Proof proof = Proof::Check;
+  // Modules of a character, about.
+  int modules = 8;
+  // Parts of other symbols read as texts up to this length.
+  size_t shortText = 0;
+  // Letters and patterns look like short symbols.
+  bool isEverywhere = false;
+  // Any few bars look like one.
+  bool isOfFewBars = false;
+  // Whether an add-on may stand behind it.
+  bool hasAddOns = false;
+  // All types of a family have the same bars, or are built on each other. It goes by one of them.
+  BarCodeReadType family{};
+};
+
+// One type and who reads it on a line. Types that one reader tells apart stand next to each other.
 struct ReaderPlugin {
-  BarCodeReadType types;
-  DecodeResultList (*read)(ScanLine& line);
+  BarCodeReadType type{};
+  DecodeResultList (*read)(ScanLine& line) = nullptr;
+  SymbolTraits traits;
+  // Types that tell less of the same bars.
+  BarCodeReadType preferredOver{};
 
   void Decode(ScanLine& line, DecodeResultList& found) const {
     std::ranges::move(read(line), std::back_inserter(found));
@@ -37,11 +75,16 @@ class ReaderSet {
 
 namespace ReaderRegistry {
 
-// All readers of linear symbols, in the order in which they see a line. This list is the only
+// All linear symbologies, in the order in which their readers see a line. This list is the only
 // place that knows them.
 std::span<const ReaderPlugin> Plugins();
-// Those of them that read any of these types.
-ReaderSet CreateReaderSet(BarCodeReadType types);
+// The row of one type; an empty one for types that are not linear.
+const ReaderPlugin& PluginOf(BarCodeReadType type);
+inline const SymbolTraits& TraitsOf(BarCodeReadType type) { return PluginOf(type).traits; }
+// Whether both types have the same bars, or one is built on the other.
+bool AreRelated(BarCodeReadType a, BarCodeReadType b);
+// The readers of any of these types, or only of those with such bars.
+ReaderSet CreateReaderSet(BarCodeReadType types, std::optional<Bars> bars = std::nullopt);
 
 }  // namespace ReaderRegistry
 }  // namespace korvo::scanner

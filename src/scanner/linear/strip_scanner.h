@@ -1,6 +1,5 @@
 #pragma once
 
-#include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/read_type_result_groups.h"
@@ -15,25 +14,16 @@ class StripScanner {
   StripScanner(ScanContext& context, const ReaderSet& readers, ReadTypeResultGroups& groups)
       : context_(context),
         readers_(readers),
-        eanReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & kEanTypes)),
-        moduleReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & kModuleTypes)),
+        eanReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::EanUpc)),
+        moduleReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::Modules)),
         narrowAndWideReaders_(
-            ReaderRegistry::CreateReaderSet(context.ReadTypeMask() & ReadTypeMask::kNarrowAndWide)),
+            ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::NarrowAndWide)),
         groups_(groups) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was read for certain.
   bool Scan(const BarPlace& place, int number);
 
  private:
-  // Blurred symbols are sought family by family, first those that are quick to try. Not those of
-  // few bars and without a check: blur makes them of anything.
-  static constexpr BarCodeReadType kEanTypes =
-      ReadTypeMask::EAN13 | ReadTypeMask::EAN8 | ReadTypeMask::UPCA | ReadTypeMask::UPCE |
-      ReadTypeMask::ISBN | ReadTypeMask::ISSN | ReadTypeMask::ISMN | ReadTypeMask::Supplement;
-  static constexpr BarCodeReadType kModuleTypes = ReadTypeMask::Without(
-      ReadTypeMask::kLinear, kEanTypes | ReadTypeMask::kNarrowAndWide | ReadTypeMask::Pharmacode |
-                                 ReadTypeMask::PatchCode | ReadTypeMask::Code16K);
-
   using Symbols = ReadTypeResultGroups::Symbols;
   // How a strip is read.
   struct Look {

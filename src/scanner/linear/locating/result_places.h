@@ -9,10 +9,6 @@
 // that the first and the second stand at one end of its bars, the first and the last on one side.
 namespace korvo::scanner {
 
-// Any few bars look like these.
-inline constexpr BarCodeReadType kOfFewBars =
-    BarCodeReadType::Pharmacode | BarCodeReadType::PatchCode | BarCodeReadType::Supplement;
-
 // Some matrix readers tell no corners.
 inline bool HasArea(const DecodeResult& result) { return result.points.size() == 4; }
 

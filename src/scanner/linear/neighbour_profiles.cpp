@@ -1,4 +1,4 @@
-#include "scanner/linear/locating/neighbour_profiles.h"
+#include "scanner/linear/neighbour_profiles.h"
 
 #include <algorithm>
 #include <array>
@@ -10,6 +10,7 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
@@ -244,29 +245,15 @@ bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCod
 
 // The width of a narrow element, as a part of the whole: about, by the characters and the guards.
 double NarrowElement(const DecodeResult& result) {
-  constexpr std::pair<BarCodeReadType, int> kModules[] = {
-      {Code39Standard | Code39Extended, 14},
-      {Standard2of5 | IATA2of5, 13},
-      {MSI, 12},
-      {Codabar, 11},
-      {Matrix2of5, 9},
-  };
-  double modules = 8;
-  for (const auto& [types, count] : kModules) {
-    if (Contains(result.readType, types)) modules = count;
-  }
+  const int modules = ReaderRegistry::TraitsOf(result.readType).modules;
   return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
 }
 
-// Parts of symbols read as short texts, but not where guards are as long as in Code 39.
+// Parts of symbols may read as short texts.
 bool IsClearlyRead(const DecodeResult& result) {
-  constexpr size_t kShortText = 3;
   constexpr float kClear = 95;
   const int votes = result.VoteCount();
-  if (result.Text().size() > kShortText ||
-      Contains(result.readType, Code39Standard | Code39Extended | Code11)) {
-    return votes > 1;
-  }
+  if (result.Text().size() > ReaderRegistry::TraitsOf(result.readType).shortText) return votes > 1;
   return votes > 4 || (votes > 2 && result.confidence >= kClear);
 }
 
@@ -284,27 +271,22 @@ bool IsContested(const DecodeResult& result, const DecodeResultList& results) {
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
 bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
                 BarCodeReadType asked) {
-  // Parts of these even begin and end like whole ones.
-  constexpr BarCodeReadType kWeakGuards = Standard2of5 | Interleaved2of5 | Matrix2of5 |
-                                          ItalianPost25 | IATA2of5 | ITF14 | ITF6 |
-                                          DeutschePostIdentcode | DeutschePostLeitcode | OPC | MSI;
-  constexpr BarCodeReadType kUnproved =
-      kWeakGuards | Codabar | Code11 | Code39Standard | Code39Extended;
   if (!HasArea(result)) return false;
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
-  if (!Contains(result.readType, kUnproved)) return false;
+  const Proof proof = ReaderRegistry::TraitsOf(result.readType).proof;
+  if (proof == Proof::Check) return false;
   if (!IsClearlyRead(result) || IsContested(result, results)) return true;
   const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
   if (around.HasStrokes()) return true;
-  if (Contains(result.readType, Code39Standard | Code39Extended)) return false;
+  if (proof == Proof::LongGuards) return false;
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
   constexpr double kWidestGap = 2.5;
   const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
                           result.Text().size() + result.checkText.size() == 14;
   if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
-  return Contains(result.readType, kWeakGuards) &&
+  return proof == Proof::WeakGuards &&
          (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.2) ||
           !around.IsLightBeside(5 * narrow, 0.8));
 }
