@@ -27,6 +27,7 @@ inline constexpr size_t kMaxNamesOfFile = 10'000;  // over all faces of a collec
 inline constexpr int kMaxMappedCodes = 0x110000;
 inline constexpr int kMaxUnknownFontNames = 1024;  // remembered as not installed
 inline constexpr int kMaxFallbackCharacters = 4096;
+inline constexpr int kMaxLayoutCharacters = 65'536;  // of a text that is broken into lines
 
 // One metafile with everything that is nested in it
 inline constexpr int kMaxNestedMetafiles = 4;

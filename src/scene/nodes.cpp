@@ -1,6 +1,7 @@
 #include "scene/nodes.h"
 
 #include "scene/budget.h"
+#include "text/code_points.h"
 
 namespace korvo::scene {
 namespace {
@@ -38,6 +39,12 @@ void TextNode::Accept(SceneVisitor& visitor) {
     const float lower = font->Face().isEastAsian ? 1.5f : 0.5f;
     AcceptLine(visitor, thickness * lower - font->StrikeoutPosition());
   }
+}
+
+SizeF TextNode::Measure() const {
+  const int count = text::CodePointEnumerator::Count(text);
+  return {font->MeasureString(text) + spacing * static_cast<float>(count),
+          font->GetMeasurer().Height()};
 }
 
 // `y` is seen from the baseline.

@@ -97,7 +97,8 @@ class TextNode : public SceneNode, public TransformAndClip {
   SharedFont font;                            // its size is in the units drawn in
   drawing::ArgbColor fillColor, strokeColor;  // kEmpty: not filled, no outline
   Text text;
-  PointF origin;  // of the pen, on the baseline
+  PointF origin;      // of the pen, on the baseline
+  float spacing = 0;  // behind each character
 
   TextNode(SharedFont with, drawing::ArgbColor fill, drawing::ArgbColor outline, Text what,
            PointF where)
@@ -111,7 +112,7 @@ class TextNode : public SceneNode, public TransformAndClip {
 
   // As the font itself keys its characters.
   Text GetGlyphText() const { return font->Face().ToGlyphString(text); }
-  SizeF Measure() const { return {font->MeasureString(text), font->GetMeasurer().Height()}; }
+  SizeF Measure() const;
   // Slants upright letters about the origin; the identity unless the font asks for an italic that
   // its face is not.
   AffineMatrix TextMatrix() const;

@@ -103,7 +103,10 @@ void SceneRenderer::VisitText(TextNode& text) {
   if (TextRenderer::DrawsAsShapes(font.Face())) {
     TextRenderer::DrawTextAsShapes(text, *this);
   } else {
-    const drawing::PlacedLine line = drawing::PlaceGlyphs(text.text, font);
+    drawing::PlacedLine line = drawing::PlaceGlyphs(text.text, font);
+    for (size_t i = 0; i < line.glyphs.size(); ++i) {
+      line.glyphs[i].x += text.spacing * static_cast<float>(i);
+    }
     raster::Paint paint;
     paint.argb = text.fillColor.argb;
     drawing::DrawGlyphs(*canvas_, line, font, text.origin, paint);

@@ -42,7 +42,7 @@ void TextRenderer::DrawTextAsShapes(const TextNode& node, SceneVisitor& visitor)
     if (!IsBlank(codePoint) && outline != outlines.end()) {
       container.Add<ShapeNode>(outline->second, pen, brush)->transform.dx = x;
     }
-    x += font.GetMeasurer().MeasureChar(codePoint, font.Size());
+    x += font.GetMeasurer().MeasureChar(codePoint, font.Size()) + node.spacing;
   }
   container.Accept(visitor);
 }

@@ -6,6 +6,7 @@
 #include "common/errors.h"
 #include "common/limits.h"
 #include "common/string_compare.h"
+#include "text/font_names.h"
 #include "text/installed_fonts.h"
 
 namespace korvo::text {
@@ -58,14 +59,6 @@ constexpr Alias kAliases[] = {
     {u"CENTURY SCHOOLBOOK", u"C059"},
     {u"DEJAVU SANS", u"Noto Sans"},
 };
-
-TextView Trim(TextView name) {
-  while (!name.empty() && StringCompare::IsBlank(name.front())) name.remove_prefix(1);
-  while (!name.empty() && StringCompare::IsBlank(name.back())) name.remove_suffix(1);
-  // Fonts for vertical text are written with an at sign.
-  while (!name.empty() && name.front() == '@') name.remove_prefix(1);
-  return name;
-}
 
 TextView AliasOf(TextView name) {
   const Text folded = StringCompare::FoldCase(name);
@@ -147,7 +140,7 @@ std::shared_ptr<const FontFace> FontFamilyRegistry::FindCached(TextView name, in
 
 std::shared_ptr<const FontFace> FontFamilyRegistry::FindInstalled(TextView name, int style) {
   if (auto face = FindCached(name, style)) return face;
-  const TextView trimmed = Trim(name);
+  const TextView trimmed = FontNameTables::Trim(name);
   for (const TextView candidate : {trimmed, AliasOf(trimmed), ShorterName(trimmed)}) {
     if (auto face = FindCached(candidate, style)) return face;
   }

@@ -71,8 +71,11 @@ LineMetrics ComputeWinMetrics(const Os2Table& os2, const HheaTable& hhea, bool h
 }
 
 std::vector<CodePointAlternates> MakeAlternatesList(const FontFace& face) {
-  std::vector<CodePointAlternates> list = {Windows1252Alternates, Windows1255Alternates};
-  if (face.isSymbolFont) list.push_back(SymbolFontAlternates);
+  std::vector<CodePointAlternates> list = {Windows1252Alternates};
+  // Where codes are Unicode, the bytes of Hebrew letters are those of accented Latin ones.
+  if (face.isSymbolFont) {
+    list.insert(list.end(), {Windows1255Alternates, SymbolFontAlternates});
+  }
   list.push_back(SpaceAlternates);
   list.push_back(UnixGlyphAlternates);
   return list;

@@ -7,6 +7,7 @@
 
 #include "common/errors.h"
 #include "text/font_family_registry.h"
+#include "text/font_names.h"
 #include "text/font_system.h"
 #include "text/typeface_factory.h"
 
@@ -37,6 +38,28 @@ TEST(Font, NamesLeadToInstalledFaces) {
   EXPECT_FALSE(FontSystem::Instance().FindFace(u"No Such Font", kRegular));
 }
 
+TEST(FontSystem, KnownFamiliesThatAreMissingGetSimilarFaces) {
+  const struct {
+    TextView name;
+    int style;
+    TextView fullName;
+  } cases[] = {
+      {u"Georgia", kRegular, u"Liberation Serif"},
+      {u"@consolas ", kBold, u"Liberation Mono Bold"},
+      {u"Tahoma", kItalic, u"Liberation Sans Italic"},
+      {FontNameTables::Canonicalize(u"Tms Rmn"), kRegular, u"Liberation Serif"},
+      {FontNameTables::Canonicalize(u"Fixedsys"), kRegular, u"DejaVu Sans Mono"},
+  };
+  for (const auto& c : cases) {
+    const auto face = FontSystem::Instance().FindFace(c.name, c.style);
+    ASSERT_TRUE(face) << ToUtf8(c.name);
+    EXPECT_EQ(ToUtf8(face->fullName), ToUtf8(c.fullName)) << ToUtf8(c.name);
+  }
+  EXPECT_EQ(FontNameTables::Canonicalize(u"tms rmn"), u"tms rmn");
+  // Captions keep the default family.
+  EXPECT_EQ(Font::FromFamily(u"Georgia", kRegular, 10).FamilyName(), u"DejaVu Sans");
+}
+
 TEST(Font, MeasuresWithTheWidthsOfItsFace) {
   const Font font = Font::FromFamily(u"DejaVu Sans", kRegular, 20.48F);
   // 'A' is 1401, 'b' 1300 and the default glyph 1229 units of 2048 wide.
@@ -52,8 +75,9 @@ TEST(Font, MeasuresWithTheWidthsOfItsFace) {
 TEST(Font, MissingCharactersMayHaveOtherCodes) {
   const auto plain = Font::FromFamily(u"Liberation Sans", kRegular, 10);
   const CharToGlyphMap& map = *plain.Face().glyphMap;
-  EXPECT_EQ(map.BuildCandidates(0x20AC), (std::vector<char32_t>{0x20AC, 0x80, 0x80}));
-  EXPECT_EQ(map.BuildCandidates(0x05D0), (std::vector<char32_t>{0x05D0, 0xE0}));
+  EXPECT_EQ(map.BuildCandidates(0x20AC), (std::vector<char32_t>{0x20AC, 0x80}));
+  EXPECT_EQ(map.BuildCandidates(0x05D0), (std::vector<char32_t>{0x05D0}));
+  EXPECT_EQ(Windows1255Alternates(0x05D0), 0xE0u);
   EXPECT_EQ(map.BuildCandidates('A'), (std::vector<char32_t>{'A'}));
   EXPECT_EQ(SymbolFontAlternates('A'), 0xF041u);
   ASSERT_TRUE(map.GetGlyph(0xF0B7));

@@ -1,0 +1,77 @@
+#include "text/fallback_font_table.h"
+
+#include <unicode/uscript.h>
+
+#include <algorithm>
+
+#include "text/code_points.h"
+#include "text/font_names.h"
+
+namespace korvo::text {
+namespace {
+
+struct Script {
+  UScriptCode code;
+
+  explicit Script(char32_t codePoint) {
+    UErrorCode error = U_ZERO_ERROR;
+    code = uscript_getScript(static_cast<UChar32>(codePoint), &error);
+    if (U_FAILURE(error)) code = USCRIPT_UNKNOWN;
+  }
+
+  // Of a character that all scripts share, or that belongs to none.
+  bool IsNone() const {
+    return code == USCRIPT_COMMON || code == USCRIPT_INHERITED || code == USCRIPT_UNKNOWN;
+  }
+  bool IsEastAsian() const {
+    return code == USCRIPT_HAN || code == USCRIPT_HIRAGANA || code == USCRIPT_KATAKANA ||
+           code == USCRIPT_BOPOMOFO || code == USCRIPT_HANGUL;
+  }
+  Text Name() const {
+    Text name = FromUtf8(uscript_getName(code));
+    std::replace(name.begin(), name.end(), u'_', u' ');
+    return name;
+  }
+};
+
+}  // namespace
+
+bool FallbackFontTable::IsPreferredFamily(TextView familyName) {
+  return KindOfFamily(familyName) == FamilyKind::kSerif;
+}
+
+std::vector<Text> FallbackFontTable::CandidateFamilies(const FontFace& current,
+                                                       char32_t codePoint) {
+  std::vector<Text> kinds = {u"Noto Sans", u"Noto Serif"};
+  if (IsPreferredFamily(current.familyName)) std::swap(kinds[0], kinds[1]);
+  std::vector<Text> names;
+  const auto add = [&](const Text& script) {
+    for (const Text& kind : kinds) names.push_back(kind + u' ' + script);
+  };
+
+  const Script script(codePoint);
+  if (script.IsEastAsian() || (script.IsNone() && UnicodeScripts::IsWideCjk(codePoint))) {
+    add(u"CJK JP");
+  } else if (script.IsNone()) {
+    names = {u"Noto Sans Symbols", u"Noto Sans Symbols2", u"Noto Sans Math"};
+  } else {
+    Text name = script.Name();
+    add(name);
+    // The name by which a family is found has a limited length, so that some leave the blanks out.
+    if (std::erase(name, u' ') != 0) add(name);
+  }
+  names.insert(names.end(), kinds.begin(), kinds.end());
+  names.push_back(u"DejaVu Sans");
+  return names;
+}
+
+std::shared_ptr<const FontFace> FallbackFontTable::FindFallbackFace(const FontFace& current,
+                                                                    char32_t codePoint) const {
+  for (const Text& name : CandidateFamilies(current, codePoint)) {
+    auto face = owner_.FindFace(name, kRegular);
+    if (face && face->glyphMap->GetGlyph(codePoint)) return face;
+  }
+  return nullptr;
+}
+
+}  // namespace korvo::text
