@@ -11,10 +11,11 @@ namespace {
 
 // Matrix symbols are full of bars: who finds them first spares the others the trouble.
 constexpr Recognizer kRecognizers[] = {
-    {ReadTypeMask::kQr, QrRecognizer::Process},
-    {ReadTypeMask::kDataMatrix, DataMatrixRecognizer::Process},
-    {ReadTypeMask::kLinear, LinearRecognizer::Process, true},
-    {ReadTypeMask::kPostal, PostalRecognizer::Process, true},  // looks beside what others read
+    {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .covers = true},
+    {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
+    {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
+    // Looks beside what others read.
+    {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
 };
 
 }  // namespace

@@ -17,6 +17,8 @@ struct Recognizer {
   BarCodeReadType types;
   ScanStage process;
   bool fullScanOnly = false;
+  // What was read is covered, so that nobody looks for bars in it.
+  bool covers = false;
 };
 
 // All there are, in the order in which they run. This list is the only place that knows them.

@@ -19,7 +19,7 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 
   for (const Recognizer& recognizer : recognizers) {
     if (recognizer.fullScanOnly && !full) continue;
-    if (Contains(recognizer.types, settings.readTypes)) recognition_.push_back(recognizer.process);
+    if (Contains(recognizer.types, settings.readTypes)) recognition_.push_back(recognizer);
   }
   if (recognition_.empty()) {
     throw NotSupportedException("Reading " + std::string(NameOf(settings.readTypes)) +
@@ -30,13 +30,13 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 void ScanPipeline::Process(ScanContext& context) const {
   for (const ScanStage stage : preparation_) stage(context);
   Failures failures;
-  for (const ScanStage stage : recognition_) {
+  for (const Recognizer& recognizer : recognition_) {
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
-    failures.Guard([&] { stage(context); });
+    failures.Guard([&] { recognizer.process(context); });
+    if (!recognizer.covers) continue;
     for (size_t i = known; i < context.Results().size(); ++i) {
-      const DecodeResult& result = context.Results()[i];
-      if (Contains(result.readType, ReadTypeMask::kQr | ReadTypeMask::kDataMatrix)) context.Cover(result.points);
+      context.Cover(context.Results()[i].points);
     }
   }
   if (context.Results().empty()) failures.Rethrow();

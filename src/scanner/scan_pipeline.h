@@ -21,7 +21,8 @@ class ScanPipeline {
   void Process(ScanContext& context) const;
 
  private:
-  std::vector<ScanStage> preparation_, recognition_;
+  std::vector<ScanStage> preparation_;
+  std::vector<Recognizer> recognition_;
 };
 
 }  // namespace korvo::scanner

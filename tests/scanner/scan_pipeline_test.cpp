@@ -1,5 +1,6 @@
 #include "scanner/scan_pipeline.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -53,6 +54,26 @@ TEST(ScanPipeline, KeepsWhatWasReadBeforeTheTimeWasUp) {
     while (!context.IsTimedOut()) std::this_thread::yield();
   };
   EXPECT_EQ(Scan({{QR, slow}, {QR, Report<QR>}}, {.timeoutMs = 5}), "QR ");
+}
+
+TEST(ScanPipeline, CoversWhatOthersShallNotLookAt) {
+  GrayImage image(80, 40, 255);
+  for (int y = 0; y < 40; ++y) std::fill_n(image.Row(y), 40, uint8_t{0});
+  const auto look = [](ScanContext& context) {
+    return std::array<int, 3>{context.PixelAt(20, 20), context.Halved().Image().GetPixel(10, 10),
+                              context.Plain().Threshold().GetPixel(20, 20)};
+  };
+  const ScanStage read = [](ScanContext& context) {
+    Report<QR>(context);
+    context.Results().back().points = {{10, 10}, {30, 10}, {30, 30}, {10, 30}};
+  };
+  for (const int light : {0, 255}) {
+    ScanContext context(image);
+    EXPECT_THAT(look(context), testing::Each(0));
+    const Recognizer recognizer{.types = QR, .process = read, .covers = light != 0};
+    ScanPipeline({}, {&recognizer, 1}).Process(context);
+    EXPECT_THAT(look(context), testing::Each(light));
+  }
 }
 
 TEST(PluginComposite, SkipsAReaderThatFailsOnALine) {

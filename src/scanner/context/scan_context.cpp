@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/histogram.h"
 
 namespace korvo::scanner {
@@ -19,10 +20,54 @@ std::optional<std::chrono::steady_clock::time_point> DeadlineIn(int milliseconds
 ScanContext::ScanContext(ScanImage image, const ScanSettings& settings)
     : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), image_(std::move(image)) {
   image_.Rotate(settings.rotation);
+  SetGray({});
 }
 
 ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
-    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), gray_(std::move(gray)) {}
+    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)) {
+  SetGray(std::move(gray));
+}
+
+void ScanContext::SetGray(GrayImage gray) {
+  views_ = {};
+  views_.plain = std::make_unique<ImageView>(std::move(gray));
+}
+
+const ImageView& ScanContext::Halved() {
+  if (!views_.halved) {
+    views_.halved = std::make_unique<ImageView>(GrayImageOps::BlockMean(Gray(), 2), 0.5f);
+  }
+  return *views_.halved;
+}
+
+const ImageView& ScanContext::Filled() {
+  constexpr int kLarge = 300;  // pixels a side
+  if (!views_.filled) {
+    GrayImage filled = GrayImageOps::FillGaps(Gray());
+    const bool isLarge = std::min(Width(), Height()) >= kLarge;
+    if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
+    views_.filled = std::make_unique<ImageView>(std::move(filled), isLarge ? 0.5f : 1);
+  }
+  return *views_.filled;
+}
+
+const ImageView& ScanContext::Sharpened() {
+  if (!views_.sharpened) {
+    const ImageView& filled = Filled();
+    views_.sharpened =
+        std::make_unique<ImageView>(GrayImageOps::Sharpen(filled.Image()), filled.Scale());
+  }
+  return *views_.sharpened;
+}
+
+const ImageView* ScanContext::Enlarged() {
+  constexpr int64_t kMostPixels = 4'000'000;
+  if (int64_t{4} * Width() * Height() > kMostPixels) return nullptr;
+  if (!views_.enlarged) {
+    views_.enlarged = std::make_unique<ImageView>(GrayImageOps::Enlarge(Gray()), 2);
+  }
+  return views_.enlarged.get();
+}
 
 int ScanContext::RegionThreshold(const Rectangle& region) const {
   const int64_t right = std::min<int64_t>(int64_t{region.x} + region.width, Width());
@@ -31,7 +76,7 @@ int ScanContext::RegionThreshold(const Rectangle& region) const {
   GrayHistogram histogram{};
   double outside = static_cast<double>(std::max(region.width, 0)) * std::max(region.height, 0);
   for (int y = top; y < bottom && left < right; ++y) {
-    CountGrays({gray_.Row(y) + left, gray_.Row(y) + right}, histogram);
+    CountGrays({Gray().Row(y) + left, Gray().Row(y) + right}, histogram);
     outside -= static_cast<double>(right - left);
   }
   histogram[255] = ToInt(histogram[255] + outside);
@@ -46,9 +91,10 @@ int ScanContext::SampleThreshold(std::span<const uint8_t> samples) {
 
 void ScanContext::Cover(std::span<const Point> corners) {
   if (corners.empty()) return;
+  GrayImage gray = views_.plain->TakeImage();
   const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
-  for (int y = std::max(top.y, 0); y <= std::min(bottom.y, Height() - 1); ++y) {
-    double left = Width(), right = -1;
+  for (int y = std::max(top.y, 0); y <= std::min(bottom.y, gray.Height() - 1); ++y) {
+    double left = gray.Width(), right = -1;
     for (size_t i = 0; i < corners.size(); ++i) {
       const Point a = corners[i], b = corners[(i + 1) % corners.size()];
       if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
@@ -59,10 +105,11 @@ void ScanContext::Cover(std::span<const Point> corners) {
     }
     // The symbol's edge is as dark as the symbol.
     constexpr int kEdge = 2;
-    const int first = std::clamp(ToInt(left) - kEdge, 0, Width());
-    const int last = std::clamp(ToInt(right) + kEdge + 1, first, Width());
-    std::fill(gray_.Row(y) + first, gray_.Row(y) + last, uint8_t{255});
+    const int first = std::clamp(ToInt(left) - kEdge, 0, gray.Width());
+    const int last = std::clamp(ToInt(right) + kEdge + 1, first, gray.Width());
+    std::fill(gray.Row(y) + first, gray.Row(y) + last, uint8_t{255});
   }
+  SetGray(std::move(gray));
 }
 
 }  // namespace korvo::scanner

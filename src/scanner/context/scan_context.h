@@ -2,11 +2,13 @@
 
 #include <chrono>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 
 #include "common/geometry.h"
 #include "scanner/context/decode_result.h"
+#include "scanner/context/image_view.h"
 #include "scanner/context/scan_image.h"
 #include "scanner/context/scan_settings.h"
 #include "scanner/imaging/gray_image.h"
@@ -31,19 +33,31 @@ class ScanContext {
 
   // The colour image; empty where the scan began with a grey one.
   ScanImage& Image() { return image_; }
-  const GrayImage& Gray() const { return gray_; }
-  void SetGray(GrayImage gray) { gray_ = std::move(gray); }
-  int Width() const { return gray_.Width(); }
-  int Height() const { return gray_.Height(); }
+  const GrayImage& Gray() const { return views_.plain->Image(); }
+  void SetGray(GrayImage gray);
+  int Width() const { return Gray().Width(); }
+  int Height() const { return Gray().Height(); }
+
+  // The grey image as several readers look at it. Each is made when somebody first asks, and kept
+  // until the image changes.
+  const ImageView& Plain() const { return *views_.plain; }
+  const ImageView& Halved();
+  // Bad prints and noise: without gaps, and half as large where the image is large, for noise is
+  // half as strong then, and fine texture gone.
+  const ImageView& Filled();
+  // Blur: the filled one, with steep edges.
+  const ImageView& Sharpened();
+  // Modules of one or two pixels: twice as large. None of an image that is large already.
+  const ImageView* Enlarged();
 
   // Whites out the area between some corners, so that nobody looks for bars in a symbol that was
   // read already.
   void Cover(std::span<const Point> corners);
 
   // Outside the image everything is white.
-  int PixelAt(int x, int y) const { return gray_.GetPixel(x, y); }
+  int PixelAt(int x, int y) const { return Gray().GetPixel(x, y); }
   // Between the four pixels around (x, y).
-  float Bilinear(float x, float y) const { return gray_.Bilinear(x, y); }
+  float Bilinear(float x, float y) const { return Gray().Bilinear(x, y); }
   // Pixels below these thresholds are dark.
   int RegionThreshold(const Rectangle& region) const;
   static int SampleThreshold(std::span<const uint8_t> samples);
@@ -52,7 +66,10 @@ class ScanContext {
   ScanSettings settings_;
   std::optional<std::chrono::steady_clock::time_point> deadline_;
   ScanImage image_;
-  GrayImage gray_;
+  struct Views {
+    std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged;
+  };
+  Views views_;
   DecodeResultList results_;
 };
 

@@ -9,7 +9,6 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
-#include "scanner/imaging/block_threshold.h"
 
 namespace korvo::scanner {
 namespace {
@@ -141,11 +140,12 @@ void ForEachEdge(std::span<const uint8_t> line, Visit visit) {
 
 }  // namespace
 
-BarRowFinder::BarRowFinder(const GrayImage& image, double leastPitch) : leastPitch_(leastPitch) {
+BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitch_(leastPitch) {
+  const GrayImage& image = view.Image();
   if (!HasContrast(image.Data().data(), image.Data().size())) return;
   constexpr float kNoises = 4;
   leastContrast_ = std::max(leastContrast_, kNoises * static_cast<float>(NoiseOf(image)));
-  const GrayFilters::BlockContrast contrast(image);
+  const GrayFilters::BlockContrast& contrast = view.Contrast();
   ink_ = contrast.Threshold(0.7f);
   const auto isInk = [](uint8_t value) { return value != 255; };
   const auto ink = ink_.Data();

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "scanner/imaging/gray_image.h"
+#include "scanner/context/image_view.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
@@ -21,7 +21,7 @@ struct BarRowSeed {
 class BarRowFinder {
  public:
   // Bars are so many pixels apart at least.
-  explicit BarRowFinder(const GrayImage& image, double leastPitch = 2);
+  BarRowFinder(const ImageView& view, double leastPitch);
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
   std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;

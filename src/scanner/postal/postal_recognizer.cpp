@@ -13,7 +13,6 @@
 #include <vector>
 
 #include "scanner/context/scan_context.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/postal_decoders.h"
 
@@ -137,9 +136,7 @@ class PostalScanEngine {
 
   DecodeResultList Read() {
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    const GrayImage& gray = context_.Gray();
-    const GrayImage small = GrayImageOps::BlockMean(gray, 2);
-    const View views[] = {{gray, 1, 2.0}, {small, 2, 4.0}};
+    const View views[] = {{context_.Plain(), 1, 2.0}, {context_.Halved(), 2, 4.0}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
@@ -158,8 +155,8 @@ class PostalScanEngine {
 
  private:
   struct View {
-    View(const GrayImage& picture, int pixelSize, double leastPitch)
-        : image(picture), finder(picture, leastPitch), scale(pixelSize) {}
+    View(const ImageView& view, int pixelSize, double leastPitch)
+        : image(view.Image()), finder(view, leastPitch), scale(pixelSize) {}
 
     const GrayImage& image;
     const BarRowFinder finder;

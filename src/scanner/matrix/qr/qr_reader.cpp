@@ -8,8 +8,6 @@
 #include <span>
 
 #include "scanner/context/failures.h"
-#include "scanner/imaging/block_threshold.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
@@ -30,9 +28,6 @@ constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagi
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
-
-constexpr int kLarge = 300;  // pixels a side
-constexpr int64_t kMostEnlargedPixels = 4'000'000;
 
 struct Attempt {
   std::optional<QrSymbol> symbol;
@@ -97,17 +92,16 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const GrayImage& image, const std::function<bool()>& stop)
-      : image_(image), contrast_(image), stop_(stop) {}
+  Pass(const ImageView& view, const ScanContext& context)
+      : view_(view), image_(view.Image()), context_(context) {}
 
-  bool IsEven() const { return contrast_.IsEven(); }
   bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
   Findings TakeFindings() { return std::move(findings_); }
 
   // Adds those that stand out at this level.
   void FindFinders(float level) {
     known_ = finders_.size();
-    QrFinderClusterer::FindCandidates(contrast_.Threshold(level), finders_);
+    QrFinderClusterer::FindCandidates(view_.Threshold(level), finders_);
     findings_.sawFinders |= !finders_.empty();
   }
 
@@ -126,7 +120,7 @@ class Pass {
 
   void ReadMicroQr() {
     for (const FinderCandidate& finder : finders_) {
-      if (stop_()) return;
+      if (context_.IsTimedOut()) return;
       if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
     }
   }
@@ -135,7 +129,7 @@ class Pass {
   void DecodeCandidates(std::vector<QrDetectorState> states) {
     int unseen = 0, unread = 0;
     for (QrDetectorState& state : states) {
-      if (stop_() || unseen == kMostUnseen || unread == kMostUnread) return;
+      if (context_.IsTimedOut() || unseen == kMostUnseen || unread == kMostUnread) return;
       if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
       Outcome outcome = Outcome::kUnread;
       failures_.Guard([&] { outcome = DecodeCandidate(state); });
@@ -193,10 +187,10 @@ class Pass {
     return inverted_;
   }
 
+  const ImageView& view_;
   const GrayImage& image_;
-  const GrayFilters::BlockContrast contrast_;
   GrayImage inverted_;
-  const std::function<bool()>& stop_;
+  const ScanContext& context_;
   std::vector<FinderCandidate> finders_;
   size_t known_ = 0;          // of them, before the last search
   std::vector<PointF> used_;  // finder patterns whose symbol is known
@@ -204,64 +198,41 @@ class Pass {
   Failures failures_;  // one candidate's, kept from the others
 };
 
-// What is asked for.
-struct Wanted {
-  bool qr, micro;
-  const std::function<bool()>& stop;
-};
-
-// `scale` is that of the picture against the image.
-Findings ReadPass(const GrayImage& picture, float scale, std::span<const float> levels,
-                  const Wanted& wanted) {
-  if (wanted.stop()) return {};
-  Pass pass(picture, wanted.stop);
+Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
+                  const ScanContext& context) {
+  Pass pass(view, context);
   for (const float level : levels) {
     pass.FindFinders(level);
-    if (wanted.qr) pass.ReadQr();
-    if (pass.HasFindings() || pass.IsEven()) break;
+    if (qr) pass.ReadQr();
+    if (pass.HasFindings() || view.Contrast().IsEven()) break;
   }
-  if (wanted.qr) pass.ReadDamagedQr();
-  if (wanted.micro) pass.ReadMicroQr();
+  if (qr) pass.ReadDamagedQr();
+  if (micro) pass.ReadMicroQr();
   Findings findings = pass.TakeFindings();
   for (QrSymbol& symbol : findings.symbols) {
-    for (PointF& corner : symbol.corners) corner = {corner.x / scale, corner.y / scale};
+    for (PointF& corner : symbol.corners) corner = view.ToScanned(corner);
   }
   return findings;
 }
 
-// Symbols of one or two pixels a module.
-std::vector<QrSymbol> DecodeEnlarged(const GrayImage& image, const Wanted& wanted) {
-  if (int64_t{4} * image.Width() * image.Height() > kMostEnlargedPixels) return {};
-  return ReadPass(GrayImageOps::Enlarge(image), 2, kMiddle, wanted).symbols;
-}
-
 }  // namespace
 
-std::vector<QrSymbol> ReadAll(const GrayImage& image, bool qr, bool micro,
-                              const std::function<bool()>& stop) {
-  const Wanted wanted{qr, micro, stop};
+std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   bool sawFinders = false, sawPlain = false;
-  const auto read = [&](const GrayImage& picture, float scale, std::span<const float> levels) {
-    Findings findings = ReadPass(picture, scale, levels, wanted);
+  std::vector<QrSymbol> symbols;
+  // Whether that was the last pass worth its time.
+  const auto read = [&](const ImageView& view, std::span<const float> levels) {
+    Findings findings = ReadPass(view, levels, qr, micro, context);
     sawFinders |= findings.sawFinders;
     sawPlain |= findings.sawPlain;
-    return std::move(findings.symbols);
+    symbols = std::move(findings.symbols);
+    return !symbols.empty() || sawPlain || context.IsTimedOut();
   };
-  auto symbols = read(image, 1, kMiddle);
-  if (!symbols.empty() || sawPlain) return symbols;
-
-  // Bad prints and noise. Half as large, noise is half as strong, and fine texture gone.
-  const bool isLarge = std::min(image.Width(), image.Height()) >= kLarge;
-  const float scale = isLarge ? 0.5f : 1;
-  GrayImage filled = GrayImageOps::FillGaps(image);
-  if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
-  symbols = read(filled, scale, kAllLevels);
-  if (!symbols.empty() || sawPlain || !sawFinders) return symbols;
-
-  // Blur.
-  symbols = read(GrayImageOps::Sharpen(filled), scale, kAllLevels);
-  if (!symbols.empty() || sawPlain) return symbols;
-  return DecodeEnlarged(image, wanted);
+  if (read(context.Plain(), kMiddle)) return symbols;
+  if (read(context.Filled(), kAllLevels) || !sawFinders) return symbols;
+  if (read(context.Sharpened(), kAllLevels)) return symbols;
+  if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
+  return symbols;
 }
 
 double SymbolAngle(PointF from, PointF to) {

@@ -1,18 +1,15 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
-#include "scanner/imaging/gray_image.h"
+#include "scanner/context/scan_context.h"
 #include "scanner/matrix/qr/qr_decoder.h"
 
 namespace korvo::scanner::QrReader {
 
-// All QR Codes, then all Micro QR Codes of an image, as far as asked for. Ends early, with what it
-// has, once `stop` says so.
-std::vector<QrSymbol> ReadAll(
-    const GrayImage& image, bool qr, bool micro,
-    const std::function<bool()>& stop = [] { return false; });
+// All QR Codes, then all Micro QR Codes of the image, as far as asked for. Ends early, with what it
+// has, once the time is up.
+std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro);
 
 // How far the side from `from` to `to` is turned counter-clockwise, in degrees from 0 to 360; up to
 // 5 degrees both ways count as counter-clockwise.

@@ -1,6 +1,5 @@
 #include "scanner/matrix/qr/qr_recognizer.h"
 
-#include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/matrix/qr/qr_reader.h"
 
@@ -19,8 +18,7 @@ DecodeResult ToResult(QrSymbol symbol) {
 }
 
 void ReadAndReport(ScanContext& context, bool qr, bool micro) {
-  const auto stop = [&] { return context.IsTimedOut(); };
-  for (QrSymbol& symbol : QrReader::ReadAll(context.Gray(), qr, micro, stop)) {
+  for (QrSymbol& symbol : QrReader::ReadAll(context, qr, micro)) {
     context.Results().push_back(ToResult(std::move(symbol)));
   }
 }

@@ -23,7 +23,8 @@ GrayPicture DrawQr(const std::string& text, double moduleSize, int version = 0) 
 // What is read, one text a line.
 std::string Read(const GrayPicture& picture, bool qr = true, bool micro = false) {
   std::string texts;
-  for (const QrSymbol& s : QrReader::ReadAll(GrayImage(picture.pixels, picture.width), qr, micro)) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  for (const QrSymbol& s : QrReader::ReadAll(context, qr, micro)) {
     texts += ToUtf8(s.text) + "\n";
   }
   return texts;

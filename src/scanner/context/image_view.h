@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "common/geometry.h"
+#include "scanner/imaging/block_threshold.h"
+#include "scanner/imaging/gray_image.h"
+
+namespace korvo::scanner {
+
+// A picture made of the scanned image, and what readers want to know of it: worked out when
+// somebody first asks, then kept.
+class ImageView {
+ public:
+  // The picture is `scale` times as large as the scanned image.
+  explicit ImageView(GrayImage image, float scale = 1) : image_(std::move(image)), scale_(scale) {}
+  ImageView(const ImageView&) = delete;
+
+  const GrayImage& Image() const { return image_; }
+  // Leaves the view empty.
+  GrayImage TakeImage();
+  float Scale() const { return scale_; }
+  // The place in the scanned image.
+  PointF ToScanned(PointF p) const { return {p.x / scale_, p.y / scale_}; }
+
+  const GrayFilters::BlockContrast& Contrast() const;
+  // What Contrast().Threshold(level) makes.
+  const GrayImage& Threshold(float level = 0.5f) const;
+
+ private:
+  GrayImage image_;
+  float scale_;
+  mutable std::optional<GrayFilters::BlockContrast> contrast_;
+  mutable std::map<float, GrayImage> thresholds_;
+};
+
+}  // namespace korvo::scanner
