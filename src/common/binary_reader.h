@@ -29,10 +29,6 @@ class BinaryReaderHelper {
     position_ = static_cast<size_t>(position);
   }
   void Skip(int64_t count) { ReadBytes(count); }
-  // Throws unless `count` values of `size` bytes are left.
-  void Require(int64_t count, int64_t size) const {
-    if (count < 0 || count > Remaining() / size) ThrowEnd(Position(), count);
-  }
 
   std::span<const uint8_t> ReadBytes(int64_t count) {
     if (count < 0 || count > Remaining()) ThrowEnd(Position(), count);
@@ -55,7 +51,7 @@ class BinaryReaderHelper {
     return b[0] << 16 | b[1] << 8 | b[2];
   }
   std::vector<uint16_t> ReadUInt16Array(int64_t count) {
-    Require(count, 2);
+    if (count < 0 || count > Remaining() / 2) ThrowEnd(Position(), count);
     std::vector<uint16_t> values(static_cast<size_t>(count));
     for (uint16_t& value : values) value = ReadUInt16();
     return values;

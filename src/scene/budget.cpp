@@ -76,12 +76,14 @@ Budget::Metafile::~Metafile() { --account.depth; }
 
 void Budget::Spend(Cost cost, int64_t amount) {
   if (account.depth == 0) return;
-  Check();
   const auto index = static_cast<size_t>(cost);
   const Limit& limit = kLimits[index];
   int64_t& spent = account.spent[index];
-  if (amount > limit.most - spent) {
-    Fail("The metafile has more than " + std::to_string(limit.most) + " " + limit.what + ".");
+  if (amount > 0) {
+    Check();
+    if (amount > limit.most - spent) {
+      Fail("The metafile has more than " + std::to_string(limit.most) + " " + limit.what + ".");
+    }
   }
   spent += amount;
 }

@@ -106,7 +106,7 @@ TEST(ImageFormat, TellsMetafilesApart) {
   EXPECT_EQ(ImageFormatSniffer::DetectMetafileKind(emf), MetafileKind::EmfPlusDual);
   put(4, {0, 0, 0, 0x80});
   EXPECT_THROW(ImageFormatSniffer::DetectMetafileKind(emf), IOException);
-  EXPECT_THROW(Bitmap::FromBytes(emf), NotSupportedException);
+  EXPECT_THROW(Bitmap::FromBytes(emf), IOException);
 }
 
 TEST(ImageInfo, ReadsTheResolutionOfEachFormat) {

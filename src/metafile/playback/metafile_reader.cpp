@@ -22,6 +22,13 @@ SizeF ScaleFactors::Apply(SizeF size) const {
           static_cast<float>(yNum) * size.height / static_cast<float>(yDenom)};
 }
 
+void RecordReader::Require(int64_t count, int64_t size) const {
+  if (count >= 0 && count <= Remaining() / size) return;
+  throw IOException("A record that ends after " + std::to_string(Remaining()) +
+                    " more bytes cannot hold " + std::to_string(count) + " values of " +
+                    std::to_string(size) + " bytes.");
+}
+
 int64_t MetafileReader::ReadInt64() {
   const uint64_t low = ReadUInt32();
   return static_cast<int64_t>(low | static_cast<uint64_t>(ReadUInt32()) << 32);

@@ -19,13 +19,20 @@ struct ScaleFactors {
   SizeF Apply(SizeF size) const;
 };
 
+struct RecordReader : BinaryReaderHelper {
+  using BinaryReaderHelper::BinaryReaderHelper;
+  // Throws IOException unless `count` values of `size` bytes are left: to be asked before anything
+  // is allocated for them.
+  void Require(int64_t count, int64_t size) const;
+};
+
 // Reads the fields of one EMF or EMF+ record. It is made over the bytes of that record alone, so
 // nothing reads on into the next one. A record that is too short for its fields, or holds a number
 // that is not finite, throws IOException, and whoever plays the records goes on with the next.
 // Coordinates stick to +-1e9.
-class MetafileReader : public BinaryReaderHelper {
+class MetafileReader : public RecordReader {
  public:
-  using BinaryReaderHelper::BinaryReaderHelper;
+  using RecordReader::RecordReader;
 
   int64_t ReadInt64();
   float ReadSingle();

@@ -6,9 +6,9 @@ namespace korvo::metafile {
 
 // Reads the parameters of one WMF record, which come in the reverse order of the call that they
 // record: y before x, but for the points of polygons. The rest is as with MetafileReader.
-class WmfRecordReader : public BinaryReaderHelper {
+class WmfRecordReader : public RecordReader {
  public:
-  using BinaryReaderHelper::BinaryReaderHelper;
+  using RecordReader::RecordReader;
 
   std::vector<int32_t> ReadInt16Array(int64_t count);
 

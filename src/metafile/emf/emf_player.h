@@ -1,0 +1,35 @@
+#pragma once
+
+#include "metafile/emf/emf_record_type.h"
+#include "metafile/playback/metafile_reader.h"
+#include "metafile/playback/scene_device.h"
+
+namespace korvo::metafile {
+
+// Plays the records of an EMF, one at a time, on a device. Whoever plays the file finds them.
+class EmfPlayer {
+ public:
+  // The device must outlive the player.
+  explicit EmfPlayer(SceneDevice& device) : device_(device), state_(device.State()) {}
+
+  // The record begins behind its type and size, and ends where it ends.
+  void PlayRecord(EmfRecordType type, MetafileReader& record);
+
+  // Whether a record was met that is not drawn here.
+  bool IsIncomplete() const { return incomplete_; }
+
+ private:
+  // Each plays the types of its family; false for others.
+  bool PlayStateRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayObjectRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayDrawingRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayPathRecord(EmfRecordType type, MetafileReader& record);
+
+  void ExtSelectClipRegion(MetafileReader& record);
+
+  SceneDevice& device_;
+  DeviceContextState& state_;
+  bool incomplete_ = false;
+};
+
+}  // namespace korvo::metafile

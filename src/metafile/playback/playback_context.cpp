@@ -1,0 +1,59 @@
+#include "metafile/playback/playback_context.h"
+
+#include <iterator>
+#include <utility>
+
+#include "metafile/playback/raster_layer.h"
+#include "scene/budget.h"
+
+namespace korvo::metafile {
+
+PlaybackContext::PlaybackContext(const MetafileHeaderReader& header, FontProvider fonts)
+    : header_(header),
+      fonts_(fonts),
+      objects(header.IsEmf() ? GdiObjectTable::ForEmf(fonts)
+                             : GdiObjectTable::ForWmf(header.WmfObjectCount())),
+      state(objects, header, fonts),
+      layers_(state.clip, *state.mapping, header.BoundsF()) {}
+
+PlaybackContext::~PlaybackContext() {
+  scene::Budget::Spend(scene::Cost::kSavedStates, -std::ssize(savedStates_));
+}
+
+void PlaybackContext::SaveState() {
+  scene::Budget::Spend(scene::Cost::kSavedStates);
+  savedStates_.push_back(state.Save());
+}
+
+void PlaybackContext::RestoreState() {
+  if (savedStates_.empty()) return;
+  const SavedDeviceState saved = std::move(savedStates_.back());
+  savedStates_.pop_back();
+  scene::Budget::Spend(scene::Cost::kSavedStates, -1);
+  state.Restore(saved);
+}
+
+void PlaybackContext::AddNode(std::shared_ptr<scene::SceneNode> node) {
+  if (rasterLayer_) rasterLayer_->AddNode(node);
+  layers_.AddNode(std::move(node));
+}
+
+void PlaybackContext::AddTransformedNode(std::shared_ptr<scene::SceneNode> node) {
+  if (rasterLayer_) rasterLayer_->AddTransformedNode(node);
+  layers_.AddTransformedNode(std::move(node));
+}
+
+void PlaybackContext::ResetOutputs() {
+  layers_.Reset();
+  if (rasterLayer_) rasterLayer_->Reset();
+}
+
+RasterLayer& PlaybackContext::EnsureRasterLayer() {
+  if (!rasterLayer_) {
+    rasterLayer_ = std::make_unique<RasterLayer>(state.clip, *state.mapping, header_.BoundsF());
+    rasterLayer_->DrawScene(layers_.Root());
+  }
+  return *rasterLayer_;
+}
+
+}  // namespace korvo::metafile

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "metafile/playback/device_context_state.h"
+#include "metafile/playback/gdi_objects.h"
+#include "metafile/playback/layer_builder.h"
+#include "metafile/playback/metafile_header.h"
+#include "scene/nodes.h"
+
+namespace korvo::metafile {
+
+class RasterLayer;
+
+// Everything that lives as long as one playback of EMF or WMF records.
+class PlaybackContext {
+ public:
+  PlaybackContext(const MetafileHeaderReader& header, FontProvider fonts);
+  ~PlaybackContext();
+  PlaybackContext(const PlaybackContext&) = delete;
+  PlaybackContext& operator=(const PlaybackContext&) = delete;
+
+  const MetafileHeaderReader& Header() const { return header_; }
+  FontProvider Fonts() const { return fonts_; }
+  const std::shared_ptr<scene::ContainerNode>& Scene() const { return layers_.Root(); }
+
+  void SaveState();
+  // Goes back to the state that was saved last; nothing where there is none.
+  void RestoreState();
+
+  // To the scene and, where there is one, to the raster layer.
+  void AddNode(std::shared_ptr<scene::SceneNode> node);
+  void AddTransformedNode(std::shared_ptr<scene::SceneNode> node);
+  void ResetOutputs();
+
+  // The picture so far as pixels, made when it is first needed.
+  RasterLayer& EnsureRasterLayer();
+
+ private:
+  const MetafileHeaderReader& header_;
+  FontProvider fonts_;
+
+ public:
+  GdiObjectTable objects;
+  DeviceContextState state;
+
+ private:
+  std::vector<SavedDeviceState> savedStates_;
+  LayerBuilder layers_;
+  std::unique_ptr<RasterLayer> rasterLayer_;
+};
+
+}  // namespace korvo::metafile

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+
+#include "common/geometry.h"
+#include "metafile/playback/layer_builder.h"
+#include "raster/canvas.h"
+#include "raster/pixels.h"
+#include "scene/scene_renderer.h"
+
+namespace korvo::metafile {
+
+// The picture as pixels, for records that combine an image with what was drawn before. Nodes are
+// drawn only when somebody looks.
+class RasterLayer : public SceneOutput {
+ public:
+  // Both sources must outlive the layer, and not be changed after it.
+  RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds);
+
+  void Reset() override;
+  void AddNode(std::shared_ptr<scene::SceneNode> node) override {
+    pending_.AddNode(std::move(node));
+  }
+  void AddTransformedNode(std::shared_ptr<scene::SceneNode> node) override {
+    pending_.AddTransformedNode(std::move(node));
+  }
+
+  void DrawScene(std::shared_ptr<scene::SceneNode> scene);
+  // What lies under a rectangle in the coordinates of the records, turned and scaled as it stands
+  // there.
+  raster::Pixels CaptureRegion(Size size, const RectangleF& region);
+
+ private:
+  void Flush();
+
+  TransformSource& mapping_;
+  raster::Pixels pixels_;
+  AffineMatrix transform_;  // from device units to pixels
+  LayerBuilder pending_;
+  scene::SceneRenderer renderer_;
+};
+
+// The raster operations that combine an image with the picture, as records name them.
+enum class RasterOperation : uint32_t {
+  kSrcErase = 0x00440328,
+  kSrcInvert = 0x00660046,
+  kSrcAnd = 0x008800C6,
+  kMergePaint = 0x00BB0226,
+  kSrcPaint = 0x00EE0086
+};
+bool IsCombining(uint32_t operation);
+
+// Both colours are 0xAARRGGBB, not premultiplied.
+uint32_t CombineColors(RasterOperation operation, uint32_t source, uint32_t backdrop);
+
+}  // namespace korvo::metafile

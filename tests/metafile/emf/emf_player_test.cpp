@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "drawing/image.h"
+#include "metafile/emf/emf_record_type.h"
+#include "tests/metafile/metafile_files.h"
+
+namespace korvo::metafile {
+namespace {
+
+using support::EmfFile;
+using Type = EmfRecordType;
+
+constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
+constexpr int64_t kBlackBrush = 0x80000004, kNullBrush = 0x80000005, kBlackPen = 0x80000007,
+                  kNullPen = 0x80000008;
+
+// 100 x 100 pixels, with a black brush and no pen selected.
+class Emf : public EmfFile {
+ public:
+  Emf() : EmfFile({100, 100}) {
+    Play(Type::kSelectObject, {kNullPen}).Play(Type::kSelectObject, {kBlackBrush});
+  }
+
+  Emf& Play(Type type, std::initializer_list<int64_t> fields = {}) {
+    Add(static_cast<uint32_t>(type), fields);
+    return *this;
+  }
+  Emf& Select(int64_t object) { return Play(Type::kSelectObject, {object}); }
+  Emf& Fill(int left, int top, int right, int bottom) {
+    return Play(Type::kRectangle, {left, top, right, bottom});
+  }
+
+  struct Pixel {
+    int x, y;
+    uint32_t argb;
+  };
+  void Expect(std::initializer_list<Pixel> pixels) const {
+    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(GetBytes());
+    ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
+    for (const auto& [x, y, argb] : pixels) {
+      EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
+    }
+  }
+};
+
+int64_t Pair(int x, int y) { return (x & 0xFFFF) | int64_t{y} << 16; }
+
+TEST(EmfPlayer, DrawsLinesAndShapes) {
+  Emf()
+      .Fill(10, 10, 20, 90)
+      .Play(Type::kPolygon16,
+            {0, 0, 0, 0, 4, Pair(30, 10), Pair(40, 10), Pair(40, 90), Pair(30, 90)})
+      .Play(Type::kPolyPolygon,
+            {0, 0, 0, 0, 2, 6, 3, 3, 50, 10, 60, 10, 50, 50, 50, 60, 60, 60, 50, 90})
+      .Play(Type::kEllipse, {70, 10, 90, 30})
+      .Select(kBlackPen)
+      .Play(Type::kMoveToEx, {70, 50})
+      .Play(Type::kLineTo, {90, 50})
+      .Play(Type::kPolylineTo16, {0, 0, 0, 0, 1, Pair(90, 80)})
+      .Expect({{15, 50, kBlack},
+               {35, 50, kBlack},
+               {51, 20, kBlack},
+               {51, 55, kNothing},
+               {51, 70, kBlack},
+               {80, 20, kBlack},
+               {71, 11, kNothing}});
+}
+
+TEST(EmfPlayer, FillsAndClipsByPaths) {
+  Emf()
+      .Play(Type::kBeginPath)
+      .Play(Type::kMoveToEx, {10, 10})
+      .Play(Type::kLineTo, {50, 10})
+      .Play(Type::kLineTo, {50, 50})
+      .Play(Type::kLineTo, {10, 50})
+      .Play(Type::kCloseFigure)
+      .Play(Type::kEndPath)
+      .Play(Type::kSelectClipPath, {5})
+      .Fill(0, 0, 30, 100)
+      .Play(Type::kExtSelectClipRgn, {0, 5})
+      .Fill(90, 90, 100, 100)
+      .Expect({{20, 20, kBlack}, {5, 20, kNothing}, {20, 60, kNothing}, {95, 95, kBlack}});
+}
+
+TEST(EmfPlayer, GoesBackToTheSavedState) {
+  constexpr int64_t kTwo = 0x40000000;  // 2.0f
+  Emf()
+      .Play(Type::kSaveDc)
+      .Select(kNullBrush)
+      .Play(Type::kSetWorldTransform, {kTwo, 0, 0, kTwo, 0, 0})
+      .Play(Type::kRestoreDc, {-1})
+      .Play(Type::kRestoreDc, {-1})
+      .Fill(30, 30, 40, 40)
+      .Expect({{35, 35, kBlack}, {70, 70, kNothing}});
+}
+
+TEST(EmfPlayer, SkipsDamagedRecords) {
+  constexpr int64_t kNaN = 0x7FC00000;
+  Emf()
+      .Play(Type::kRectangle, {0, 0, 100})
+      .Play(Type::kPolygon, {0, 0, 0, 0, 0x7FFFFFFF, 1, 1, 2, 2})
+      .Play(Type::kPolyPolygon16, {0, 0, 0, 0, 0x10000000, 5})
+      .Play(Type::kSetWorldTransform, {kNaN, 0, 0, 0, 0, 0})
+      .Play(static_cast<Type>(200), {1, 2, 3})
+      .Fill(10, 10, 20, 20)
+      .Expect({{5, 5, kNothing}, {15, 15, kBlack}});
+}
+
+TEST(EmfPlayer, RefusesAFileThatEndsInsideARecord) {
+  std::vector<uint8_t> file = Emf().Fill(10, 10, 20, 20).Fill(10, 10, 20, 20).GetBytes();
+  file.resize(file.size() - 20 - 4);
+  EXPECT_THROW(drawing::Bitmap::FromBytes(file), ArgumentException);
+}
+
+TEST(EmfPlayer, EndsWhereNoRecordFollows) {
+  EmfFile file = Emf().Fill(10, 10, 20, 20);
+  file.Add(0).Add(static_cast<uint32_t>(Type::kRectangle), {0, 0, 100, 100});
+  const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file.GetBytes());
+  EXPECT_EQ(picture.GetPixel(15, 15), kBlack);
+  EXPECT_EQ(picture.GetPixel(50, 50), kNothing);
+}
+
+TEST(EmfPlayer, PlaysOrRefusesWhateverBytesComeIn) {
+  const std::vector<uint8_t> whole =
+      Emf()
+          .Play(Type::kCreatePen, {1, 1, 3, 0, 0xFF})
+          .Play(Type::kExtCreatePen, {2, 0, 0, 0, 0, 7, 2, 0, 0xFF, 0, 2, 6, 2})
+          .Play(Type::kCreateBrushIndirect, {3, 2, 0xFF00, 4})
+          .Select(1)
+          .Select(3)
+          .Play(Type::kSetMapMode, {8})
+          .Play(Type::kSetWindowExtEx, {200, 200})
+          .Play(Type::kSetViewportExtEx, {100, 100})
+          .Play(Type::kEllipse, {10, 10, 90, 90})
+          .Play(Type::kArcTo, {10, 10, 90, 90, 0, 0, 100, 100})
+          .Play(Type::kBeginPath)
+          .Play(Type::kPolyBezier, {0, 0, 0, 0, 4, 10, 10, 90, 10, 90, 90, 10, 90})
+          .Play(Type::kEndPath)
+          .Play(Type::kSelectClipPath, {1})
+          .Play(Type::kExtSelectClipRgn, {48, 2, 32, 1, 1, 16, 0, 0, 0, 0, 5, 5, 60, 60})
+          .Play(Type::kSaveDc)
+          .Play(Type::kOffsetClipRgn, {10, 10})
+          .Play(Type::kRestoreDc, {-1})
+          .Play(Type::kPie, {10, 10, 90, 90, 0, 0, 100, 100})
+          .Fill(0, 0, 200, 200)
+          .GetBytes();
+  std::minstd_rand random(1);
+  int played = 0;
+  for (int i = 0; i < 2000; ++i) {
+    std::vector<uint8_t> file = whole;
+    // Not the frame, which would make most pictures large.
+    for (int change = 0; change < 3; ++change) {
+      file[108 + random() % (file.size() - 108)] = static_cast<uint8_t>(random());
+    }
+    if (i % 4 == 0) file.resize(108 + random() % (file.size() - 108));
+    try {
+      drawing::Bitmap::FromBytes(file);
+      ++played;
+    } catch (const Exception&) {
+    }
+  }
+  EXPECT_GT(played, 500);
+}
+
+}  // namespace
+}  // namespace korvo::metafile
