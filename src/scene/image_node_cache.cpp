@@ -1,5 +1,9 @@
 #include "scene/image_node_cache.h"
 
+#include "common/errors.h"
+#include "scene/budget.h"
+#include "scene/scene_scaler.h"
+
 namespace korvo::scene {
 namespace {
 
@@ -7,9 +11,20 @@ constexpr SizeF kFrameSize = {1000, 1000};
 
 }  // namespace
 
+std::shared_ptr<ContainerNode> ImageNodeCache::Play(std::span<const uint8_t> file) const {
+  try {
+    const auto scene = PlayMetafile(file, kFrameSize, settings_);
+    if (scene && maxCoordinate_ > 0) Rescale(*scene, maxCoordinate_);
+    return scene;
+  } catch (const Exception&) {
+    Budget::Check();
+    return nullptr;
+  }
+}
+
 std::shared_ptr<ContainerNode> ImageNodeCache::GetScene(const ImageNode& node) {
   const auto [entry, isNew] = scenes_.images.try_emplace(scenes_.GetId(node.image));
-  if (isNew) entry->second = PlayMetafile(*node.image, kFrameSize, settings_);
+  if (isNew) entry->second = Play(*node.image);
   if (!entry->second) return nullptr;
 
   static const auto kFrame =

@@ -1,7 +1,7 @@
 #include "scene/nodes.h"
 
+#include "drawing/text_layout.h"
 #include "scene/budget.h"
-#include "text/code_points.h"
 
 namespace korvo::scene {
 namespace {
@@ -42,8 +42,8 @@ void TextNode::Accept(SceneVisitor& visitor) {
 }
 
 SizeF TextNode::Measure() const {
-  const int count = text::CodePointEnumerator::Count(text);
-  return {font->MeasureString(text) + spacing * static_cast<float>(count),
+  const drawing::PlacedLine line = drawing::PlaceGlyphs(text, *font);
+  return {line.advance + spacing * static_cast<float>(line.glyphs.size()),
           font->GetMeasurer().Height()};
 }
 

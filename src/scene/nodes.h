@@ -22,6 +22,7 @@ class ContainerNode;
 class ShapeNode;
 class TextNode;
 class ImageNode;
+class ImageEffect;
 
 using SharedPath = std::shared_ptr<const VectorPath>;
 using SharedPen = std::shared_ptr<const drawing::Pen>;
@@ -47,6 +48,8 @@ class SceneNode {
   SceneNode& operator=(const SceneNode&) = default;
   virtual ~SceneNode() = default;
   virtual void Accept(SceneVisitor& visitor) = 0;
+  // With nodes of its own below it. What nodes share is shared with the copy, too.
+  virtual std::shared_ptr<SceneNode> Clone() const = 0;
 };
 
 // Holds other nodes, in drawing order.
@@ -55,6 +58,7 @@ class GroupNode : public SceneNode {
   std::vector<std::shared_ptr<SceneNode>> children;
 
   void Accept(SceneVisitor& visitor) override { AcceptChildren(visitor); }
+  std::shared_ptr<SceneNode> Clone() const override { return CloneDeep<GroupNode>(*this); }
   // Also visits children that are added meanwhile.
   void AcceptChildren(SceneVisitor& visitor);
 
@@ -64,6 +68,14 @@ class GroupNode : public SceneNode {
     auto node = std::make_shared<Node>(std::forward<Args>(args)...);
     children.push_back(node);
     return node;
+  }
+
+ protected:
+  template <typename Node>
+  static std::shared_ptr<SceneNode> CloneDeep(const Node& node) {
+    auto copy = std::make_shared<Node>(node);
+    for (auto& child : copy->children) child = child->Clone();
+    return copy;
   }
 };
 
@@ -77,6 +89,7 @@ struct TransformAndClip {
 class ContainerNode : public GroupNode, public TransformAndClip {
  public:
   void Accept(SceneVisitor& visitor) override;
+  std::shared_ptr<SceneNode> Clone() const override { return CloneDeep(*this); }
 };
 
 // Filled first, then stroked.
@@ -89,6 +102,7 @@ class ShapeNode : public SceneNode, public TransformAndClip {
   explicit ShapeNode(VectorPath shape = {}, SharedPen outline = nullptr, SharedBrush fill = nullptr)
       : path(std::move(shape)), pen(std::move(outline)), brush(std::move(fill)) {}
   void Accept(SceneVisitor& visitor) override;
+  std::shared_ptr<SceneNode> Clone() const override { return std::make_shared<ShapeNode>(*this); }
 };
 
 // A run of characters on one line.
@@ -109,9 +123,11 @@ class TextNode : public SceneNode, public TransformAndClip {
         origin(where) {}
   // Underlines and strikeouts follow as shapes.
   void Accept(SceneVisitor& visitor) override;
+  std::shared_ptr<SceneNode> Clone() const override { return std::make_shared<TextNode>(*this); }
 
   // As the font itself keys its characters.
   Text GetGlyphText() const { return font->Face().ToGlyphString(text); }
+  // From the start of the pen to its end, and from the top of a line to its bottom.
   SizeF Measure() const;
   // Slants upright letters about the origin; the identity unless the font asks for an italic that
   // its face is not.
@@ -129,10 +145,12 @@ class ImageNode : public SceneNode {
   SharedBytes image;
   PointF location;
   SizeF size;
+  std::vector<std::shared_ptr<ImageEffect>> effects;  // in turn; see image_effects.h
 
   ImageNode(SharedBytes file, PointF where, SizeF extent)
       : image(std::move(file)), location(where), size(extent) {}
   void Accept(SceneVisitor& visitor) override;
+  std::shared_ptr<SceneNode> Clone() const override { return std::make_shared<ImageNode>(*this); }
 };
 
 }  // namespace korvo::scene

@@ -8,6 +8,7 @@
 #include "drawing/text_layout.h"
 #include "scene/budget.h"
 #include "scene/embedded_image.h"
+#include "scene/image_effects.h"
 #include "scene/text_renderer.h"
 
 namespace korvo::scene {
@@ -143,11 +144,21 @@ void SceneRenderer::VisitImage(ImageNode& image) {
 void SceneRenderer::DrawImage(const ImageNode& image) {
   const bool isMetafile =
       drawing::IsMetafile(drawing::ImageFormatSniffer::DetectFormat(*image.image));
+  ImageEmbeddingVisitor embedding(image.effects);
   if (!isMetafile || !options_.AllowsVectorPlayback()) {
-    return DrawBitmap(DecodeOrThrow(*image.image), image);
+    if (image.effects.empty()) return DrawBitmap(DecodeOrThrow(*image.image), image);
+    ImageNode changed = image;
+    embedding.VisitImage(changed);
+    return DrawBitmap(DecodeOrThrow(*changed.image), changed);
   }
-  const Budget::Metafile nested;
-  if (const auto scene = imageNodeCache_.GetScene(image)) scene->Accept(*this);
+  std::shared_ptr<SceneNode> scene = imageNodeCache_.GetScene(image);
+  if (!scene) return;
+  const Budget::Metafile nested;  // its own pictures are played as they are drawn
+  if (!image.effects.empty()) {
+    scene = scene->Clone();
+    scene->Accept(embedding);
+  }
+  scene->Accept(*this);
 }
 
 void SceneRenderer::DrawBitmap(const drawing::Bitmap& bitmap, const ImageNode& image) {

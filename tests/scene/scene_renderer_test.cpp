@@ -11,6 +11,8 @@
 #include "drawing/image.h"
 #include "raster/image_file.h"
 #include "scene/budget.h"
+#include "scene/image_effects.h"
+#include "text/font_system.h"
 
 namespace korvo::scene {
 namespace {
@@ -128,6 +130,19 @@ TEST(SceneRenderer, BrokenImagesAreReplacedOrLeftOut) {
   }
 }
 
+TEST(SceneRenderer, EffectsChangeThePictureThatIsDrawn) {
+  struct Blacken : ImageEffect {
+    void ApplyToImage(drawing::Bitmap& bitmap) override {
+      raster::Canvas(bitmap.Pixels()).Clear(kBlack.argb);
+    }
+  };
+  ContainerNode root;
+  const SharedBytes red = MakePng(1, 1, kRed.argb);
+  root.Add<ImageNode>(red, PointF{0, 0}, SizeF{1, 1})->effects = {std::make_shared<Blacken>()};
+  root.Add<ImageNode>(red, PointF{1, 0}, SizeF{1, 1});
+  EXPECT_EQ(Draw(root, 3, 1), "#r. ");
+}
+
 TEST(SceneRenderer, ShapesThatShareABrushDecodeItsPictureOnce) {
   const auto brush = [] {
     drawing::TextureBrushData texture;
@@ -145,6 +160,19 @@ TEST(SceneRenderer, ShapesThatShareABrushDecodeItsPictureOnce) {
   const SharedBrush shared = brush();
   EXPECT_EQ(draw(shared, shared), "r.r ");
   EXPECT_THROW(draw(brush(), brush()), InvalidOperationException);
+}
+
+TEST(SceneRenderer, DrawsTextsWithFillAndOutline) {
+  const auto face = text::FontSystem::Instance().GetFace(u"DejaVu Sans", text::kBold);
+  const auto font = std::make_shared<const text::Font>(text::kBold, face, 20.0f);
+  const auto draw = [&](drawing::ArgbColor fill, drawing::ArgbColor outline) {
+    TextNode dash(font, fill, outline, u"\u2588", {0, 16});  // a full block
+    return Draw(dash, 8, 8).substr(9 * 5, 8);
+  };
+  EXPECT_EQ(draw(kBlack, kEmpty), "########");
+  EXPECT_EQ(draw(kEmpty, kEmpty), "........");
+  EXPECT_EQ(draw(kEmpty, kBlack).substr(2), "......");
+  EXPECT_NE(draw(kEmpty, kBlack).substr(0, 2), "..");
 }
 
 TEST(SceneRenderer, FitsASceneIntoATarget) {
