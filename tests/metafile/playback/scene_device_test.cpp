@@ -183,6 +183,29 @@ TEST_F(SceneDeviceTest, KeepsLettersUprightWhereYPointsUp) {
   }
 }
 
+TEST_F(SceneDeviceTest, TurnsTextsCounterClockwiseOnThePage) {
+  std::vector<uint8_t> record;
+  BinaryWriter writer(record);
+  for (const int field : {1, -10, 0, 900, 900, 400, 0, 0}) {
+    writer.WriteUInt32(static_cast<uint32_t>(field));
+  }
+  MetafileReader reader(record);
+  device.context.objects.Add(LogFontObject::ReadEmf(reader, FindInstalledFont));
+  device.State().SelectObject(1);
+  device.State().textAlign = 0x18;  // on the baseline
+  for (const float up : {-1.0f, 1.0f}) {
+    device.context.ResetOutputs();
+    device.State().mapping->ModifyWorldTransform({2, 0, 0, -2 * up, 0, 0},
+                                                 WorldTransformMode::kSet);
+    device.DrawText({.text = u"HHH",
+                     .reference = {25, -25 * up},
+                     .scale = {device.State().GetXSign(), device.State().GetYSign()}});
+    const raster::Pixels picture = Render();
+    EXPECT_GT(DarkPixels(picture, {28, 0, 24, 52}), 50) << up;
+    EXPECT_EQ(DarkPixels(picture, {0, 52, kSide, 48}), 0) << up;
+  }
+}
+
 TEST_F(SceneDeviceTest, CombinesImagesWithWhatLiesBelow) {
   // Black on the left, white on the right.
   raster::Pixels mask(2, 2);
