@@ -1,6 +1,7 @@
 #include "drawing/image.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -37,6 +38,55 @@ std::vector<uint8_t> ReadFile(Stream& stream) {
 // What metafiles say of their resolution only decides how many pixels they take.
 ImageInfo InfoOfMetafile(const raster::Pixels& pixels) {
   return ImageInfo::FromBounds(0, 0, pixels.Width(), pixels.Height(), 0, 0);
+}
+
+constexpr int kPremultiplied = 11;
+
+// The header of a bitmap whose rows hold pixels of this format.
+raster::BmpInfoHeader HeaderFor(int width, int height, int32_t pixelFormat) {
+  struct Layout {
+    uint16_t bits;
+    std::array<uint32_t, 4> masks;
+  };
+  static constexpr Layout kLayouts[] = {
+      {},
+      {1, {}},
+      {4, {}},
+      {8, {}},
+      {},  // 16 bits of grey
+      {16, {0x7C00, 0x03E0, 0x001F, 0}},
+      {16, {0xF800, 0x07E0, 0x001F, 0}},
+      {16, {0x7C00, 0x03E0, 0x001F, 0x8000}},
+      {24, {}},
+      {32, {0xFF0000, 0xFF00, 0xFF, 0}},
+      {32, {0xFF0000, 0xFF00, 0xFF, 0xFF000000}},
+      {32, {0xFF0000, 0xFF00, 0xFF, 0}},
+  };
+  const int index = pixelFormat & 0xFF;
+  if (index >= std::ssize(kLayouts) || kLayouts[index].bits == 0) {
+    throw NotSupportedException("Pixels of the format " + std::to_string(pixelFormat) +
+                                " are not supported.");
+  }
+  raster::BmpInfoHeader header;
+  header.sourceSize = raster::BmpInfoHeader::kV4Size;
+  header.width = width;
+  header.height = -height;
+  header.bitCount = kLayouts[index].bits;
+  header.masks = kLayouts[index].masks;
+  if (header.masks[0] != 0) header.compression = raster::BmpInfoHeader::kBitFields;
+  return header;
+}
+
+// Takes the fourth bytes for the alpha of colours that were multiplied by it before.
+void SetAlpha(raster::Pixels& pixels, std::span<const uint8_t> rows) {
+  for (int y = 0; y < pixels.Height(); ++y) {
+    uint8_t* pixel = pixels.Row(y);
+    const uint8_t* source = rows.data() + int64_t{y} * pixels.Stride();
+    for (int x = 0; x < pixels.Width(); ++x, pixel += 4, source += 4) {
+      pixel[3] = source[3];
+      for (int c = 0; c < 3; ++c) pixel[c] = std::min(pixel[c], pixel[3]);
+    }
+  }
 }
 
 }  // namespace
@@ -106,30 +156,26 @@ Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
 }
 
 Bitmap Bitmap::FromPixelData(int width, int height, int stride, int32_t pixelFormat,
-                             std::span<const uint8_t> data) {
-  const int bytes = (pixelFormat >> 8 & 0xFF) / 8;
-  if (bytes != 3 && bytes != 4) {
-    throw ArgumentException("Pixels of the format " + std::to_string(pixelFormat) +
-                            " are not of 24 or 32 bits.");
-  }
-  raster::Pixels pixels(width, height);
-  const int64_t rowBytes = int64_t{width} * bytes;
+                             std::span<const uint8_t> palette, std::span<const uint8_t> data) {
+  raster::CheckImageSize(width, height);
+  const raster::BmpInfoHeader header = HeaderFor(width, height, pixelFormat);
+  const int64_t rowBytes = (int64_t{width} * header.bitCount + 7) / 8;
   const int64_t needed = int64_t{height - 1} * stride + rowBytes;
-  if (stride < rowBytes || needed > static_cast<int64_t>(data.size())) {
+  if (stride < rowBytes || needed > std::ssize(data)) {
     throw ArgumentException("The data of " + std::to_string(data.size()) +
                             " bytes is too short for its rows.");
   }
+  const int64_t dibStride = (rowBytes + 3) / 4 * 4;
+  std::vector<uint8_t> rows(static_cast<size_t>(dibStride * height));
   for (int y = 0; y < height; ++y) {
-    const uint8_t* source = data.data() + int64_t{y} * stride;
-    uint8_t* target = pixels.Row(y);
-    for (int x = 0; x < width; ++x, source += bytes, target += 4) {
-      target[0] = source[2];
-      target[1] = source[1];
-      target[2] = source[0];
-      target[3] = bytes == 4 ? source[3] : 255;
-    }
-    raster::Premultiply(pixels.Row(y), width);
+    std::memcpy(rows.data() + dibStride * y, data.data() + int64_t{stride} * y,
+                static_cast<size_t>(rowBytes));
   }
+  const bool isPremultiplied = (pixelFormat & 0xFF) == kPremultiplied;
+  raster::Pixels pixels = raster::DecodeDib(
+      header, palette, rows,
+      isPremultiplied ? raster::FourthByte::Unused : raster::FourthByte::StoredAlpha);
+  if (isPremultiplied) SetAlpha(pixels, rows);
   return Bitmap(std::move(pixels));
 }
 

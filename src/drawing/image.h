@@ -69,10 +69,11 @@ class Bitmap : public Image {
   // As Image::FromStream(), metafiles drawn into pixels.
   static Bitmap FromStream(Stream& stream);
   static Bitmap FromBytes(std::span<const uint8_t> file);
-  // Rows of blue, green, red and, in four bytes, alpha, which is not multiplied in; `stride` bytes
-  // from one to the next. Bits 8 to 15 of the pixel format tell the bits of a pixel.
+  // Rows from the top, `stride` bytes from one to the next, in a pixel format of [MS-EMFPLUS]
+  // 2.1.1.25. The palette has 4 bytes a colour: blue, green, red, alpha. Throws
+  // NotSupportedException for pixels of 48 and more bits, and ArgumentException for missing data.
   static Bitmap FromPixelData(int width, int height, int stride, int32_t pixelFormat,
-                              std::span<const uint8_t> data);
+                              std::span<const uint8_t> palette, std::span<const uint8_t> data);
 
   std::unique_ptr<Image> Clone() const override { return std::make_unique<Bitmap>(*this); }
   // Writes a JPEG for Jpeg, and a PNG for Png, Bmp and Tiff. Other formats throw

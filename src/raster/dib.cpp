@@ -40,11 +40,15 @@ class Channel {
 
 class DibDecoder {
  public:
-  DibDecoder(const BmpInfoHeader& header, std::span<const uint8_t> palette)
-      : header_(header), pixels_(header.width, std::abs(header.height)) {
+  DibDecoder(const BmpInfoHeader& header, std::span<const uint8_t> palette, FourthByte fourthByte)
+      : header_(header),
+        pixels_(header.width, std::abs(header.height)),
+        keepsAlpha_(fourthByte == FourthByte::StoredAlpha) {
     for (Rgba& color : colors_) color = {0, 0, 0, 255};
     for (size_t i = 0; i < kMaxColors && 4 * i + 3 < palette.size(); ++i) {
-      colors_[i] = {palette[4 * i + 2], palette[4 * i + 1], palette[4 * i], 255};
+      const uint8_t opacity = keepsAlpha_ ? palette[4 * i + 3] : 255;
+      colors_[i] = {palette[4 * i + 2], palette[4 * i + 1], palette[4 * i], opacity};
+      Premultiply(colors_[i].data(), 1);
     }
   }
 
@@ -126,7 +130,7 @@ class DibDecoder {
     // picture.
     for (int y = 0; y < pixels_.Height(); ++y) {
       uint8_t* row = pixels_.Row(y);
-      if (anyAlpha != 0) {
+      if (anyAlpha != 0 || keepsAlpha_) {
         Premultiply(row, pixels_.Width());
       } else {
         for (int x = 0; x < pixels_.Width(); ++x) row[4 * x + 3] = 255;
@@ -174,6 +178,7 @@ class DibDecoder {
 
   const BmpInfoHeader& header_;
   Pixels pixels_;
+  bool keepsAlpha_;
   std::array<Rgba, kMaxColors> colors_;
 };
 
@@ -181,7 +186,7 @@ std::array<uint32_t, 4> MasksOf(const BmpInfoHeader& header, std::span<const uin
                                 FourthByte fourthByte) {
   if (!header.HasMasks()) {
     if (header.bitCount == 16) return {0x7C00, 0x03E0, 0x001F, 0};
-    return {0xFF0000, 0xFF00, 0xFF, fourthByte == FourthByte::Alpha ? 0xFF000000 : 0};
+    return {0xFF0000, 0xFF00, 0xFF, fourthByte == FourthByte::Unused ? 0 : 0xFF000000};
   }
   std::array<uint32_t, 4> masks = header.masks;
   if (header.sourceSize >= 52 || palette.size() < 12) return masks;
@@ -249,7 +254,7 @@ std::vector<uint8_t> ReadPalette(const BmpInfoHeader& header, BinaryReaderHelper
 Pixels DecodeDib(const BmpInfoHeader& header, std::span<const uint8_t> palette,
                  std::span<const uint8_t> bits, FourthByte fourthByte) {
   CheckImageSize(header.width, std::abs(static_cast<int64_t>(header.height)));
-  return DibDecoder(header, palette).Decode(bits, MasksOf(header, palette, fourthByte));
+  return DibDecoder(header, palette, fourthByte).Decode(bits, MasksOf(header, palette, fourthByte));
 }
 
 }  // namespace korvo::raster

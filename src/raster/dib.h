@@ -44,7 +44,9 @@ struct DibHeaderReader {
 // the masks, 12 bytes. Other headers have it in other forms and places.
 std::vector<uint8_t> ReadPalette(const BmpInfoHeader& header, BinaryReaderHelper& reader);
 
-enum class FourthByte { Unused, Alpha };
+// What the fourth byte of 32-bit pixels is. Alpha that is 0 everywhere counts as left out, but for
+// StoredAlpha, which the colour table has too.
+enum class FourthByte { Unused, Alpha, StoredAlpha };
 
 // Pixels that the bits do not reach stay transparent. Empty for a form that is not read here.
 Pixels DecodeDib(const BmpInfoHeader& header, std::span<const uint8_t> palette,

@@ -309,16 +309,41 @@ TEST(Image, SavesWhatItHolds) {
   EXPECT_EQ(StreamBytes::ReadAll(empty), ImageFormatSniffer::GetFallbackImageBytes());
 }
 
-TEST(Image, TakesPixelRowsWithTheirPadding) {
-  const File rows = {1, 2, 3, 4, 5, 6, 0, 0, 7, 8, 9, 10, 11, 12};  // 2 x 2, 8 bytes a row
-  const Bitmap bitmap = Bitmap::FromPixelData(2, 2, 8, 0x21808, rows);
-  EXPECT_EQ(bitmap.GetPixel(1, 0), 0xFF060504);
-  EXPECT_EQ(bitmap.GetPixel(0, 1), 0xFF090807);
-  const File clear = {0, 0, 200, 128};
-  EXPECT_EQ(Bitmap::FromPixelData(1, 1, 4, 0x26200A, clear).GetPixel(0, 0), 0x80C70000);
-  EXPECT_THROW(Bitmap::FromPixelData(2, 3, 8, 0x21808, rows), ArgumentException);
-  EXPECT_THROW(Bitmap::FromPixelData(2, 2, 2, 0x21808, rows), ArgumentException);
-  EXPECT_THROW(Bitmap::FromPixelData(2, 2, 8, 0x30803, rows), ArgumentException);
+TEST(Image, TakesPixelRowsOfAllFormats) {
+  constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+  const File palette = {0, 0, 255, 255, 0, 255, 0, 128};  // red, half green
+  const struct {
+    int32_t format;
+    File data;  // of two pixels
+    uint32_t first, second;
+  } cases[] = {
+      {0x30101, {0x40}, kRed, 0x8000FF00},
+      {0x30402, {0x01}, kRed, 0x8000FF00},
+      {0x30803, {1, 0}, 0x8000FF00, kRed},
+      {0x21005, {0, 0x7C, 31, 0}, kRed, kBlue},
+      {0x21006, {0, 0xF8, 31, 0}, kRed, kBlue},
+      {0x61007, {0, 0xFC, 31, 0}, kRed, 0},
+      {0x21808, {0, 0, 255, 255, 0, 0}, kRed, kBlue},
+      {0x22009, {0, 0, 255, 0, 255}, kRed, kBlue},
+      {0x26200A, {0, 0, 255, 0, 255, 0, 0, 128}, 0, 0x800000FF},
+      {0xE200B, {0, 0, 128, 128, 64, 0, 0, 0}, 0x80FF0000, 0},
+  };
+  for (const auto& c : cases) {
+    File rows = c.data;
+    rows.resize(9);
+    rows.insert(rows.end(), c.data.begin(), c.data.end());
+    rows.resize(17);
+    const Bitmap bitmap = Bitmap::FromPixelData(2, 2, 9, c.format, palette, rows);
+    for (int y = 0; y < 2; ++y) {
+      EXPECT_EQ(bitmap.GetPixel(0, y), c.first) << std::hex << c.format;
+      EXPECT_EQ(bitmap.GetPixel(1, y), c.second) << std::hex << c.format;
+    }
+  }
+  const File rows(16);
+  EXPECT_THROW(Bitmap::FromPixelData(2, 3, 8, 0x21808, {}, rows), ArgumentException);
+  EXPECT_THROW(Bitmap::FromPixelData(2, 2, 2, 0x21808, {}, rows), ArgumentException);
+  EXPECT_THROW(Bitmap::FromPixelData(2, 2, -8, 0x21808, {}, rows), ArgumentException);
+  EXPECT_THROW(Bitmap::FromPixelData(1, 1, 8, 0x10300C, {}, rows), NotSupportedException);
 }
 
 TEST(Image, ReadsRegularFilesOnly) {
