@@ -13,6 +13,9 @@
 
 namespace korvo::metafile {
 
+// The same area with sizes that are not negative.
+RectangleF Normalized(const RectangleF& rectangle);
+
 // One text of a record.
 struct TextRun {
   Text text = {};

@@ -1,6 +1,7 @@
 #include "metafile/playback/scene_device.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "metafile/playback/shape_path_factory.h"
@@ -8,9 +9,14 @@
 namespace korvo::metafile {
 namespace {
 
-bool HasArea(const RectangleF& r) { return r.width > 0 && r.height > 0; }
+bool HasArea(const RectangleF& r) { return r.width != 0 && r.height != 0; }
 
 }  // namespace
+
+RectangleF Normalized(const RectangleF& r) {
+  return {std::min(r.x, r.Right()), std::min(r.y, r.Bottom()), std::abs(r.width),
+          std::abs(r.height)};
+}
 
 void SceneDevice::Emit(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush) {
   if (!pen && !brush) return;
@@ -30,12 +36,14 @@ void SceneDevice::DrawShape(VectorPath path) {
 
 void SceneDevice::DrawArc(const RectangleF& box, PointF start, PointF end) {
   if (!HasArea(box)) return;
-  DrawLines(ShapePathFactory::ArcFromPoints(State().GetArcDirectionCode(), box, start, end));
+  DrawLines(
+      ShapePathFactory::ArcFromPoints(State().GetArcDirectionCode(), Normalized(box), start, end));
 }
 
 void SceneDevice::ArcTo(const RectangleF& box, PointF start, PointF end) {
   if (!HasArea(box)) return;
-  VectorPath path = ShapePathFactory::ArcFromPoints(State().GetArcDirectionCode(), box, start, end);
+  VectorPath path =
+      ShapePathFactory::ArcFromPoints(State().GetArcDirectionCode(), Normalized(box), start, end);
   PathFigure& figure = path.figures.front();
   const PointF arcEnd = figure.GetPoint(false);
   figure.segments.insert(figure.segments.begin(), PolylineSegment{{State().currentPosition}});
@@ -45,16 +53,18 @@ void SceneDevice::ArcTo(const RectangleF& box, PointF start, PointF end) {
 
 void SceneDevice::DrawChord(const RectangleF& box, PointF start, PointF end) {
   if (!HasArea(box)) return;
-  DrawShape(ShapePathFactory::ChordFromPoints(State().GetArcDirectionCode(), box, start, end));
+  DrawShape(ShapePathFactory::ChordFromPoints(State().GetArcDirectionCode(), Normalized(box), start,
+                                              end));
 }
 
 void SceneDevice::DrawPie(const RectangleF& box, PointF start, PointF end) {
   if (!HasArea(box)) return;
-  DrawShape(ShapePathFactory::PieFromPoints(State().GetArcDirectionCode(), box, start, end));
+  DrawShape(
+      ShapePathFactory::PieFromPoints(State().GetArcDirectionCode(), Normalized(box), start, end));
 }
 
 void SceneDevice::DrawEllipse(const RectangleF& box) {
-  if (HasArea(box)) DrawShape(ShapePathFactory::Ellipse(box));
+  if (HasArea(box)) DrawShape(ShapePathFactory::Ellipse(Normalized(box)));
 }
 
 void SceneDevice::DrawRectangle(const RectangleF& rectangle) {
@@ -62,7 +72,7 @@ void SceneDevice::DrawRectangle(const RectangleF& rectangle) {
 }
 
 void SceneDevice::DrawRoundRect(const RectangleF& rectangle, SizeF corner) {
-  DrawShape(ShapePathFactory::RoundRect(rectangle, corner));
+  DrawShape(ShapePathFactory::RoundRect(Normalized(rectangle), corner));
 }
 
 void SceneDevice::LineTo(PointF end) {

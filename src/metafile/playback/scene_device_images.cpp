@@ -22,11 +22,6 @@ Size WorkSize(const RectangleF& target) {
   return size;
 }
 
-RectangleF Normalized(const RectangleF& r) {
-  return {std::min(r.x, r.Right()), std::min(r.y, r.Bottom()), std::abs(r.width),
-          std::abs(r.height)};
-}
-
 bool IsEmpty(const RectangleF& r) { return r.width == 0 || r.height == 0; }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "metafile/playback/shape_path_factory.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "common/numbers.h"
@@ -73,6 +74,7 @@ VectorPath ShapePathFactory::Ellipse(const RectangleF& box) {
 }
 
 VectorPath ShapePathFactory::RoundRect(const RectangleF& r, SizeF corner) {
+  corner = {std::min(std::abs(corner.width), r.width), std::min(std::abs(corner.height), r.height)};
   if (corner.width == 0 || corner.height == 0) return VectorPath::FromRectangle(r);
   const float right = r.Right() - corner.width, bottom = r.Bottom() - corner.height;
   PathFigure figure;

@@ -124,7 +124,7 @@ TEST_F(SceneDeviceTest, JoinsAnArcToTheCurrentPosition) {
 template <typename Test>
 void ExpectThreeQuarters(Test& test, SceneDevice& device, bool mirrored) {
   const float bottom = mirrored ? -100.0f : 100.0f;
-  const RectangleF box = mirrored ? RectangleF{0, -100, 100, 100} : RectangleF{0, 0, 100, 100};
+  const RectangleF box = {0, 0, 100, bottom};
   device.DrawPie(box, {100, bottom / 2}, {50, bottom});
   for (const auto& [x, y, filled] :
        {std::tuple{70, 30, true}, {30, 30, true}, {30, 70, true}, {70, 70, false}}) {
