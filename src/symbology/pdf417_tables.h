@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "common/text.h"
@@ -46,10 +47,16 @@ struct Pdf417Codeword {
   static constexpr uint16_t kTextLatch = 900;  // pads symbols too
   static constexpr uint16_t kByteLatch = 901;
   static constexpr uint16_t kNumericLatch = 902;
-  static constexpr uint16_t kByteShift = 913;           // for one byte
+  static constexpr uint16_t kByteShift = 913;  // for one byte
+  static constexpr uint16_t kComposite = 920;  // first, where GS1 composite data follows
+  static constexpr uint16_t kReaderInitialisation = 921;
   static constexpr uint16_t kMacroTerminator = 922;     // ends the last symbol's control block
   static constexpr uint16_t kMacroOptionalField = 923;  // the field's number follows
   static constexpr uint16_t kFullByteLatch = 924;       // the number of bytes is a multiple of 6
+  // Extended channel interpretations: the second has a number of two codewords.
+  static constexpr uint16_t kUserInterpretation = 925;
+  static constexpr uint16_t kGeneralInterpretation = 926;
+  static constexpr uint16_t kCharacterSet = 927;
   static constexpr uint16_t kMacroControlBlock = 928;
 };
 
@@ -59,5 +66,29 @@ inline constexpr TextView kPdf417Alpha = u"ABCDEFGHIJKLMNOPQRSTUVWXYZ ";
 inline constexpr TextView kPdf417Lower = u"abcdefghijklmnopqrstuvwxyz ";
 inline constexpr TextView kPdf417Mixed{u"0123456789&\r\t,:#-.$/+%*=^\0 ", 27};
 inline constexpr TextView kPdf417Punctuation = u";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'";
+
+// MicroPDF417 (ISO/IEC 24728). Bars and spaces of 10 modules tell the address of a row: 1 to 52,
+// one more from row to row, and 1 behind 52. They stand at both ends of the row, the right one
+// followed by a bar of a module; with three or four columns others stand behind the first column or
+// the first two. A row with the left address a takes its codewords from table (a - 1) % 3.
+struct MicroPdf417Size {
+  int columns, rows, checkCodewords;
+  int left, centre, right;  // addresses of the first row; centre is 0 where there is none
+
+  constexpr int Codewords() const { return columns * rows; }
+  constexpr int ColumnsBeforeCentre() const { return columns / 2; }
+};
+
+struct MicroPdf417Tables {
+  static constexpr int kAddresses = 52, kAddressModules = 10;
+  // Address 1 first.
+  static const Widths kOuterAddresses[kAddresses], kCentreAddresses[kAddresses];
+  static const std::array<MicroPdf417Size, 34> kSizes;
+
+  // The address of a row so many below the one with this address.
+  static constexpr int Below(int address, int rows) {
+    return (address - 1 + rows) % kAddresses + 1;
+  }
+};
 
 }  // namespace korvo::symbology
