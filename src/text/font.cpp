@@ -6,6 +6,7 @@
 
 #include "common/errors.h"
 #include "text/font_family_registry.h"
+#include "text/seen_line.h"
 
 namespace korvo::text {
 namespace {
@@ -50,6 +51,7 @@ FontMeasurer::FontMeasurer(const FontFace& face, bool vertical, bool cjkLineMetr
 }
 
 float FontMeasurer::MeasureChar(char32_t codePoint, float size) const {
+  if (IsNeverDrawn(codePoint)) return 0;
   const GlyphInfo glyph = face_->glyphMap->GetGlyphOrDefault(codePoint);
   const int advance = vertical_ ? glyph.advanceHeight : glyph.advanceWidth;
   return static_cast<float>(advance) * size / static_cast<float>(face_->unitsPerEm);

@@ -3,12 +3,14 @@
 #include <mutex>
 
 #include "common/errors.h"
+#include "text/seen_line.h"
 #include "text/sfnt_font_parser.h"
 #include "text/tables/positioning_table.h"
 
 namespace korvo::text {
 
 int FontFace::GetAdvanceWidth(char32_t codePoint) const {
+  if (IsNeverDrawn(codePoint)) return 0;
   const GlyphInfo glyph = glyphMap->GetGlyphOrDefault(codePoint);
   // A default glyph of 600 units is a placeholder that takes no account of the em.
   if (glyph.advanceWidth == 600 && glyph.GetFirstCodePoint() == 0xFFFF) {

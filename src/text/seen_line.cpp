@@ -20,11 +20,6 @@ bool IsArabicLetter(char32_t c) { return c >= 0x620 && c <= 0x6FF; }
 // Lam and an alef behind it are written as one letter.
 bool IsLamAlef(char16_t form) { return form >= 0xFEF5 && form <= 0xFEFC; }
 
-bool IsNeverDrawn(char32_t c) {
-  return u_hasBinaryProperty(static_cast<UChar32>(c), UCHAR_BIDI_CONTROL) ||
-         u_hasBinaryProperty(static_cast<UChar32>(c), UCHAR_JOIN_CONTROL);
-}
-
 void CheckMemory(UErrorCode error) {
   if (U_FAILURE(error)) throw std::bad_alloc();
 }
@@ -58,6 +53,12 @@ void JoinArabicLetters(std::vector<LineCharacter>& characters, const CanDrawForm
 }
 
 }  // namespace
+
+bool IsNeverDrawn(char32_t codePoint) {
+  if (codePoint < kFirstHebrew) return false;
+  return u_hasBinaryProperty(static_cast<UChar32>(codePoint), UCHAR_BIDI_CONTROL) ||
+         u_hasBinaryProperty(static_cast<UChar32>(codePoint), UCHAR_JOIN_CONTROL);
+}
 
 bool IsSeenAsTyped(TextView line) {
   return std::ranges::all_of(line, [](char16_t c) { return c < kFirstHebrew; });

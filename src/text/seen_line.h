@@ -21,6 +21,9 @@ struct LineCharacter {
   bool isMark = false;  // drawn over the letter before it; only told where IsSeenAsTyped is false
 };
 
+// Steers order and joining, and takes no room.
+bool IsNeverDrawn(char32_t codePoint);
+
 // True for lines of Latin, Greek and Cyrillic letters, which cost nothing here.
 bool IsSeenAsTyped(TextView line);
 

@@ -2,11 +2,14 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
 #include <limits>
 #include <string>
 
 #include "common/errors.h"
 #include "common/limits.h"
+#include "text/code_points.h"
+#include "text/seen_line.h"
 #include "text/text_lines.h"
 
 namespace korvo::text {
@@ -52,6 +55,41 @@ size_t CountVisible(const std::vector<TextLine>& lines, const StringFormat& form
   return lines.size();
 }
 
+bool HasRightToLeft(TextView line) {
+  for (CodePointEnumerator points(line); points.MoveNext();) {
+    const auto direction = u_charDirection(static_cast<UChar32>(points.Current()));
+    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
+  }
+  return false;
+}
+
+// A line's runs from left to right, not placed yet.
+std::vector<PlacedRun> InSeenOrder(const std::vector<TextRun>& runs) {
+  std::vector<PlacedRun> seen;
+  if (runs.empty()) return seen;
+  const TextView last = runs.back().text;
+  const TextView line(runs.front().text.data(), last.data() + last.size());
+  if (!HasRightToLeft(line)) {
+    for (const TextRun& run : runs) seen.push_back({.text = Text(run.text), .font = run.font});
+    return seen;
+  }
+  const auto isAsJoined = [](char32_t, char32_t) { return false; };
+  const TextRun* current = nullptr;
+  for (const LineCharacter& character : text::InSeenOrder(line, JoinLetters(line, isAsJoined))) {
+    const char16_t* const position = line.data() + character.position;
+    const auto next = std::ranges::upper_bound(runs, position, {},
+                                               [](const TextRun& run) { return run.text.data(); });
+    if (current != &next[-1]) {
+      current = &next[-1];
+      // Whoever draws it takes the characters as they come.
+      constexpr char16_t kLeftToRightOverride = 0x202D;
+      seen.push_back({.text = Text(1, kLeftToRightOverride), .font = current->font});
+    }
+    AppendCodePoint(seen.back().text, character.codePoint);
+  }
+  return seen;
+}
+
 }  // namespace
 
 TextLayoutBox TextLayoutBox::In(const RectangleF& area, const StringFormat& format) {
@@ -68,9 +106,9 @@ TextLayoutBox TextLayoutBox::In(const RectangleF& area, const StringFormat& form
 std::vector<PlacedRun> TextLayouter::Layout(const TextLayoutRequest& request,
                                             const TextLayoutBox& box, FontFamilySource& fonts) {
   const StringFormat& format = request.format;
-  const Text text = PrepareText(request.text);
   const RunMeasurer measurer(format.tracking);
   FontFallbackRunSplitter splitter(request.font, fonts);
+  const Text text = splitter.JoinLetters(PrepareText(request.text));
   WrappingLineBreaker breaker(splitter.Split(text, measurer), measurer);
   const double leading = format.leadingMargin * request.font->Size();
   const double margins = leading + format.trailingMargin * request.font->Size();
@@ -85,13 +123,13 @@ std::vector<PlacedRun> TextLayouter::Layout(const TextLayoutRequest& request,
     const double room = box.alignmentSize.width - margins - line.width;
     double x = box.origin.x + leading + Indent(format.alignment, room);
     const double baseline = top + line.metrics.ascent;
-    for (const TextRun& run : line.runs) {
-      placed.push_back({Text(run.text),
-                        run.font,
-                        {static_cast<float>(x), static_cast<float>(baseline)},
-                        static_cast<float>(run.width),
-                        static_cast<float>(measurer.ExtraSpacing(run))});
-      x += run.width;
+    for (PlacedRun& run : InSeenOrder(line.runs)) {
+      run.origin = {static_cast<float>(x), static_cast<float>(baseline)};
+      const double width = measurer.Width(run.text, *run.font);
+      run.width = static_cast<float>(width);
+      run.spacing = static_cast<float>(measurer.ExtraSpacing(run.text, *run.font));
+      placed.push_back(std::move(run));
+      x += width;
     }
     top += line.metrics.lineSpacing;
   }

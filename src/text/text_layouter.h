@@ -51,7 +51,7 @@ struct TextLayoutBox {
 struct PlacedRun {
   Text text;
   std::shared_ptr<const Font> font;
-  PointF origin;  // of the pen, on the baseline
+  PointF origin = {};  // of the pen, on the baseline
   float width = 0;
   float spacing = 0;  // behind each character
 };

@@ -1,7 +1,10 @@
 #include "text/text_runs.h"
 
+#include <algorithm>
+
 #include "text/code_points.h"
 #include "text/fallback_font_table.h"
+#include "text/seen_line.h"
 
 namespace korvo::text {
 namespace {
@@ -42,19 +45,23 @@ LayoutItem::Kind KindOf(CharacterClass run) {
 
 }  // namespace
 
-double RunMeasurer::Width(const TextRun& run) const {
-  return run.font->Face().MeasureString(run.text, run.font->Size()) * tracking_;
+double RunMeasurer::TrackingOf(TextView text) const {
+  return std::ranges::any_of(text, UnicodeScripts::IsArabic) ? 1 : tracking_;
 }
 
-double RunMeasurer::ExtraSpacing(const TextRun& run) const {
-  const int count = CodePointEnumerator::Count(run.text);
-  const float width = run.font->Face().MeasureString(run.text, run.font->Size());
-  return count == 0 ? 0 : width * (tracking_ - 1) / count;
+double RunMeasurer::Width(TextView text, const Font& font) const {
+  return font.Face().MeasureString(text, font.Size()) * TrackingOf(text);
+}
+
+double RunMeasurer::ExtraSpacing(TextView text, const Font& font) const {
+  const int count = CodePointEnumerator::Count(text);
+  const float width = font.Face().MeasureString(text, font.Size());
+  return count == 0 ? 0 : width * (TrackingOf(text) - 1) / count;
 }
 
 TextRun RunMeasurer::CutFront(TextRun& run, double width, bool takesAny) const {
   const FontFace& face = run.font->Face();
-  const double scale = tracking_ * run.font->Size() / face.unitsPerEm;
+  const double scale = TrackingOf(run.text) * run.font->Size() / face.unitsPerEm;
   int64_t units = 0;
   size_t end = 0;
   for (size_t next = 0; next < run.text.size(); end = next) {
@@ -81,10 +88,26 @@ std::shared_ptr<const Font> FontFallbackRunSplitter::FindOtherFont(char32_t code
 }
 
 const std::shared_ptr<const Font>& FontFallbackRunSplitter::FontFor(char32_t codePoint) {
-  if (HasGlyph(font_->Face(), codePoint)) return font_;
+  if (IsNeverDrawn(codePoint) || HasGlyph(font_->Face(), codePoint)) return font_;
   const auto [entry, isNew] = fontsOfMissing_.try_emplace(codePoint);
   if (isNew) entry->second = FindOtherFont(codePoint);
   return entry->second;
+}
+
+Text FontFallbackRunSplitter::JoinLetters(Text text) {
+  if (std::ranges::none_of(text, UnicodeScripts::IsArabic)) return text;
+  const auto characters = text::JoinLetters(text, [&](char32_t letter, char32_t form) {
+    return HasGlyph(FontFor(letter)->Face(), form);
+  });
+  // Of two letters that became one, the second is gone.
+  constexpr char16_t kJoiner = 0x200D;
+  std::ranges::replace_if(text, UnicodeScripts::IsArabic, kJoiner);
+  for (const LineCharacter& character : characters) {
+    if (character.codePoint < 0x10000) {
+      text[character.position] = static_cast<char16_t>(character.codePoint);
+    }
+  }
+  return text;
 }
 
 std::vector<TextRun> FontFallbackRunSplitter::Split(TextView text, const RunMeasurer& measurer) {

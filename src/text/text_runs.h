@@ -20,19 +20,23 @@ struct TextRun {
   double width = 0;
 };
 
-// Measures runs by the advances of their characters, and a factor that sets them farther apart.
+// Measures runs by the advances of their characters, and a factor that sets them farther apart;
+// Arabic letters, which hang together, stay where they are.
 class RunMeasurer {
  public:
   explicit RunMeasurer(float tracking) : tracking_(tracking) {}
 
-  double Width(const TextRun& run) const;
-  // What comes behind each character, so that a run as it is drawn fills its width.
-  double ExtraSpacing(const TextRun& run) const;
+  double Width(const TextRun& run) const { return Width(run.text, *run.font); }
+  double Width(TextView text, const Font& font) const;
+  // What comes behind each character, so that a text as it is drawn fills its width.
+  double ExtraSpacing(TextView text, const Font& font) const;
   // Takes off and returns the characters from the front of a run that fit into a width. With
   // `takesAny`, the first one is taken in any case.
   TextRun CutFront(TextRun& run, double width, bool takesAny) const;
 
  private:
+  double TrackingOf(TextView text) const;
+
   double tracking_;
 };
 
@@ -42,6 +46,9 @@ class FontFallbackRunSplitter {
   FontFallbackRunSplitter(std::shared_ptr<const Font> font, FontFamilySource& fonts)
       : font_(std::move(font)), fonts_(fonts) {}
 
+  // The text with Arabic letters in their joined forms, as far as they can be drawn. Positions
+  // stay.
+  Text JoinLetters(Text text);
   std::vector<TextRun> Split(TextView text, const RunMeasurer& measurer);
 
  private:

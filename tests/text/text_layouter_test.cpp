@@ -11,6 +11,7 @@
 #include "tests/support/random_texts.h"
 #include "text/code_points.h"
 #include "text/font_system.h"
+#include "text/seen_line.h"
 
 namespace korvo::text {
 namespace {
@@ -35,12 +36,12 @@ std::vector<PlacedRun> LayOut(const TextLayoutRequest& request, const RectangleF
                               FontSystem::Instance());
 }
 
-// The texts of the lines, from the top down.
+// The texts of the lines, from the top down, without what keeps their order.
 std::vector<std::string> LinesOf(const std::vector<PlacedRun>& runs) {
   std::vector<std::string> lines;
   for (size_t i = 0; i < runs.size(); ++i) {
     if (i == 0 || runs[i].origin.y != runs[i - 1].origin.y) lines.emplace_back();
-    lines.back() += ToUtf8(runs[i].text);
+    lines.back() += ToUtf8(runs[i].text[0] == u'\u202D' ? runs[i].text.substr(1) : runs[i].text);
   }
   return lines;
 }
@@ -203,6 +204,24 @@ TEST(TextLayouter, KeepsMarginsAndSetsCharactersFartherApart) {
   EXPECT_EQ(LinesOf(LayOut(request, {0, 0, 280, 300})), (std::vector<std::string>{"abc", "d"}));
 }
 
+TEST(TextLayouter, BreaksLinesAsReadAndPlacesThemAsSeen) {
+  const struct {
+    const char16_t *read, *seen;
+  } cases[] = {
+      {u"אב גד", u"דג בא"},
+      {u"ab (גד) 12", u"ab (דג) 12"},
+      {u"אב (ab) 12", u"12 (ab) בא"},
+      // Joined before the order changes: the letters of "beit", and lam and alef as one.
+      {u"\u0628\u064A\u062A", u"\uFE96\uFEF4\uFE91"},
+      {u"\u0644\u0627", u"\uFEFB"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(LinesOf(LayOut(Request(c.read), {0, 0, 0, 0})), std::vector{ToUtf8(c.seen)});
+  }
+  EXPECT_EQ(LinesOf(LayOut(Request(u"אב גד"), {0, 0, 20, 0})),
+            (std::vector<std::string>{"בא", "דג"}));
+}
+
 TEST(TextLayouter, EndlessWordsTakeNoLongerThanOthers) {
   // One character on each line, and every other one from another font.
   Text word;
@@ -223,6 +242,7 @@ TEST(TextLayouter, EveryCharacterFindsAFaceThatHasIt) {
     request.font = MakeFont(family, 10);
     for (const PlacedRun& run : LayOut(request, {0, 0, 0, 0})) {
       for (CodePointEnumerator points(run.text); points.MoveNext();) {
+        if (IsNeverDrawn(points.Current())) continue;
         const auto glyph = run.font->Face().glyphMap->GetGlyph(points.Current());
         EXPECT_TRUE(glyph && glyph->glyphId != 0)
             << ToUtf8(run.text) << " in " << ToUtf8(run.font->FamilyName());
