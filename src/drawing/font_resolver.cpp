@@ -1,80 +1,86 @@
 #include "drawing/font_resolver.h"
 
-#include <sstream>
+#include <algorithm>
 
 #include "common/errors.h"
 #include "common/string_compare.h"
+#include "text/font_family_registry.h"
+#include "text/font_system.h"
 #include "text/typeface_factory.h"
 
 namespace korvo::drawing {
-
 namespace {
 
-constexpr char kDefaultFamily[] = "DejaVu Sans";
-constexpr int kRegularWeight = 400, kBoldWeight = 700;
-constexpr int kNormalWidth = 5, kCondensedWidth = 3;
+using text::FontSystem;
+using text::TypefaceFactory;
 
 struct StyleWord {
   TextView word;
-  int weight = 0, width = 0;  // 0: as it was
-  bool italic = false;
+  int style;
 };
 
+// Families of other weights and widths are installed under their whole names.
 constexpr StyleWord kStyleWords[] = {
-    {.word = u"italic", .italic = true},
-    {.word = u"oblique", .italic = true},
-    {.word = u"bold", .weight = kBoldWeight},
-    {.word = u"semibold", .weight = 600},
-    {.word = u"extrabold", .weight = 800},
-    {.word = u"medium", .weight = 500},
-    {.word = u"light", .weight = 300},
-    {.word = u"extralight", .weight = 200},
-    {.word = u"black", .weight = 900},
-    {.word = u"heavy", .weight = 900},
-    {.word = u"extrablack", .weight = 1000},
-    {.word = u"condensed", .width = kCondensedWidth},
-    {.word = u"narrow", .width = kCondensedWidth},
+    {u"italic", text::kItalic},  {u"oblique", text::kItalic},     {u"bold", text::kBold},
+    {u"semibold", text::kBold},  {u"extrabold", text::kBold},     {u"black", text::kBold},
+    {u"heavy", text::kBold},     {u"extrablack", text::kBold},    {u"medium", text::kRegular},
+    {u"light", text::kRegular},  {u"extralight", text::kRegular}, {u"condensed", text::kRegular},
+    {u"narrow", text::kRegular},
 };
 
-const StyleWord* FindStyleWord(const std::string& word) {
+const StyleWord* FindStyleWord(TextView word) {
   for (const StyleWord& style : kStyleWords) {
-    if (StringCompare::EqualsIgnoreCase(style.word, FromUtf8(word))) return &style;
+    if (StringCompare::EqualsIgnoreCase(style.word, word)) return &style;
   }
   return nullptr;
+}
+
+std::shared_ptr<const raster::Typeface> OpenInstalled(TextView familyName, int style) {
+  const auto face = FontSystem::Instance().FindFace(familyName, style);
+  return face ? TypefaceFactory::GetTypeface(*face) : nullptr;
 }
 
 }  // namespace
 
 std::shared_ptr<const raster::Typeface> FontResolver::GetTypeface(const text::Font& font) {
-  auto typeface = text::TypefaceFactory::GetTypeface(font);
-  if (!typeface) typeface = CreateTypeface(ToUtf8(font.FamilyName()), font.Style());
-  if (!typeface)
-    throw InvalidOperationException("No font is installed that texts can be drawn in.");
+  auto typeface = TypefaceFactory::GetTypeface(font.Face());
+  if (!typeface) typeface = CreateTypeface(font.FamilyName(), font.Style());
+  if (!typeface) {
+    throw InvalidOperationException("The font '" + ToUtf8(font.FamilyName()) +
+                                    "' cannot be drawn, and no other is installed.");
+  }
   return typeface;
 }
 
-std::shared_ptr<const raster::Typeface> FontResolver::CreateTypeface(const std::string& familyName,
-                                                                     int style) {
-  const int weight = (style & text::kBold) != 0 ? kBoldWeight : kRegularWeight;
-  return FromStyledName(familyName, weight, (style & text::kItalic) != 0);
+std::shared_ptr<const raster::Typeface> FontResolver::GetTypefaceWith(char32_t codePoint,
+                                                                      const text::Font& font) {
+  const auto face = FontSystem::Instance().FindFaceWith(codePoint, font.Face());
+  auto typeface = face ? TypefaceFactory::GetTypeface(*face) : nullptr;
+  return typeface && typeface->GlyphOf(codePoint) != 0 ? typeface : nullptr;
 }
 
-std::shared_ptr<const raster::Typeface> FontResolver::FromStyledName(const std::string& familyName,
-                                                                     int weight, bool italic) {
-  int width = kNormalWidth;
-  std::istringstream words(familyName);
-  std::string family;
-  for (std::string word; words >> word;) {
-    if (const StyleWord* style = FindStyleWord(word)) {
-      if (style->weight != 0) weight = style->weight;
-      if (style->width != 0) width = style->width;
-      italic = italic || style->italic;
-    } else {
-      family += (family.empty() ? "" : " ") + word;
+std::shared_ptr<const raster::Typeface> FontResolver::CreateTypeface(TextView familyName,
+                                                                     int style) {
+  auto typeface = OpenInstalled(familyName, style);
+  return typeface ? typeface : OpenInstalled(text::kDefaultFamilyName, style);
+}
+
+std::shared_ptr<const raster::Typeface> FontResolver::FromStyledName(TextView familyName,
+                                                                     int style) {
+  Text family;
+  for (size_t start = 0; start < familyName.size();) {
+    const size_t end = std::min(familyName.find(u' ', start), familyName.size());
+    const TextView word = familyName.substr(start, end - start);
+    start = end + 1;
+    if (const StyleWord* found = FindStyleWord(word)) {
+      style |= found->style;
+    } else if (!word.empty()) {
+      if (!family.empty()) family += u' ';
+      family += word;
     }
   }
-  auto typeface = raster::Typeface::Match(family, weight, width, italic);
-  return typeface ? typeface : raster::Typeface::Match(kDefaultFamily, weight, width, italic);
+  auto typeface = OpenInstalled(familyName, style);
+  return typeface ? typeface : CreateTypeface(family, style);
 }
 
 }  // namespace korvo::drawing

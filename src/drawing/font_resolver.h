@@ -1,8 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <string>
 
+#include "common/text.h"
 #include "raster/typeface.h"
 #include "text/font.h"
 
@@ -14,15 +14,15 @@ class FontResolver {
   // The font's own face, or one that looks like it where that has no outlines. Throws
   // InvalidOperationException on a machine without any usable font.
   static std::shared_ptr<const raster::Typeface> GetTypeface(const text::Font& font);
+  // For a character that the font lacks; null where no installed face has it.
+  static std::shared_ptr<const raster::Typeface> GetTypefaceWith(char32_t codePoint,
+                                                                 const text::Font& font);
 
   // The installed face for a family name and FontStyle bits, else one of the default family; null
   // where there is neither.
-  static std::shared_ptr<const raster::Typeface> CreateTypeface(const std::string& familyName,
-                                                                int style);
-
+  static std::shared_ptr<const raster::Typeface> CreateTypeface(TextView familyName, int style);
   // As above, for a name that may hold words of style: "Korvo Sans Light Italic".
-  static std::shared_ptr<const raster::Typeface> FromStyledName(const std::string& familyName,
-                                                                int weight, bool italic);
+  static std::shared_ptr<const raster::Typeface> FromStyledName(TextView familyName, int style);
 };
 
 }  // namespace korvo::drawing

@@ -41,15 +41,17 @@ std::vector<GlyphRange> BreakLine(const PlacedLine& line, float width) {
   return ranges;
 }
 
-std::vector<text::LineCharacter> JoinLetters(TextView line, const raster::Typeface& own) {
-  return text::JoinLetters(line, [&own](char32_t letter, char32_t form) {
-    if (own.GlyphOf(form) != 0) return true;
-    return own.GlyphOf(letter) == 0 && raster::Typeface::ForCharacter(form) != nullptr;
+std::vector<text::LineCharacter> JoinLetters(TextView line, const text::Font& font) {
+  const auto own = FontResolver::GetTypeface(font);
+  return text::JoinLetters(line, [&](char32_t letter, char32_t form) {
+    if (own->GlyphOf(form) != 0) return true;
+    return own->GlyphOf(letter) == 0 && FontResolver::GetTypefaceWith(form, font) != nullptr;
   });
 }
 
-PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters,
-                       const std::shared_ptr<const raster::Typeface>& own, float size) {
+PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters, const text::Font& font) {
+  const auto own = FontResolver::GetTypeface(font);
+  const float size = font.Size();
   PlacedLine placed;
   for (const auto& [codePoint, position, isMark] : characters) {
     PlacedGlyph glyph;
@@ -58,7 +60,7 @@ PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters,
     glyph.typeface = own;
     glyph.glyph = own->GlyphOf(glyph.isSpace ? U' ' : codePoint);
     if (glyph.glyph == 0 && !glyph.isSpace) {
-      if (const auto other = raster::Typeface::ForCharacter(codePoint)) {
+      if (const auto other = FontResolver::GetTypefaceWith(codePoint, font)) {
         glyph.typeface = other;
         glyph.glyph = other->GlyphOf(codePoint);
       }
@@ -97,8 +99,7 @@ float PlacedLine::InkWidth(size_t first, size_t last) const {
 }
 
 PlacedLine PlaceGlyphs(TextView line, const text::Font& font) {
-  const auto typeface = FontResolver::GetTypeface(font);
-  return PlaceInTurn(text::InSeenOrder(line, JoinLetters(line, *typeface)), typeface, font.Size());
+  return PlaceInTurn(text::InSeenOrder(line, JoinLetters(line, font)), font);
 }
 
 RectangleF MeasureStringBounds(TextView text, const text::Font& font, const TextFormat& format) {
@@ -136,10 +137,9 @@ FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layo
 std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width) {
   std::vector<TextLine> lines;
   if (text.empty()) return lines;
-  const auto typeface = FontResolver::GetTypeface(font);
-  const float height = typeface->LineSpacing() * font.Size();
+  const float height = FontResolver::GetTypeface(font)->LineSpacing() * font.Size();
   for (const TextView line : SplitLines(text)) {
-    const PlacedLine placed = PlaceInTurn(JoinLetters(line, *typeface), typeface, font.Size());
+    const PlacedLine placed = PlaceInTurn(JoinLetters(line, font), font);
     const bool isSeenAsTyped = text::IsSeenAsTyped(line);
     const auto position = [&](size_t glyph) {
       return glyph < placed.glyphs.size() ? placed.glyphs[glyph].position : line.size();

@@ -1,7 +1,6 @@
 #include "raster/typeface.h"
 
 #include <cairo-ft.h>
-#include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 
 #include <map>
@@ -9,7 +8,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "common/limits.h"
 #include "raster/typeface_native.h"
 
 #include FT_FREETYPE_H
@@ -160,32 +158,6 @@ struct OutlineBuilder {
   }
 };
 
-// The first file that fontconfig finds for a pattern; it owns and frees the pattern.
-std::shared_ptr<const Typeface> MatchPattern(FcPattern* pattern, const char* family) {
-  FcPatternAddBool(pattern, FC_SCALABLE, FcTrue);
-  FcPatternAddBool(pattern, FC_VARIABLE, FcFalse);
-  FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
-  FcDefaultSubstitute(pattern);
-  FcResult result = FcResultNoMatch;
-  FcPattern* match = FcFontMatch(nullptr, pattern, &result);
-  FcPatternDestroy(pattern);
-  if (!match) return nullptr;
-
-  bool named = family == nullptr;
-  FcChar8* text = nullptr;
-  for (int i = 0; !named && FcPatternGetString(match, FC_FAMILY, i, &text) == FcResultMatch; ++i) {
-    named = std::string(reinterpret_cast<const char*>(text)) == family;
-  }
-  std::shared_ptr<const Typeface> typeface;
-  int index = 0;
-  if (named && FcPatternGetString(match, FC_FILE, 0, &text) == FcResultMatch &&
-      FcPatternGetInteger(match, FC_INDEX, 0, &index) == FcResultMatch) {
-    typeface = Typeface::Open(reinterpret_cast<const char*>(text), index);
-  }
-  FcPatternDestroy(match);
-  return typeface;
-}
-
 }  // namespace
 
 std::shared_ptr<const Typeface> Typeface::Open(const std::string& path, int faceIndex) {
@@ -202,37 +174,6 @@ std::shared_ptr<const Typeface> Typeface::Open(const std::string& path, int face
 std::shared_ptr<const Typeface> Typeface::Open(FontBytes font, int faceIndex) {
   auto native = OpenNative({"", std::move(font), faceIndex});
   return native ? std::shared_ptr<const Typeface>(new Typeface(std::move(native))) : nullptr;
-}
-
-std::shared_ptr<const Typeface> Typeface::Match(const std::string& family, int weight, int width,
-                                                bool italic) {
-  // Percent of the normal width for the nine width classes of the OS/2 table.
-  constexpr int kPercent[] = {50, 63, 75, 87, 100, 113, 125, 150, 200};
-  FcPattern* pattern = FcPatternCreate();
-  if (!pattern) return nullptr;
-  FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
-  FcPatternAddInteger(pattern, FC_WEIGHT, FcWeightFromOpenType(weight));
-  FcPatternAddInteger(pattern, FC_WIDTH, kPercent[std::clamp(width, 1, 9) - 1]);
-  FcPatternAddInteger(pattern, FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  return MatchPattern(pattern, family.c_str());
-}
-
-std::shared_ptr<const Typeface> Typeface::ForCharacter(char32_t codePoint) {
-  static std::mutex mutex;
-  static std::unordered_map<char32_t, std::shared_ptr<const Typeface>> known;
-  const std::lock_guard lock(mutex);
-  if (const auto found = known.find(codePoint); found != known.end()) return found->second;
-
-  FcPattern* pattern = FcPatternCreate();
-  FcCharSet* characters = FcCharSetCreate();
-  if (!pattern || !characters) return nullptr;
-  FcCharSetAddChar(characters, codePoint);
-  FcPatternAddCharSet(pattern, FC_CHARSET, characters);
-  FcCharSetDestroy(characters);
-  auto typeface = MatchPattern(pattern, nullptr);
-  if (typeface && typeface->GlyphOf(codePoint) == 0) typeface = nullptr;
-  if (known.size() < limits::kMaxFallbackCharacters) known[codePoint] = typeface;
-  return typeface;
 }
 
 const std::string& Typeface::FamilyName() const { return native_->familyName; }

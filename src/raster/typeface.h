@@ -27,13 +27,6 @@ class Typeface {
   static std::shared_ptr<const Typeface> Open(std::shared_ptr<const std::vector<uint8_t>> font,
                                               int faceIndex);
 
-  // The installed face nearest to a style; null where no family has exactly this name. The weight
-  // runs from 100 to 1000 (400 is regular), the width from 1 to 9 (5 is normal).
-  static std::shared_ptr<const Typeface> Match(const std::string& family, int weight, int width,
-                                               bool italic);
-  // An installed face that can draw a character; null where there is none.
-  static std::shared_ptr<const Typeface> ForCharacter(char32_t codePoint);
-
   ~Typeface();
   Typeface(const Typeface&) = delete;
   Typeface& operator=(const Typeface&) = delete;

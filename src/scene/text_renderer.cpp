@@ -35,6 +35,7 @@ void TextRenderer::DrawTextAsShapes(const TextNode& node, SceneVisitor& visitor)
   ContainerNode container;
   container.transform.dx = node.origin.x;
   container.transform.dy = node.origin.y;
+  const text::FontMeasurer measurer = font.GetMeasurer();
   float x = 0;
   for (size_t i = 0; i < characters.size();) {
     const char32_t codePoint = NextCodePoint(characters, i);
@@ -42,7 +43,7 @@ void TextRenderer::DrawTextAsShapes(const TextNode& node, SceneVisitor& visitor)
     if (!IsBlank(codePoint) && outline != outlines.end()) {
       container.Add<ShapeNode>(outline->second, pen, brush)->transform.dx = x;
     }
-    x += font.GetMeasurer().MeasureChar(codePoint, font.Size()) + node.spacing;
+    x += measurer.MeasureChar(codePoint, font.Size()) + node.spacing;
   }
   container.Accept(visitor);
 }

@@ -57,7 +57,9 @@ std::vector<Text> FallbackFontTable::CandidateFamilies(const FontFace& current,
   } else {
     Text name = script.Name();
     add(name);
-    // The name by which a family is found has a limited length, so that some leave the blanks out.
+    // The names of families have a limited length. So some leave the blanks out, and others shorten
+    // words, which their faces' names do not.
+    add(name + u" Regular");
     if (std::erase(name, u' ') != 0) add(name);
   }
   names.insert(names.end(), kinds.begin(), kinds.end());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 #include <utility>
 
 #include "common/errors.h"
@@ -57,49 +58,72 @@ float FontMeasurer::MeasureChar(char32_t codePoint, float size) const {
   return static_cast<float>(advance) * size / static_cast<float>(face_->unitsPerEm);
 }
 
-Font::Font(int style, std::shared_ptr<const FontFace> face, float size, bool vertical,
+class Font::FaceChoice {
+ public:
+  explicit FaceChoice(std::shared_ptr<const FontFace> face) : face_(std::move(face)) {}
+  FaceChoice(TextView familyName, int style) : familyName_(familyName), style_(style) {}
+
+  const FontFace& Get() {
+    const std::lock_guard lock(mutex_);
+    if (!face_) face_ = FontFamilyRegistry::GetInstance().GetFamily(familyName_, style_);
+    return *face_;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::shared_ptr<const FontFace> face_;
+  Text familyName_;
+  int style_ = kRegular;
+};
+
+Font::Font(int style, std::shared_ptr<FaceChoice> face, float size, bool vertical,
            bool cjkLineMetrics)
-    : face_(CheckFace(std::move(face))),
+    : face_(std::move(face)),
       style_(style),
       size_(CheckSize(size)),
-      measurer_(*face_, vertical, cjkLineMetrics, size) {}
+      vertical_(vertical),
+      cjkLineMetrics_(cjkLineMetrics) {}
+
+Font::Font(int style, std::shared_ptr<const FontFace> face, float size, bool vertical,
+           bool cjkLineMetrics)
+    : Font(style, std::make_shared<FaceChoice>(CheckFace(std::move(face))), size, vertical,
+           cjkLineMetrics) {}
 
 Font Font::FromFamily(TextView familyName, int style, float size) {
-  return Font(style, FontFamilyRegistry::GetInstance().GetFamily(familyName, style), size);
+  return Font(style, std::make_shared<FaceChoice>(familyName, style), size, false, true);
 }
 
+const FontFace& Font::Face() const { return face_->Get(); }
+
 bool Font::HasSyntheticBold() const {
-  return (style_ & kBold) != 0 && (face_->style & kBold) == 0 && face_->weightAtMost600;
+  return (style_ & kBold) != 0 && (Face().style & kBold) == 0 && Face().weightAtMost600;
 }
 
 float Font::MeasureString(TextView text) const {
+  const FontMeasurer measurer = GetMeasurer();
   float width = 0;
   for (size_t i = 0; i < text.size();) {
-    width += measurer_.MeasureChar(NextCodePoint(text, i), size_);
+    width += measurer.MeasureChar(NextCodePoint(text, i), size_);
   }
   return width;
 }
 
 float Font::FontUnitsToSize(int units) const {
-  return static_cast<float>(units) * size_ / static_cast<float>(face_->unitsPerEm);
+  return static_cast<float>(units) * size_ / static_cast<float>(Face().unitsPerEm);
 }
 
 float Font::AverageWidthRatio() const {
-  return static_cast<float>(face_->averageCharWidth) * 2 / static_cast<float>(face_->unitsPerEm);
+  return static_cast<float>(Face().averageCharWidth) * 2 / static_cast<float>(Face().unitsPerEm);
 }
 
 float Font::AverageToSpaceRatio() const {
-  const int space = face_->glyphMap->GetGlyphOrDefault(U' ').advanceWidth;
+  const int space = Face().glyphMap->GetGlyphOrDefault(U' ').advanceWidth;
   return space == 0 ? 0
-                    : static_cast<float>(face_->averageCharWidth) / 2 / static_cast<float>(space);
+                    : static_cast<float>(Face().averageCharWidth) / 2 / static_cast<float>(space);
 }
 
 void Font::Scale(float factor) {
   size_ = CheckSize(size_ * factor);
-  for (float* length :
-       {&measurer_.ascent_, &measurer_.descent_, &measurer_.height_, &measurer_.lineSpacing_}) {
-    *length *= factor;
-  }
   scaled_ = true;
 }
 

@@ -38,25 +38,26 @@ class Font {
   Font(int style, std::shared_ptr<const FontFace> face, float size, bool vertical = false,
        bool cjkLineMetrics = true);
 
-  // The font that the calling thread's registry finds for a family name; see GetFamily there.
+  // A font whose face is looked up when it is first needed, so that there may be none as long as no
+  // text is drawn. Takes what FontFamilyRegistry::GetFamily finds, and throws what it throws.
   static Font FromFamily(TextView familyName, int style, float size);
 
-  const FontFace& Face() const { return *face_; }
-  const Text& FamilyName() const { return face_->familyName; }
+  const FontFace& Face() const;
+  const Text& FamilyName() const { return Face().familyName; }
   int Style() const { return style_; }
   float Size() const { return size_; }
-  bool IsVertical() const { return measurer_.vertical_; }
+  bool IsVertical() const { return vertical_; }
   bool IsScaled() const { return scaled_; }
   bool HasSyntheticBold() const;
 
-  const FontMeasurer& GetMeasurer() const { return measurer_; }
+  FontMeasurer GetMeasurer() const { return {Face(), vertical_, cjkLineMetrics_, size_}; }
   // The width of a text on one line, without kerning.
   float MeasureString(TextView text) const;
   float FontUnitsToSize(int units) const;
 
-  float ExternalLeading() const { return FontUnitsToSize(face_->eastAsianLeading); }
-  float StrikeoutPosition() const { return FontUnitsToSize(face_->strikeoutPosition); }
-  float StrikeoutThickness() const { return FontUnitsToSize(face_->strikeoutSize); }
+  float ExternalLeading() const { return FontUnitsToSize(Face().eastAsianLeading); }
+  float StrikeoutPosition() const { return FontUnitsToSize(Face().strikeoutPosition); }
+  float StrikeoutThickness() const { return FontUnitsToSize(Face().strikeoutSize); }
   // Twice the average character width in ems, and half of it in widths of a space.
   float AverageWidthRatio() const;
   float AverageToSpaceRatio() const;
@@ -65,11 +66,14 @@ class Font {
   void Scale(float factor);
 
  private:
-  std::shared_ptr<const FontFace> face_;
+  class FaceChoice;
+  Font(int style, std::shared_ptr<FaceChoice> face, float size, bool vertical, bool cjkLineMetrics);
+
+  std::shared_ptr<FaceChoice> face_;  // shared by copies, also on other threads
   int style_;
   float size_;
+  bool vertical_, cjkLineMetrics_;
   bool scaled_ = false;
-  FontMeasurer measurer_;
 };
 
 }  // namespace korvo::text

@@ -159,8 +159,10 @@ std::shared_ptr<const FontFace> FontFamilyRegistry::GetFamily(TextView name, int
     if (auto face = FindInstalled(candidate, style)) return face;
   }
   if (auto face = GetFirstFamilyFace()) return face;
-  throw InvalidOperationException("No installed font can stand for the family '" + ToUtf8(name) +
-                                  "'.");
+  throw InvalidOperationException("No font is installed that texts can be drawn in, neither '" +
+                                  ToUtf8(name) +
+                                  "' nor another. Install one, such as the package "
+                                  "fonts-dejavu-core.");
 }
 
 std::shared_ptr<const FontFace> FontFamilyRegistry::GetFirstFamilyFace() {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <unordered_map>
 
 #include "common/text.h"
 #include "text/fallback_font_table.h"
@@ -9,8 +10,8 @@
 
 namespace korvo::text {
 
-// The one resolver of family names for metafiles and scenes, for all threads. A well-known family
-// that is not installed gets a face that looks like it.
+// The door to the installed faces, for all threads. A well-known family that is not installed gets
+// a face that looks like it; only captions take the default family at once (Font::FromFamily).
 class FontSystem : public FontFamilySource {
  public:
   static FontSystem& Instance();
@@ -20,13 +21,21 @@ class FontSystem : public FontFamilySource {
   std::shared_ptr<const FontFace> GetFace(TextView familyName, int style) override;
   const FallbackFontTable& FallbackTable() const override { return fallbackTable_; }
 
+  // A face with a character that another one lacks: from the fallback table, else any that has it.
+  // Null where there is none.
+  std::shared_ptr<const FontFace> FindFaceWith(char32_t codePoint, const FontFace& current);
+
  private:
+  using FacesByCharacter = std::unordered_map<char32_t, std::shared_ptr<const FontFace>>;
+
   FontSystem() = default;
   std::shared_ptr<const FontFace> Find(TextView familyName, int style);
+  std::shared_ptr<const FontFace> FindAnyFaceWith(char32_t codePoint);
 
-  std::mutex mutex_;  // beside the registry
+  std::mutex mutex_;  // beside the registry and the known characters
   FontFamilyRegistry registry_;
   FallbackFontTable fallbackTable_{*this};
+  FacesByCharacter knownCharacters_[2];  // for faces without and with serifs
 };
 
 }  // namespace korvo::text

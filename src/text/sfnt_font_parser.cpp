@@ -143,6 +143,7 @@ FontFaceRecord DescribeFace(SfntTableDirectory& directory) {
   if (const Text* name = tables.names.GetName(NameId::Family)) record.familyName = *name;
   record.familyNames = SortedNames(tables.names, NameId::Family);
   record.fullNames = SortedNames(tables.names, NameId::FullName);
+  record.unicodeRanges = tables.os2.unicodeRange;
   record.hasCffOutlines = directory.HasTable("CFF ");
   return record;
 }

@@ -16,6 +16,7 @@ struct FontFaceRecord {
   Text familyName, fullName;                 // may be empty
   std::vector<Text> familyNames, fullNames;  // in all languages, sorted, each once but for its case
   int style = kRegular;
+  UnicodeRange unicodeRanges;  // as the font claims
   int priority = 0;
   bool fromCollection = false;
   bool hasCffOutlines = false;

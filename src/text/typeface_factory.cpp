@@ -2,8 +2,7 @@
 
 namespace korvo::text {
 
-std::shared_ptr<const raster::Typeface> TypefaceFactory::GetTypeface(const Font& font) {
-  const FontFace& face = font.Face();
+std::shared_ptr<const raster::Typeface> TypefaceFactory::GetTypeface(const FontFace& face) {
   if (const auto path = face.GetFilePath()) return raster::Typeface::Open(*path, face.faceIndex);
   const auto* memory = dynamic_cast<const FontMemorySource*>(face.fontFile.get());
   return memory ? raster::Typeface::Open(memory->Bytes(), face.faceIndex) : nullptr;
@@ -12,7 +11,7 @@ std::shared_ptr<const raster::Typeface> TypefaceFactory::GetTypeface(const Font&
 std::map<char32_t, VectorPath> TextPathBuilder::BuildGlyphOutlines(const Font& font,
                                                                    TextView text) {
   std::map<char32_t, VectorPath> outlines;
-  const auto typeface = TypefaceFactory::GetTypeface(font);
+  const auto typeface = TypefaceFactory::GetTypeface(font.Face());
   if (!typeface) return outlines;
   for (size_t i = 0; i < text.size();) {
     const char32_t codePoint = NextCodePoint(text, i);

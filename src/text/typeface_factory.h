@@ -11,9 +11,9 @@
 namespace korvo::text {
 
 struct TypefaceFactory {
-  // The font's own face, opened for drawing: the same typeface for all fonts on that face. Null
-  // where it has no outlines or its file is gone.
-  static std::shared_ptr<const raster::Typeface> GetTypeface(const Font& font);
+  // A face, opened for drawing: the same typeface each time. Null where it has no outlines or its
+  // file is gone.
+  static std::shared_ptr<const raster::Typeface> GetTypeface(const FontFace& face);
 };
 
 struct TextPathBuilder {

@@ -209,7 +209,7 @@ TEST(Canvas, DrawsOnAfterAnyNumbers) {
   const auto point = [&] { return PointF{odd(), odd()}; };
   const auto rectangle = [&] { return RectangleF{odd(), odd(), odd(), odd()}; };
   const auto tile = std::make_shared<Pixels>(3, 2);
-  const auto typeface = Typeface::Match("DejaVu Sans", 400, 5, false);
+  const auto typeface = Typeface::Open("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", 0);
   ASSERT_TRUE(typeface);
 
   Pixels pixels(20, 20);

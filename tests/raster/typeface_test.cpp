@@ -100,17 +100,6 @@ TEST(Typeface, OutlinesAreWhatIsDrawn) {
   }
 }
 
-TEST(Typeface, FindsInstalledFaces) {
-  const auto bold = Typeface::Match("DejaVu Sans", 700, 5, false);
-  ASSERT_TRUE(bold);
-  EXPECT_GT(bold->Measure(bold->GlyphOf('H')).advance, 0.8F);
-  EXPECT_FALSE(Typeface::Match("No Such Family", 400, 5, false));
-  EXPECT_FALSE(Typeface::ForCharacter(0x10FFFE));
-  const auto other = Typeface::ForCharacter('A');
-  ASSERT_TRUE(other);
-  EXPECT_NE(other->GlyphOf('A'), 0u);
-}
-
 TEST(Typeface, ThreadsShareIt) {
   const auto face = Typeface::Open(kDejaVu, 0);
   std::vector<std::thread> threads;

@@ -1,0 +1,33 @@
+#include "drawing/font_resolver.h"
+
+#include <gtest/gtest.h>
+
+#include "text/code_points.h"
+
+namespace korvo::drawing {
+namespace {
+
+TEST(FontResolver, FindsFacesByNameAndStyle) {
+  const auto sans = FontResolver::CreateTypeface(u"Liberation Sans", text::kRegular);
+  const auto bold = FontResolver::CreateTypeface(u"Liberation Sans", text::kBold);
+  ASSERT_TRUE(sans && bold);
+  EXPECT_NE(sans, bold);
+  EXPECT_EQ(FontResolver::FromStyledName(u"Liberation Sans Bold", text::kRegular), bold);
+  EXPECT_EQ(FontResolver::FromStyledName(u"liberation semibold  sans", text::kRegular), bold);
+  EXPECT_EQ(FontResolver::CreateTypeface(u"No Such Font", text::kRegular)->FamilyName(),
+            "DejaVu Sans");
+}
+
+TEST(FontResolver, OtherFacesLendMissingCharacters) {
+  const auto font = text::Font::FromFamily(u"Liberation Sans", text::kRegular, 10);
+  // Han, Bengali, a sign of maths, and hieroglyphs, for which there is no rule.
+  for (const char32_t codePoint : {U'中', U'ক', U'∯', U'𓀀'}) {
+    const auto typeface = FontResolver::GetTypefaceWith(codePoint, font);
+    ASSERT_TRUE(typeface) << ToUtf8(text::CodePoints::ToString(codePoint));
+    EXPECT_NE(typeface->GlyphOf(codePoint), 0u);
+  }
+  EXPECT_FALSE(FontResolver::GetTypefaceWith(0x10FFFE, font));
+}
+
+}  // namespace
+}  // namespace korvo::drawing
