@@ -114,26 +114,28 @@ enum class DashStyle {
 };
 enum class PenLineJoin { kMiter = 0, kBevel = 1, kRound = 2, kMiterClipped = 3 };
 
-// A shape of the caller's own at the end of a line.
-struct CustomCapData {
-  int kind = 0;  // 0: the path; 1: nothing
-  float widthScale = 1;
+enum class LineCapKind { kNone, kTriangle, kStealth, kDiamond, kOval, kArrow, kCustom };
+enum class LineCapSize { kSmall, kMedium, kLarge };
+
+// A shape of the caller's own at the end of a line, drawn as if the line came from above and ended
+// at (0, 0), under a pen that is 1 wide.
+struct CustomLineCap {
   VectorPath path;
-  float baseInset = 0;
-  bool fill = false;  // else stroked
+  float widthScale = 1;
+  float baseInset = 0;    // how much shorter the line is, in widths
+  bool isFilled = false;  // else stroked
 };
 
 struct LineCapDescriptor {
-  std::shared_ptr<const CustomCapData> customCap;
-  int widthClass = 0, lengthClass = 0;  // small, medium, large
-  int anchor = 0;                       // 0 none, 1 arrow, 3 square or diamond, 4 round, 6 custom
+  LineCapKind kind = LineCapKind::kNone;
+  LineCapSize width = LineCapSize::kSmall, length = LineCapSize::kSmall;
+  std::shared_ptr<const CustomLineCap> customCap;
 };
 
-// Ends of lines that are outlined as shapes of their own.
+// Ends of lines that are shapes of their own.
 struct LineCapSet {
   LineCapDescriptor startCap, endCap;
-  int capMode = 1;
-  float capWidth = 0.75f;
+  float capWidth = 0.75f;  // of the pen, by which the shapes are measured
 };
 
 // Dash and gap lengths are in pen widths.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <utility>
 
 #include "common/binary_reader.h"
 #include "common/errors.h"
@@ -57,7 +58,10 @@ int64_t CountPixels(std::span<const uint8_t> file, ImageFormat format) {
 void PayForEmbeddedImage(std::span<const uint8_t> file) {
   const ImageFormat format = ImageFormatSniffer::DetectFormat(file);
   if (drawing::IsMetafile(format)) return;  // pays for itself
-  const int64_t pixels = CountPixels(file, format);
+  PayForPixels(CountPixels(file, format));
+}
+
+void PayForPixels(int64_t pixels) {
   if (pixels > limits::kMaxEmbeddedImagePixels) {
     throw ArgumentException("An embedded image of " + std::to_string(pixels) +
                             " pixels is above the limit of " +
@@ -69,6 +73,14 @@ void PayForEmbeddedImage(std::span<const uint8_t> file) {
 drawing::Bitmap DecodeEmbeddedImage(std::span<const uint8_t> file) {
   PayForEmbeddedImage(file);
   return drawing::Bitmap::FromBytes(file);
+}
+
+std::shared_ptr<ImageNode> MakeImageNode(SharedBytes file) {
+  const drawing::ImageInfo info =
+      ImageFormatSniffer::ReadImageInfo(*file, ImageFormatSniffer::DetectFormat(*file));
+  return std::make_shared<ImageNode>(
+      std::move(file), PointF{static_cast<float>(info.left), static_cast<float>(info.top)},
+      SizeF{static_cast<float>(info.width), static_cast<float>(info.height)});
 }
 
 }  // namespace korvo::scene

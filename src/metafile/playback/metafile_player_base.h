@@ -25,11 +25,6 @@ class MetafilePlayerBase {
   // combined with the picture are drawn plainly.
   std::shared_ptr<scene::ContainerNode> Play(bool stopOnIncomplete, bool emulateRasterOps);
 
- protected:
-  virtual std::shared_ptr<scene::ContainerNode> Run() = 0;
-
-  bool MustStop() const { return stopOnIncomplete_ && context_.failed; }
-
   // Plays one record. One that ends before its fields do, or holds numbers that are not finite, is
   // skipped; a record that is itself cut off by the end of the file breaks the playback off.
   template <typename Play>
@@ -41,6 +36,11 @@ class MetafilePlayerBase {
       if (!isWhole) throw;
     }
   }
+
+ protected:
+  virtual std::shared_ptr<scene::ContainerNode> Run() = 0;
+
+  bool MustStop() const { return stopOnIncomplete_ && context_.failed; }
 
   const MetafileHeaderReader& header_;
   MetafileRenderContext& context_;

@@ -33,18 +33,13 @@ void SceneDevice::DrawImage(scene::SharedBytes image, const RectangleF& source,
 
 void SceneDevice::DrawImageTransformed(const AffineMatrix& transform, scene::SharedBytes image,
                                        const RectangleF& source, const RectangleF& target) {
-  using drawing::ImageFormatSniffer;
   if (IsEmpty(source) || IsEmpty(target) || !IsInvertible(transform)) return;
-  const drawing::ImageInfo info =
-      ImageFormatSniffer::ReadImageInfo(*image, ImageFormatSniffer::DetectFormat(*image));
   const auto outer = std::make_shared<scene::ContainerNode>();
   outer->clip = std::make_shared<VectorPath>(VectorPath::FromRectangle(source));
   outer->transform = AffineMatrix::RectToRect(source, target);
   const auto inner = outer->Add<scene::ContainerNode>();
   inner->transform = transform.Invert();
-  inner->Add<scene::ImageNode>(
-      std::move(image), PointF{static_cast<float>(info.left), static_cast<float>(info.top)},
-      SizeF{static_cast<float>(info.width), static_cast<float>(info.height)});
+  inner->children.push_back(scene::MakeImageNode(std::move(image)));
   AddNode(outer);
 }
 
