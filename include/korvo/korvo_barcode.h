@@ -841,4 +841,6 @@ void Stream_set_WriteTimeout(KorvoHandle stream, int32_t milliseconds, char** er
 }
 #endif
 
+#include "korvo/korvo_values.h"
+
 #endif

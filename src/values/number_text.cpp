@@ -33,9 +33,9 @@ bool TakeDigits(TextView& text, std::string& ascii) {
   return ascii.size() > before;
 }
 
-void TakeSign(TextView& text, std::string& ascii) {
-  const NumberFormat& format = CurrentNumberFormat();
-  if (Take(text, format.negativeSign)) {
+// Some cultures write a minus sign that no keyboard has, so a hyphen serves everywhere.
+void TakeSign(TextView& text, std::string& ascii, const NumberFormat& format) {
+  if (Take(text, format.negativeSign) || Take(text, u"-")) {
     ascii += '-';
   } else {
     Take(text, format.positiveSign);
@@ -55,7 +55,7 @@ template <typename Number>
 std::optional<Number> ParseWhole(TextView text) {
   text = Trim(text);
   std::string ascii;
-  TakeSign(text, ascii);
+  TakeSign(text, ascii, *CurrentNumberFormat());
   if (!TakeDigits(text, ascii) || !text.empty()) return std::nullopt;
   return FromAscii<Number>(ascii);
 }
@@ -82,7 +82,8 @@ Text Scientific(const std::string& digits, int exponent, const NumberFormat& for
 
 template <typename Number>
 Text ShortestText(Number number, int fixedDigits) {
-  const NumberFormat& format = CurrentNumberFormat();
+  const auto current = CurrentNumberFormat();
+  const NumberFormat& format = *current;
   if (std::isnan(number)) return format.notANumber;
   const Text sign = std::signbit(number) ? format.negativeSign : Text();
   if (std::isinf(number)) return sign + format.infinity;
@@ -103,17 +104,12 @@ Text ShortestText(Number number, int fixedDigits) {
 
 }  // namespace
 
-const NumberFormat& CurrentNumberFormat() {
-  static const NumberFormat invariant;
-  return invariant;
-}
-
 Text ToText(int32_t number) { return ToText(int64_t{number}); }
 
 Text ToText(int64_t number) {
   const std::string digits = std::to_string(number);
   if (number >= 0) return Ascii(digits);
-  return CurrentNumberFormat().negativeSign + Ascii(std::string_view(digits).substr(1));
+  return CurrentNumberFormat()->negativeSign + Ascii(std::string_view(digits).substr(1));
 }
 
 // From this many digits before the point on, a number is written with an exponent.
@@ -124,10 +120,11 @@ std::optional<int32_t> ParseInt(TextView text) { return ParseWhole<int32_t>(text
 std::optional<int64_t> ParseLong(TextView text) { return ParseWhole<int64_t>(text); }
 
 std::optional<double> ParseDouble(TextView text) {
-  const NumberFormat& format = CurrentNumberFormat();
+  const auto current = CurrentNumberFormat();
+  const NumberFormat& format = *current;
   text = Trim(text);
   std::string ascii;
-  TakeSign(text, ascii);
+  TakeSign(text, ascii, format);
   if (text == format.infinity) return ascii.empty() ? HUGE_VAL : -HUGE_VAL;
   if (text == format.notANumber) return std::nan("");
   bool hasDigits = TakeDigits(text, ascii);
@@ -140,7 +137,7 @@ std::optional<double> ParseDouble(TextView text) {
   if (!hasDigits) return std::nullopt;
   if (Take(text, u"e") || Take(text, u"E")) {
     ascii += 'e';
-    TakeSign(text, ascii);
+    TakeSign(text, ascii, format);
     if (!TakeDigits(text, ascii)) return std::nullopt;
   }
   if (!text.empty()) return std::nullopt;
@@ -149,7 +146,8 @@ std::optional<double> ParseDouble(TextView text) {
 
 bool IsNumber(TextView text) {
   text = Trim(text);
-  const NumberFormat& format = CurrentNumberFormat();
+  const auto current = CurrentNumberFormat();
+  const NumberFormat& format = *current;
   const char16_t decimal = format.decimalSeparator[0], group = format.groupSeparator[0];
   const auto isDigitAt = [&](size_t i) { return i < text.size() && u_isdigit(text[i]); };
 

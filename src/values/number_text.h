@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "common/text.h"
@@ -9,6 +10,7 @@ namespace korvo::values {
 
 // How a culture writes numbers.
 struct NumberFormat {
+  bool isReadOnly = false;
   Text negativeSign = u"-";
   Text positiveSign = u"+";
   Text decimalSeparator = u".";
@@ -17,8 +19,8 @@ struct NumberFormat {
   Text infinity = u"Infinity";
 };
 
-// The one place that knows the current culture.
-const NumberFormat& CurrentNumberFormat();
+// That of the calling thread's culture.
+std::shared_ptr<const NumberFormat> CurrentNumberFormat();
 
 Text ToText(int32_t number);
 Text ToText(int64_t number);

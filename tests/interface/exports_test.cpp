@@ -31,7 +31,9 @@ TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
   const auto listed = ListedNames(), exported = ExportedNames();
   ASSERT_EQ(listed.size(), 807U);
   std::stringstream header;
-  header << std::ifstream("include/korvo/korvo_barcode.h").rdbuf();
+  for (const char* file : {"include/korvo/korvo_barcode.h", "include/korvo/korvo_values.h"}) {
+    header << std::ifstream(file).rdbuf();
+  }
 
   std::set<std::string> families;
   for (const std::string& name : exported) {
@@ -41,7 +43,7 @@ TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
   }
   EXPECT_THAT(families, testing::IsSupersetOf({"Korvo", "BarcodeInfo", "BitArrayHelper", "Color",
                                                "Point", "PointF", "Size", "SizeF", "Rectangle",
-                                               "RectangleF", "Stream"}));
+                                               "RectangleF", "Stream", "CultureInfo"}));
   // A family is there as a whole or not yet at all.
   for (const std::string& name : listed) {
     EXPECT_EQ(exported.contains(name), families.contains(FamilyOf(name))) << name;
