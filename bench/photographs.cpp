@@ -39,6 +39,8 @@ constexpr Wanted kAlone[] = {
     {"ean8", BarCodeReadType::EAN8, "EAN-8"},
     {"itf", BarCodeReadType::Interleaved2of5, "ITF"},
     {"microqrcode", BarCodeReadType::MicroQR, "MicroQRCode"},
+    {"micropdf417", BarCodeReadType::MicroPdf417, "PDF417"},
+    {"pdf417", BarCodeReadType::Pdf417, "PDF417"},
     {"qrcode", BarCodeReadType::QR, "QRCode"},
     {"rss14", BarCodeReadType::DatabarOmniDirectional, "DataBar"},
     {"rssexpanded", BarCodeReadType::DatabarExpanded, "DataBarExpanded"},

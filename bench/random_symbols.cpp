@@ -91,6 +91,10 @@ constexpr Symbology kSymbologies[] = {
               RandomText(r, 1, 20, kDigits);
      },
      2},
+    {"Pdf417", 55, Pdf417, "PDF417",
+     [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
+    {"MicroPdf417", 84, MicroPdf417, "",
+     [](std::mt19937& r) { return RandomText(r, 5, 40, kLetters); }},
 };
 
 std::string Plain(std::string text) {
@@ -107,10 +111,11 @@ std::string Plain(std::string text) {
 std::span<const Symbology> Symbologies() { return kSymbologies; }
 
 peers::GrayPicture Draw(const Symbology& symbology, const std::string& text, double moduleSize) {
+  const bool isStacked = Contains(Pdf417 | MicroPdf417, symbology.type);
   return peers::DrawZint({.symbology = symbology.zint,
                           .option2 = symbology.option2,
                           .inputMode = symbology.inputMode,
-                          .height = 40},
+                          .height = isStacked ? 0.0f : 40.0f},
                          text, moduleSize);
 }
 

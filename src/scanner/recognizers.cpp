@@ -5,14 +5,16 @@
 #include "scanner/matrix/data_matrix/data_matrix_recognizer.h"
 #include "scanner/matrix/qr/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
+#include "scanner/stacked/pdf417_recognizer.h"
 
 namespace korvo::scanner {
 namespace {
 
-// Matrix symbols are full of bars: who finds them first spares the others the trouble.
+// Symbols with an area are full of bars: who finds them first spares the others the trouble.
 constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .covers = true},
     {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
+    {.types = ReadTypeMask::kStacked, .process = Pdf417Recognizer::Process, .covers = true},
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/vectors.h"
+
+namespace korvo::scanner {
+
+// How dark the modules of a row are, wherever they begin: the line is sampled several times a
+// module, and any stretch of it has its mean.
+class ModuleLine {
+ public:
+  // From module `first` on; both may be fractions.
+  ModuleLine(double first, double modules)
+      : first_(first), sums_(static_cast<size_t>(std::ceil(modules * kSamples)) + 1) {}
+
+  // Adds a line across the image, of which place(module) tells where it runs.
+  template <typename Place>
+  void Add(const GrayImage& image, Place place) {
+    float sum = 0;
+    for (size_t i = 1; i < sums_.size(); ++i) {
+      const PointD p = place(first_ + (i - 0.5) / kSamples);
+      sum += 255 - image.Bilinear(static_cast<float>(p.x - 0.5), static_cast<float>(p.y - 0.5));
+      sums_[i] += sum;
+    }
+  }
+
+  // Of `count` modules from `from` on, each so wide; larger is darker.
+  void Read(double from, int count, float* modules, double width = 1) const {
+    float before = SumAt(from);
+    for (int i = 0; i < count; ++i) {
+      const float next = SumAt(from + (i + 1) * width);
+      modules[i] = next - before;
+      before = next;
+    }
+  }
+
+ private:
+  static constexpr int kSamples = 4;
+
+  float SumAt(double module) const {
+    const double place = std::clamp((module - first_) * kSamples, 0.0, sums_.size() - 1.001);
+    const size_t i = static_cast<size_t>(place);
+    return sums_[i] + static_cast<float>(place - i) * (sums_[i + 1] - sums_[i]);
+  }
+
+  double first_;
+  std::vector<float> sums_;  // up to each sample
+};
+
+}  // namespace korvo::scanner

@@ -1,0 +1,200 @@
+#include "scanner/stacked/pattern_matcher.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <utility>
+
+#include "common/vectorized.h"
+#include "symbology/pdf417_tables.h"
+
+namespace korvo::scanner {
+namespace {
+
+using symbology::Widths;
+
+constexpr int kReach = 2;  // modules that blur mixes, on each side
+
+// What stands beside a pattern: one module is known, of the next one only how dark it mostly is.
+constexpr float kMostlyLight = 0.4f, kMostlyDark = 0.6f;
+
+std::array<float, 2 * kReach + 1> Kernel(double blur) {
+  std::array<float, 2 * kReach + 1> kernel{};
+  // A module's mean over what a Gaussian makes of another one.
+  const auto integral = [&](double x) {  // of the integral of the Gaussian
+    return blur < 0.01 ? std::max(x, 0.0)
+                       : x / 2 * std::erfc(-x / blur / std::sqrt(2)) +
+                             blur / std::sqrt(2 * M_PI) * std::exp(-x * x / (2 * blur * blur));
+  };
+  float sum = 0;
+  for (int i = -kReach; i <= kReach; ++i) {
+    kernel[i + kReach] = static_cast<float>(integral(i + 1) - 2 * integral(i) + integral(i - 1));
+    sum += kernel[i + kReach];
+  }
+  for (float& weight : kernel) weight /= sum;
+  return kernel;
+}
+
+constexpr size_t kLanes = PatternSet::kLanes;
+
+// Scores of all patterns, and the best ones of each lane.
+KORVO_VECTORIZED void Correlate(const float* __restrict values, const float* __restrict modules,
+                                float* __restrict scores, float* __restrict best, int count,
+                                size_t blocks) {
+  for (size_t block = 0; block < blocks; ++block) {
+    float sums[kLanes] = {};
+    for (int i = 0; i < count; ++i) {
+      for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] += modules[i] * values[lane];
+      values += kLanes;
+    }
+    for (size_t lane = 0; lane < kLanes; ++lane) {
+      scores[lane] = sums[lane];
+      best[lane] = best[lane] < sums[lane] ? sums[lane] : best[lane];
+    }
+    scores += kLanes;
+  }
+}
+
+using Blurs = std::make_integer_sequence<int, StackedPatterns::kBlurs>;
+
+constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
+
+// One for each degree of blur, made when somebody first asks.
+template <typename Make>
+const PatternSet& SetFor(int blur, Make make) {
+  return [&]<int... kBlur>(std::integer_sequence<int, kBlur...>)->const PatternSet& {
+    using Get = const PatternSet& (*)(Make);
+    static constexpr Get kGet[] = {[](Make maker) -> const PatternSet& {
+      static const PatternSet set = maker(BlurOf(kBlur));
+      return set;
+    }...};
+    return kGet[blur](make);
+  }
+  (Blurs());
+}
+
+std::vector<BlurredPattern> ForAllBlurs(Widths pattern, bool endsSymbol = false) {
+  std::vector<BlurredPattern> patterns;
+  for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
+    patterns.emplace_back(pattern, BlurOf(blur), endsSymbol);
+  }
+  return patterns;
+}
+
+// The root of the sum of squares, off the mean.
+float Spread(const float* modules, int count) {
+  float sum = 0, squares = 0;
+  for (int i = 0; i < count; ++i) {
+    sum += modules[i];
+    squares += modules[i] * modules[i];
+  }
+  return std::sqrt(std::max(squares - sum * sum / static_cast<float>(count), 1.0f));
+}
+
+template <int table>
+const PatternSet& CodewordsOf(int blur) {
+  return SetFor(blur, [](double sigma) {
+    const auto& patterns = symbology::kPdf417Patterns[table];
+    return PatternSet(std::vector<Widths>(std::begin(patterns), std::end(patterns)), sigma);
+  });
+}
+
+}  // namespace
+
+BlurredPattern::BlurredPattern(Widths pattern, double blur, bool endsSymbol)
+    : modules_(symbology::ModuleCount(pattern)) {
+  const auto kernel = Kernel(blur);
+  std::array<float, kMostModules + 2 * kReach> modules{kMostlyLight, 0};
+  auto end = modules.begin() + kReach;
+  int shift = 4 * symbology::ElementCount(pattern);
+  for (float dark = 1; shift > 0; dark = 1 - dark) {
+    shift -= 4;
+    end = std::fill_n(end, pattern >> shift & 15, dark);
+  }
+  if (!endsSymbol) {
+    *end++ = 1;
+    *end = kMostlyDark;
+  }
+  float mean = 0;
+  for (int i = 0; i < modules_; ++i) {
+    values_[i] = std::inner_product(kernel.begin(), kernel.end(), modules.begin() + i, 0.0f);
+    mean += values_[i] / static_cast<float>(modules_);
+  }
+  float squares = 0;
+  for (int i = 0; i < modules_; ++i) squares += (values_[i] - mean) * (values_[i] - mean);
+  for (int i = 0; i < modules_; ++i) values_[i] = (values_[i] - mean) / std::sqrt(squares);
+}
+
+float BlurredPattern::Score(const float* modules) const {
+  return std::inner_product(modules, modules + modules_, values_.begin(), 0.0f) /
+         Spread(modules, modules_);
+}
+
+PatternSet::PatternSet(std::span<const Widths> patterns, double blur)
+    : modules_(symbology::ModuleCount(patterns[0])),
+      count_(patterns.size()),
+      blocks_((count_ + kLanes - 1) / kLanes),
+      values_(modules_ * blocks_ * kLanes) {
+  for (size_t p = 0; p < count_; ++p) {
+    const BlurredPattern pattern(patterns[p], blur);
+    float* values = values_.data() + p / kLanes * modules_ * kLanes + p % kLanes;
+    for (int i = 0; i < modules_; ++i) values[i * kLanes] = pattern.Values()[i];
+  }
+}
+
+PatternMatch PatternSet::Match(const float* modules) const {
+  constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
+  std::array<float, kMostBlocks * kLanes> scores;
+  std::array<float, kLanes> best{};
+  Correlate(values_.data(), modules, scores.data(), best.data(), modules_, blocks_);
+  const size_t lane = std::ranges::max_element(best) - best.begin();
+  PatternMatch match{-1, best[lane], 0};
+  if (match.score <= 0) return match;
+  best[lane] = 0;
+  for (size_t p = lane; p < count_; p += kLanes) {
+    if (scores[p] == match.score) {
+      match.pattern = static_cast<int>(p);
+    } else {
+      match.second = std::max(match.second, scores[p]);
+    }
+  }
+  match.second = std::max(match.second, std::ranges::max(best));
+  const float length = Spread(modules, modules_);
+  match.score /= length;
+  match.second /= length;
+  return match;
+}
+
+namespace StackedPatterns {
+
+const BlurredPattern& Start(int blur) {
+  static const auto patterns = ForAllBlurs(symbology::kPdf417Start);
+  return patterns[blur];
+}
+
+const BlurredPattern& Stop(int blur) {
+  static const auto patterns = ForAllBlurs(symbology::kPdf417Stop, true);
+  return patterns[blur];
+}
+
+const PatternSet& Codewords(int blur, int table) {
+  return table == 0   ? CodewordsOf<0>(blur)
+         : table == 1 ? CodewordsOf<1>(blur)
+                      : CodewordsOf<2>(blur);
+}
+
+const PatternSet& OuterAddresses(int blur) {
+  return SetFor(blur, [](double sigma) {
+    return PatternSet(symbology::MicroPdf417Tables::kOuterAddresses, sigma);
+  });
+}
+
+const PatternSet& CentreAddresses(int blur) {
+  return SetFor(blur, [](double sigma) {
+    return PatternSet(symbology::MicroPdf417Tables::kCentreAddresses, sigma);
+  });
+}
+
+}  // namespace StackedPatterns
+}  // namespace korvo::scanner

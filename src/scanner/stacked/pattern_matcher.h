@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "symbology/element_patterns.h"
+
+namespace korvo::scanner {
+
+struct PatternMatch {
+  int pattern = -1;
+  float score = 0;   // 1 is perfect
+  float second = 0;  // of the best one but this
+};
+
+// A pattern of bars and spaces as a blurred image shows it: by how dark each module is.
+class BlurredPattern {
+ public:
+  static constexpr int kMostModules = 18;
+
+  // `blur` is the standard deviation, in modules. Before the pattern it is light, behind it dark,
+  // or light where `endsSymbol`.
+  BlurredPattern(symbology::Widths pattern, double blur, bool endsSymbol = false);
+
+  int Modules() const { return modules_; }
+  const float* Values() const { return values_.data(); }
+  // How like the pattern modules are that ModuleLine tells: at most 1.
+  float Score(const float* modules) const;
+
+ private:
+  int modules_;
+  std::array<float, kMostModules> values_{};  // their mean is 0, and the sum of their squares 1
+};
+
+// Many patterns of as many modules, to be compared at once.
+class PatternSet {
+ public:
+  static constexpr size_t kLanes = 32;  // that stand side by side
+
+  PatternSet(std::span<const symbology::Widths> patterns, double blur);
+
+  PatternMatch Match(const float* modules) const;
+
+ private:
+  int modules_;
+  size_t count_, blocks_;
+  std::vector<float> values_;  // by block of patterns, module and pattern
+};
+
+// What PDF417 and MicroPDF417 symbols are made of, for each of some degrees of blur.
+namespace StackedPatterns {
+
+inline constexpr int kBlurs = 6;
+
+const BlurredPattern& Start(int blur);
+const BlurredPattern& Stop(int blur);
+// Of table 0 to 2.
+const PatternSet& Codewords(int blur, int table);
+const PatternSet& OuterAddresses(int blur);
+const PatternSet& CentreAddresses(int blur);
+
+}  // namespace StackedPatterns
+}  // namespace korvo::scanner

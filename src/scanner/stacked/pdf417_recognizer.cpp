@@ -1,0 +1,45 @@
+#include "scanner/stacked/pdf417_recognizer.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+
+#include "scanner/context/scan_context.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/stacked/pdf417_reader.h"
+
+namespace korvo::scanner {
+namespace {
+
+DecodeResult ToResult(const StackedSymbol& symbol) {
+  DecodeResult result(symbol.text.text.GetText(), BarCodeReadType::Pdf417);
+  for (const PointD corner : symbol.corners) {
+    result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
+  }
+  result.angle = Pdf417Recognizer::SymbolAngle(result.points);
+  const std::vector<uint8_t> bytes = symbol.text.text.GetBytes();
+  result.rawData.assign(bytes.begin(), bytes.end());
+  result.macroFields = symbol.text.macroFields;
+  return result;
+}
+
+}  // namespace
+
+void Pdf417Recognizer::Process(ScanContext& context) {
+  const auto stop = [&] { return context.IsTimedOut(); };
+  for (const StackedSymbol& symbol : Pdf417Reader::ReadAll(context.Plain(), stop)) {
+    context.Results().push_back(ToResult(symbol));
+  }
+}
+
+float Pdf417Recognizer::SymbolAngle(std::span<const Point> corners) {
+  const Point topLeft = corners[0], topRight = corners[1], bottomRight = corners[2],
+              bottomLeft = corners[3];
+  const int down = std::abs(topLeft.y - bottomLeft.y), aside = std::abs(topLeft.x - bottomLeft.x);
+  const bool isUpright = topLeft.y == topRight.y && bottomLeft.y == bottomRight.y && aside == 0 &&
+                         topRight.x == bottomRight.x;
+  if (isUpright) return down < std::abs(topLeft.x - topRight.x) ? 0 : 90;
+  return static_cast<float>(std::atan2(aside, down) * 180 / std::numbers::pi);
+}
+
+}  // namespace korvo::scanner

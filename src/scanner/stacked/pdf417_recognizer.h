@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+
+#include "common/geometry.h"
+
+namespace korvo::scanner {
+
+class ScanContext;
+
+// Reads the PDF417 symbols of an image, truncated and Macro ones too.
+struct Pdf417Recognizer {
+  static void Process(ScanContext& context);
+
+  // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
+  // whatever side. An upright symbol has 0, or 90 where it is higher than wide.
+  static float SymbolAngle(std::span<const Point> corners);
+};
+
+}  // namespace korvo::scanner
