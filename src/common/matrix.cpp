@@ -204,7 +204,7 @@ double CubicBezierLength(PointF p0, PointF p1, PointF p2, PointF p3) {
 }
 
 PointF RaySegmentIntersection(PointF a, PointF b, PointF c, PointF d) {
-  constexpr double kSlack = 1e-6;  // what floats leave of a corner that the ray goes through
+  constexpr double kSlack = 1e-10;
   constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
   const double rayX = b.x - a.x, rayY = b.y - a.y;
   const double edgeX = d.x - c.x, edgeY = d.y - c.y;

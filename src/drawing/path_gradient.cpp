@@ -163,7 +163,8 @@ class PathGradientTriangleRasterizer {
         const double weights[] = {cross(a.point, b.point, p) / area,
                                   cross(b.point, center_.point, p) / area,
                                   cross(center_.point, a.point, p) / area};
-        if (*std::min_element(weights, weights + 3) < 0) continue;
+        // Pixels on the edge between two triangles must not be lost to both.
+        if (*std::min_element(weights, weights + 3) < -1e-6) continue;
         PutPixel(pixels, x, y, MixCorners(corners, weights));
       }
     }
@@ -199,6 +200,20 @@ std::vector<ColorStop> MakeStops(const std::vector<ColorStop>& given) {
   return stops;
 }
 
+// The colours from the boundary to the centre. Empty where they differ from corner to corner.
+std::vector<ColorStop> GetStops(const PathGradientBrushData& brush) {
+  if (!brush.interpolationColors.empty()) return MakeStops(brush.interpolationColors);
+  const size_t count = std::min(brush.blendPositions.size(), brush.blendFactors.size());
+  if (count < 2 || brush.surroundColors.size() != 1) return {};
+  std::vector<ColorStop> stops;
+  for (size_t i = 0; i < count; ++i) {
+    const ArgbColor center = brush.centerColor.value_or(colors::kEmpty);
+    stops.push_back(
+        {Mix(brush.surroundColors[0], center, brush.blendFactors[i]), brush.blendPositions[i]});
+  }
+  return MakeStops(stops);
+}
+
 raster::TileMode ToTileMode(WrapMode mode) {
   if (mode == WrapMode::kTile) return raster::TileMode::kRepeat;
   return mode == WrapMode::kClamp ? raster::TileMode::kClamp : raster::TileMode::kMirror;
@@ -213,8 +228,7 @@ raster::Paint CreatePathGradientPaint(const PathGradientBrushData& brush) {
   outline.path.Transform(toSquare);
 
   auto pixels = std::make_shared<Pixels>(kSide, kSide);
-  if (!brush.interpolationColors.empty()) {
-    const std::vector<ColorStop> stops = MakeStops(brush.interpolationColors);
+  if (const std::vector<ColorStop> stops = GetStops(brush); !stops.empty()) {
     PathGradientRasterizer(outline, stops).Draw(*pixels);
   } else {
     PathGradientTriangleRasterizer(outline, brush).Draw(*pixels);

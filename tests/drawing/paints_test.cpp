@@ -147,6 +147,12 @@ TEST(BrushPaintFactory, RunsPathGradientsFromTheCentre) {
   ExpectNear(corners.GetPixel(99, 0), kBlue, 6);
   ExpectNear(corners.GetPixel(50, 0), {255, 127, 0, 127}, 6);
 
+  brush.surroundColors = {kRed};
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(Fill(brush).GetPixel(i, i) >> 24, 0xFFu) << i;
+  brush.blendPositions = {0, 0.5f, 1};
+  brush.blendFactors = {0, 0, 1};
+  ExpectNear(Fill(brush).GetPixel(20, 50), kRed, 12);
+
   brush.interpolationColors = {{kRed, 0}, {kBlue, 0.5}, {kWhite, 1}};
   const Bitmap rays = Fill(brush);
   ExpectNear(rays.GetPixel(50, 50), kWhite, 12);

@@ -1,8 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <random>
+#include <string>
 
+#include "common/errors.h"
+#include "common/stream.h"
+#include "common/stream_bytes.h"
+#include "drawing/colors.h"
 #include "drawing/image.h"
 #include "metafile/emfplus/emf_plus_record_type.h"
 #include "raster/canvas.h"
@@ -312,6 +319,47 @@ TEST(EmfPlusPlayer, SkipsDamagedRecordsAndObjects) {
       .AddRecord(Type::kSave, 0, 4, {})  // smaller than any: ends the comment
       .FillRect(kRed, 0, 0, 100, 100)
       .Expect({{20, 20, kBlue}, {70, 70, 0xFF00FF00}});
+}
+
+Bytes ReadFile(const std::string& name) {
+  FileStream stream("tests/metafile/emfplus/data/" + name, FileAccess::Read);
+  return StreamBytes::ReadAll(stream);
+}
+
+// One of everything, looked at beside what an office program makes of it. Scaling blurs the edges.
+TEST(EmfPlusPlayer, DrawsWholePicturesAsTheyWereJudged) {
+  const drawing::Bitmap judged = drawing::Bitmap::FromBytes(ReadFile("shapes.png"));
+  const drawing::Bitmap picture(drawing::BitmapOps::Resize(
+      drawing::Bitmap::FromBytes(ReadFile("shapes.emf")).Pixels().Clone(), judged.Width(),
+      judged.Height()));
+  for (int y = 0; y < judged.Height(); ++y) {
+    for (int x = 0; x < judged.Width(); ++x) {
+      const drawing::ArgbColor expected = judged.GetPixel(x, y), actual = picture.GetPixel(x, y);
+      const int difference = std::max({std::abs(expected.Red() - actual.Red()),
+                                       std::abs(expected.Green() - actual.Green()),
+                                       std::abs(expected.Blue() - actual.Blue())});
+      ASSERT_LE(difference, 40) << x << ", " << y;
+    }
+  }
+}
+
+TEST(EmfPlusPlayer, SurvivesDamagedFiles) {
+  const Bytes whole = ReadFile("shapes.emf");
+  std::mt19937 random(5);
+  int played = 0;
+  for (int i = 0; i < 400; ++i) {
+    Bytes file = whole;
+    if (i % 4 == 0) file.resize(random() % file.size());
+    for (size_t changes = random() % 10; changes > 0 && !file.empty(); --changes) {
+      file[random() % file.size()] = static_cast<uint8_t>(random());
+    }
+    try {
+      drawing::Bitmap::FromBytes(file);
+      ++played;
+    } catch (const Exception&) {
+    }
+  }
+  EXPECT_GT(played, 100);
 }
 
 }  // namespace
