@@ -157,11 +157,15 @@ GrayImage Threshold(const GrayImage& centres) {
   return modules;
 }
 
-GrayImage ThresholdBlurred(const GrayImage& centres) {
+GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed) {
   // Each time fewer modules are mistaken, and the blur is better known.
   constexpr int kRounds = 3;
   GrayImage modules = Threshold(centres);
   for (int round = 0; round < kRounds; ++round) {
+    for (size_t i = 0; i < fixed.Data().size(); ++i) {
+      const uint8_t module = fixed.Data()[i];
+      if (module != ModuleGrid::kUnknown) modules.Data()[i] = module;
+    }
     ModuleBlur blur;
     blur.LearnAll(centres, modules);
     modules = Threshold(blur.Undo(centres));

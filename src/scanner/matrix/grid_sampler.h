@@ -34,8 +34,9 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image);
 // What the modules are by their grey values, each judged by those around it: dark below 128, light
 // from there on, and the further from it the plainer.
 GrayImage Threshold(const GrayImage& centres);
-// The same for a blurred picture, of which nothing is known before.
-GrayImage ThresholdBlurred(const GrayImage& centres);
+// The same for a blurred picture. `fixed` holds what every such symbol has in the same place, as
+// ModuleGrid::Fit takes it.
+GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed);
 
 }  // namespace GridSampler
 }  // namespace korvo::scanner

@@ -13,8 +13,8 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kRowStep = 8;  // between the rows that are looked at: no symbol is less high
-constexpr double kMostSlope = 1.1;
+constexpr int kRowStep = 10;  // between the rows that are looked at: no symbol is less high
+constexpr float kMostSlope = 1.1f;
 constexpr int kLeastLength = 8;  // of an edge, in pixels
 constexpr size_t kMostFound = 500;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
@@ -28,8 +28,12 @@ struct View {
 
   // Whether paper turns dark (or dark turns paper) before `place`. Outside the image is paper.
   bool IsEdge(int step, int place, bool darkAfter) const {
-    if (place < 0 || place > places) return false;
     const uint8_t* pixel = pixels + step * nextStep + place * nextPlace;
+    if (place > 0 && place < places) {
+      const uint8_t colour = darkAfter ? 0 : 255;
+      return *pixel == colour && pixel[-nextPlace] != colour;
+    }
+    if (place < 0 || place > places) return false;
     const bool isDarkBefore = place > 0 && pixel[-nextPlace] == 0;
     const bool isDark = place < places && *pixel == 0;
     return isDark == darkAfter && isDarkBefore != darkAfter;
@@ -65,15 +69,15 @@ class EdgeFollower {
     const bool isAtCorner = last - step_ < kLeastLength;
     if (isAtCorner) Begin();
     const int first = Go(-1);
+    if (last - first < kLeastLength) return {first, last, 0, 0, darkAfter_};
     if (isAtCorner) last = Go(1);
     return Fit(first, last);
   }
 
  private:
-  // Pixels are whole, and so is the one that all began with.
-  static constexpr double kTolerance = 1.3;
-  static constexpr int kMostMissing = 2;
-  static constexpr double kBend = 0.005;  // paper is not quite flat
+  static constexpr int kMostMissing = 1;
+  // Pixels are whole, and so is the one that all began with. Paper is not quite flat.
+  static float Tolerance(float way) { return 1.3f + 0.005f * std::abs(way); }
 
   void Begin() {
     low_ = -kMostSlope;
@@ -83,46 +87,59 @@ class EdgeFollower {
   }
 
   int Go(int way) {
-    int last = step_, place = place_, missing = 0;
-    for (int step = step_ + way; step >= 0 && step < view_.steps; step += way) {
-      const auto found = Find(step, place);
-      if (!found) {
-        if (++missing > kMostMissing) break;
-        continue;
+    // What has gone on for a while is looked at now and then, until it ends.
+    constexpr int kStride = 4;
+    int last = step_, place = place_, missing = 0, found = 0;
+    while (true) {
+      const int ahead = way * (found < kLeastLength ? 1 : kStride);
+      const int step = last + ahead + way * missing;
+      const int expected = place + static_cast<int>((low_ + high_) / 2 * static_cast<float>(ahead));
+      if (step >= 0 && step < view_.steps) {
+        if (const auto at = Find(step, expected)) {
+          last = step;
+          place = *at;
+          missing = 0;
+          ++found;
+          Add(step, place);
+          continue;
+        }
       }
-      missing = 0;
-      last = step;
-      place = *found;
-      Narrow(step, place);
-      Add(step, place);
+      if (found >= kLeastLength) {
+        found = 0;
+      } else if (++missing > kMostMissing) {
+        return last;
+      }
     }
-    return last;
   }
 
-  // The nearest one to where it was, or to where the line can be.
-  std::optional<int> Find(int step, int place) const {
-    const int way = step - step_;
-    const double a = place_ + low_ * way, b = place_ + high_ * way;
-    const int least = static_cast<int>(std::ceil(std::min(a, b) - kTolerance));
-    const int greatest = static_cast<int>(std::floor(std::max(a, b) + kTolerance));
-    const int middle = std::clamp(place, least, greatest);
-    for (const int aside : {0, 1, -1, 2, -2}) {
-      const int at = middle + aside;
-      if (at >= least && at <= greatest && view_.IsEdge(step, at, darkAfter_)) return at;
+  // The nearest one to where it should be, if the line can be there.
+  std::optional<int> Find(int step, int place) {
+    for (const int at : {place, place + 1, place - 1, place + 2, place - 2}) {
+      if (!view_.IsEdge(step, at, darkAfter_)) continue;
+      if (Narrow(static_cast<float>(step - step_), static_cast<float>(at - place_))) return at;
+      return std::nullopt;
     }
     return std::nullopt;
   }
 
-  // Only those slopes are left that lead past all places.
-  void Narrow(int step, int place) {
-    const double way = step - step_, off = place - place_;
-    const double tolerance = kTolerance + kBend * std::abs(way);
-    const double a = (off - tolerance) / way, b = (off + tolerance) / way;
-    low_ = std::max(low_, std::min(a, b));
-    high_ = std::min(high_, std::max(a, b));
+  // Leaves only those slopes that lead past a place so far away; false where there are none.
+  bool Narrow(float way, float off) {
+    const float tolerance = Tolerance(way);
+    float least = off - tolerance, greatest = off + tolerance;
+    if (way < 0) {
+      way = -way;
+      std::swap(least, greatest);
+      least = -least;
+      greatest = -greatest;
+    }
+    if (high_ * way < least || low_ * way > greatest) return false;
+    // Most places tell nothing new, and division takes time.
+    if (low_ * way < least) low_ = least / way;
+    if (high_ * way > greatest) high_ = greatest / way;
+    return true;
   }
 
-  void Add(double step, double place) {
+  void Add(int64_t step, int64_t place) {
     ++count_;
     steps_ += step;
     places_ += place;
@@ -131,13 +148,16 @@ class EdgeFollower {
   }
 
   Edge Fit(int first, int last) const {
-    const double mean = steps_ / count_, spread = squares_ - steps_ * mean;
-    const double slope = spread > 0 ? (products_ - mean * places_) / spread : 0;
-    Edge edge{first, last, places_ / count_ - slope * mean, slope, darkAfter_};
+    const double count = static_cast<double>(count_), places = static_cast<double>(places_);
+    const double mean = static_cast<double>(steps_) / count;
+    const double spread = static_cast<double>(squares_) - mean * static_cast<double>(steps_);
+    const double slope = spread > 0 ? (static_cast<double>(products_) - mean * places) / spread : 0;
+    Edge edge{first, last, places / count - slope * mean, slope, darkAfter_};
     // What was followed round a corner lies off the line.
     const auto isOff = [&](int step) {
-      const int place = static_cast<int>(std::floor(edge.At(step)));
-      return !view_.IsEdge(step, place, darkAfter_) && !view_.IsEdge(step, place + 1, darkAfter_);
+      const int place = static_cast<int>(std::lround(edge.At(step)));
+      return !view_.IsEdge(step, place, darkAfter_) && !view_.IsEdge(step, place - 1, darkAfter_) &&
+             !view_.IsEdge(step, place + 1, darkAfter_);
     };
     while (edge.last > edge.first && isOff(edge.last)) --edge.last;
     while (edge.last > edge.first && isOff(edge.first)) ++edge.first;
@@ -147,8 +167,8 @@ class EdgeFollower {
   const View& view_;
   const int step_, place_;
   const bool darkAfter_;
-  double low_, high_;                                   // slopes that are possible
-  double count_, steps_, places_, squares_, products_;  // sums over all places
+  float low_, high_;                                     // slopes that are possible
+  int64_t count_, steps_, places_, squares_, products_;  // sums over all places
 };
 
 // The edges that lead up or down, each once.
@@ -168,11 +188,23 @@ class EdgeScanner {
       const Edge edge = EdgeFollower(view_, row, x, isDark).Follow();
       if (edge.Length() < kLeastLength) continue;
       Mark(edge, row);
-      report(edge);
+      if (HasLightBehind(edge)) report(edge);
     }
   }
 
  private:
+  // Whether there is light not far behind an edge, as between the modules beside a solid edge.
+  bool HasLightBehind(const Edge& edge) const {
+    constexpr int kSamples = 12;
+    const int length = edge.Length(), way = edge.darkAfter ? length / 5 + 1 : -length / 5 - 2;
+    for (int i = 1; i <= kSamples; ++i) {
+      const int y = edge.first + i * length / (kSamples + 1);
+      const int x = static_cast<int>(edge.At(y) + 0.5) + way;
+      if (x < 0 || x >= view_.places || view_.pixels[y * view_.nextStep + x] != 0) return true;
+    }
+    return false;
+  }
+
   void Mark(const Edge& edge, int row) {
     for (int y = row; y <= edge.last; y += kRowStep) {
       const int x = static_cast<int>(std::lround(edge.At(y)));
@@ -186,34 +218,11 @@ class EdgeScanner {
   GrayImage known_;  // where edges that were followed cross the rows
 };
 
-// How far the dark reaches inwards from an edge: mostly one module, more where data is dark, too.
-class DarkWidth {
- public:
-  explicit DarkWidth(const GrayImage& binary) : binary_(binary) {}
+// The solid edge of a symbol: a line with dark on one side.
+struct Leg {
+  PointD from, to, inwards;  // a unit
 
-  void Measure(PointD from, PointD to, PointD inwards) {
-    constexpr int kSamples = 24;
-    const double longest = Length(to - from) / 3;
-    for (int i = 1; i < kSamples; ++i) {
-      const PointD edge = Between(from, to, static_cast<double>(i) / kSamples);
-      double width = 0.5;
-      for (; width < longest; width += 0.5) {
-        const PointD p = edge + inwards * width;
-        const bool isDark = binary_.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y))) == 0;
-        if (!isDark && width > 1) break;
-      }
-      widths_.push_back(width);
-    }
-  }
-  double Module() {
-    const auto quarter = widths_.begin() + widths_.size() / 4;
-    std::ranges::nth_element(widths_, quarter);
-    return *quarter;
-  }
-
- private:
-  const GrayImage& binary_;
-  std::vector<double> widths_;
+  double Length() const { return scanner::Length(to - from); }
 };
 
 class CornerFinder {
@@ -241,17 +250,23 @@ class CornerFinder {
 
  private:
   std::optional<Edge> FindAcross(double x, int y, int way, bool darkBelow) const {
-    constexpr int kReach = 4;
     for (const int inside : {2, 4}) {
-      const int column = static_cast<int>(std::lround(x)) + (way > 0 ? inside : -1 - inside);
+      const int column = static_cast<int>(x + 0.5) + (way > 0 ? inside : -1 - inside);
       if (column < 0 || column >= rows_.steps) return std::nullopt;
-      const int middle = darkBelow ? y : y + 1;
-      for (int off = 0; off <= 2 * kReach; ++off) {
-        const int place = middle + (off % 2 ? (off + 1) / 2 : -off / 2);
-        if (!rows_.IsEdge(column, place, darkBelow)) continue;
-        const Edge edge = EdgeFollower(rows_, column, place, darkBelow).Follow();
-        if (edge.Length() >= kLeastLength) return edge;
-      }
+      const auto place = FindPlace(column, darkBelow ? y : y + 1, darkBelow);
+      if (!place) continue;
+      const Edge edge = EdgeFollower(rows_, column, *place, darkBelow).Follow();
+      if (edge.Length() >= kLeastLength) return edge;
+    }
+    return std::nullopt;
+  }
+
+  // The nearest one to `place`.
+  std::optional<int> FindPlace(int column, int place, bool darkBelow) const {
+    constexpr int kReach = 4;
+    for (int off = 0; off <= kReach; ++off) {
+      if (rows_.IsEdge(column, place + off, darkBelow)) return place + off;
+      if (rows_.IsEdge(column, place - off, darkBelow)) return place - off;
     }
     return std::nullopt;
   }
@@ -267,18 +282,52 @@ class CornerFinder {
     if (std::min(lengthA, lengthB) < kLeastLength) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostRatio * std::min(lengthA, lengthB)) return std::nullopt;
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
-    DarkWidth width(binary_);
-    width.Measure(corner, first, Unit(b));
-    width.Measure(corner, second, Unit(a));
-    const double module = width.Module();
+    const std::array<Leg, 2> legs = {{{corner, first, Unit(b)}, {corner, second, Unit(a)}}};
+    const double module = Module(legs);
     constexpr double kLeastModules = 6, kMostModules = 180;
     if (std::min(lengthA, lengthB) < kLeastModules * module) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
+    if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
     const auto toFloat = [](PointD p) {
       return PointF{static_cast<float>(p.x), static_cast<float>(p.y)};
     };
     return DataMatrixFinderL{toFloat(corner), toFloat(first), toFloat(second),
                              static_cast<float>(module)};
+  }
+
+  bool IsDark(PointD p) const {
+    return binary_.GetPixel(static_cast<int>(p.x), static_cast<int>(p.y)) == 0;
+  }
+
+  // How far the dark reaches inwards: at some places one module, more where data is dark, too.
+  double Module(const std::array<Leg, 2>& legs) const {
+    constexpr int kSamples = 11;
+    std::array<double, 2 * kSamples> widths;
+    auto width = widths.begin();
+    for (const Leg& leg : legs) {
+      const double longest = leg.Length() / 5;
+      for (int i = 1; i <= kSamples; ++i, ++width) {
+        const PointD edge = Between(leg.from, leg.to, i / (kSamples + 1.0));
+        *width = 1.5;
+        while (*width < longest && IsDark(edge + leg.inwards * *width)) *width += 0.5;
+      }
+    }
+    // The least ones may be holes.
+    const auto third = widths.begin() + 2;
+    std::ranges::nth_element(widths, third);
+    return *third;
+  }
+
+  // Whether an edge is dark without gaps, and there is paper beside it.
+  bool IsSolid(const Leg& leg, double module) const {
+    constexpr int kSamples = 16, kMostWrong = 3;
+    int wrong = 0;
+    for (int i = 1; i < kSamples && wrong <= kMostWrong; ++i) {
+      const PointD edge = Between(leg.from, leg.to, static_cast<double>(i) / kSamples);
+      wrong += !IsDark(edge + leg.inwards * (0.4 * module));
+      wrong += IsDark(edge - leg.inwards * (0.7 * module));
+    }
+    return wrong <= kMostWrong;
   }
 
   const GrayImage& binary_;

@@ -6,7 +6,6 @@
 
 #include "scanner/context/decode_result.h"
 #include "scanner/context/failures.h"
-#include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
@@ -36,74 +35,94 @@ GrayImage FixedModules(Size modules) {
   return fixed;
 }
 
+// Looks at one view of the image.
 class Pass {
  public:
-  Pass(const GrayImage& image, const GrayImage& binary) : image_(image), binary_(binary) {}
+  Pass(const ImageView& view, const ScanContext& context)
+      : view_(view), image_(view.Image()), context_(context) {}
 
-  std::vector<DataMatrixSymbol> TakeSymbols() { return std::move(symbols_); }
+  std::vector<DataMatrixSymbol> ReadAll() {
+    const auto stop = [&] { return context_.IsTimedOut(); };
+    Failures failures;
+    for (const DataMatrixFinderL& finder : DataMatrixFinder::Find(view_.Threshold(), stop)) {
+      if (stop()) break;
+      if (!IsRead(finder)) failures.Guard([&] { Read(finder); });
+    }
+    for (DataMatrixSymbol& symbol : symbols_) {
+      for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
+    }
+    return std::move(symbols_);
+  }
 
+  // Whether something has the edges of a symbol, but could not be read.
+  bool SawUnread() const { return sawUnread_; }
+
+ private:
   // Symbols are full of smaller corners.
   bool IsRead(const DataMatrixFinderL& finder) const {
-    const PointF middle{(finder.upper.x + finder.right.x) / 2,
-                        (finder.upper.y + finder.right.y) / 2};
+    const Point middle = Geometry::RoundPoint(
+        {(finder.upper.x + finder.right.x) / 2, (finder.upper.y + finder.right.y) / 2});
     return std::ranges::any_of(symbols_, [&](const DataMatrixSymbol& symbol) {
       std::array<Point, 4> corners;
       std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
-      return PolygonMath::PointInPolygon(Geometry::RoundPoint(middle), corners);
+      return PolygonMath::PointInPolygon(middle, corners);
     });
   }
 
   void Read(const DataMatrixFinderL& finder) {
-    constexpr float kLeastShare = 0.5f;
-    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary_, finder)) {
+    constexpr float kHopeless = 0.3f, kLeastShare = 0.65f, kLeastAlternation = 0.7f;
+    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, view_.Threshold(), finder)) {
       const GrayImage fixed = FixedModules(grid.Modules());
-      float share = 0;
-      for (int round = 0; round < 4 && share < 0.97f; ++round) share = grid.Fit(image_, fixed);
-      if (share < kLeastShare) continue;
-      if (auto symbol = Decode(grid)) {
+      float share = grid.Fit(image_, fixed);
+      for (int round = 0; round < 3 && share > kHopeless && share < 0.97f; ++round) {
+        share = grid.Fit(image_, fixed);
+      }
+      const float alternation = DataMatrixTimingReader::Alternation(grid, image_);
+      if (share < kLeastShare || alternation < kLeastAlternation) continue;
+      if (auto symbol = Decode(grid, fixed)) {
         symbols_.push_back(std::move(*symbol));
         return;
       }
+      sawUnread_ = true;
     }
   }
 
- private:
   // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
-  std::optional<DataMatrixSymbol> Decode(ModuleGrid& grid) const {
+  std::optional<DataMatrixSymbol> Decode(ModuleGrid& grid, const GrayImage& fixed) const {
     constexpr int kRounds = 3;
     constexpr float kLeastShare = 0.6f;
     for (int round = 1;; ++round) {
       const GrayImage centres = GridSampler::SampleCentres(grid, image_);
       GrayImage modules;
       for (const bool isBlurred : {false, true}) {
-        modules =
-            isBlurred ? GridSampler::ThresholdBlurred(centres) : GridSampler::Threshold(centres);
+        modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
+                            : GridSampler::Threshold(centres);
+        if (!DataMatrixEcc200Decoder::Validate(modules)) continue;
         auto text = DataMatrixEcc200Decoder::Decode(modules);
         if (!text) continue;
         const auto [topLeft, topRight, bottomRight, bottomLeft] = grid.Corners();
         return DataMatrixSymbol{std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}};
       }
+      if (!DataMatrixEcc200Decoder::Validate(modules)) return std::nullopt;
       if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return std::nullopt;
     }
   }
 
+  const ImageView& view_;
   const GrayImage& image_;
-  const GrayImage& binary_;
+  const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
+  bool sawUnread_ = false;
 };
 
 }  // namespace
 
-std::vector<DataMatrixSymbol> ReadAll(const GrayImage& image, const std::function<bool()>& stop) {
-  const GrayImage binary = GrayFilters::BlockContrast(image).Threshold();
-  Pass pass(image, binary);
-  Failures failures;
-  for (const DataMatrixFinderL& finder : DataMatrixFinder::Find(binary, stop)) {
-    if (stop()) break;
-    if (pass.IsRead(finder)) continue;
-    failures.Guard([&] { pass.Read(finder); });
-  }
-  return pass.TakeSymbols();
+std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
+  Pass plain(context.Plain(), context);
+  auto symbols = plain.ReadAll();
+  if (!symbols.empty() || !plain.SawUnread()) return symbols;
+  if (const ImageView* enlarged = context.Enlarged()) symbols = Pass(*enlarged, context).ReadAll();
+  return symbols.empty() ? Pass(context.Sharpened(), context).ReadAll() : symbols;
 }
 
 }  // namespace korvo::scanner::DataMatrixReader

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "scanner/coding/eci_bytes.h"
-#include "scanner/imaging/gray_image.h"
+#include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
 
 namespace korvo::scanner {
@@ -17,9 +16,8 @@ struct DataMatrixSymbol {
 
 namespace DataMatrixReader {
 
-// All Data Matrix symbols of an image. Ends early, with what it has, once `stop` says so.
-std::vector<DataMatrixSymbol> ReadAll(
-    const GrayImage& image, const std::function<bool()>& stop = [] { return false; });
+// All Data Matrix symbols of a scanned image; fewer where its time is up.
+std::vector<DataMatrixSymbol> ReadAll(ScanContext& context);
 
 }  // namespace DataMatrixReader
 }  // namespace korvo::scanner

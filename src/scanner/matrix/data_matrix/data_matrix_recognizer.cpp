@@ -6,7 +6,6 @@
 
 #include "common/numbers.h"
 #include "scanner/coding/gs1_element_parser.h"
-#include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/matrix/data_matrix/data_matrix_reader.h"
 #include "symbology/function_characters.h"
@@ -44,8 +43,7 @@ DecodeResult ToResult(const DataMatrixSymbol& symbol, const ScanSettings& settin
 }  // namespace
 
 void DataMatrixRecognizer::Process(ScanContext& context) {
-  const auto stop = [&] { return context.IsTimedOut(); };
-  for (const DataMatrixSymbol& symbol : DataMatrixReader::ReadAll(context.Gray(), stop)) {
+  for (const DataMatrixSymbol& symbol : DataMatrixReader::ReadAll(context)) {
     context.Results().push_back(ToResult(symbol, context.Settings()));
   }
 }

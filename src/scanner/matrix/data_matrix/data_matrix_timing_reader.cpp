@@ -81,7 +81,7 @@ class Counter {
   static constexpr double kMostStretch = 1.5;
 
   bool IsDark(PointD p) const {
-    return binary_.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y))) == 0;
+    return binary_.GetPixel(static_cast<int>(p.x), static_cast<int>(p.y)) == 0;
   }
 
   int Score(PointD from, PointD inwards, double angle, double length) const {
@@ -128,7 +128,78 @@ std::optional<PointD> FindFarCentre(const GrayImage& binary, const DataMatrixFin
   return Cross(top, side);
 }
 
-// How well these edges alternate where a grid has their modules, at most 1.
+struct Candidate {
+  ModuleGrid grid;
+  float alternation;
+};
+
+// Moves the far corner to where both edges alternate best.
+Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, PointD far,
+                   Size modules) {
+  const float width = static_cast<float>(modules.width),
+              height = static_cast<float>(modules.height);
+  const auto look = [&](PointD centre) {
+    const ModuleGrid grid(modules,
+                          {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
+                          {finder.upper, ToPointF(centre), finder.right, finder.corner});
+    return Candidate{grid, Alternation(grid, image)};
+  };
+  constexpr float kHopeless = 0.1f;
+  Candidate best = look(far);
+  if (best.alternation < kHopeless) return best;
+  const PointD corner = ToPointD(finder.corner);
+  const PointD right = (ToPointD(finder.right) - corner) * (1 / width);
+  const PointD up = (ToPointD(finder.upper) - corner) * (1 / height);
+  for (const double step : {0.5, 0.25}) {
+    for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
+      Candidate next = look(far + way);
+      if (next.alternation <= best.alternation) continue;
+      best = next;
+      far = far + way;
+    }
+  }
+  return best;
+}
+
+// Of all sizes whose modules are about as wide as high, and as large as they seem.
+std::vector<Candidate> FindCandidates(const GrayImage& image, const DataMatrixFinderL& finder,
+                                      PointD far) {
+  const double width = Geometry::Distance(finder.right, finder.corner);
+  const double height = Geometry::Distance(finder.upper, finder.corner);
+  const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
+  std::vector<Candidate> candidates;
+  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
+    const double across = width / size.columns, down = height / size.rows;
+    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) continue;
+    candidates.push_back(FindGrid(image, finder, far, {size.columns, size.rows}));
+  }
+  std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+  return candidates;
+}
+
+// The far corner of a symbol that is seen from above, if paper surrounds it there.
+std::optional<PointD> GuessFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
+  constexpr int kSamples = 16, kMostDark = 2;
+  const PointD corner = ToPointD(finder.corner), upper = ToPointD(finder.upper),
+               right = ToPointD(finder.right);
+  const PointD far = upper + right - corner;
+  const PointD moduleUp = Unit(upper - corner) * finder.module;
+  const PointD moduleRight = Unit(right - corner) * finder.module;
+  int dark = 0;
+  const auto look = [&](PointD from, PointD outside) {
+    for (int i = 0; i <= kSamples && dark <= kMostDark; ++i) {
+      const PointD p = Between(from, far, static_cast<double>(i) / kSamples) + outside;
+      dark += binary.GetPixel(static_cast<int>(p.x), static_cast<int>(p.y)) == 0;
+    }
+  };
+  look(upper, moduleUp * 0.7);
+  look(right, moduleRight * 0.7);
+  if (dark > kMostDark) return std::nullopt;
+  return far - (moduleUp + moduleRight) * 0.5;
+}
+
+}  // namespace
+
 float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const auto [columns, rows] = grid.Modules();
   float right = 0, all = 0;
@@ -151,59 +222,22 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   return all > 0 ? right / all : 0;
 }
 
-struct Candidate {
-  ModuleGrid grid;
-  float alternation;
-};
-
-// Moves the far corner to where both edges alternate best.
-Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, PointD far,
-                   Size modules) {
-  const float width = static_cast<float>(modules.width),
-              height = static_cast<float>(modules.height);
-  const auto look = [&](PointD centre) {
-    const ModuleGrid grid(modules,
-                          {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
-                          {finder.upper, ToPointF(centre), finder.right, finder.corner});
-    return Candidate{grid, Alternation(grid, image)};
-  };
-  Candidate best = look(far);
-  const PointD corner = ToPointD(finder.corner);
-  const PointD right = Unit(ToPointD(finder.right) - corner) * finder.module;
-  const PointD up = Unit(ToPointD(finder.upper) - corner) * finder.module;
-  for (const double step : {0.5, 0.25}) {
-    for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
-      Candidate next = look(far + way);
-      if (next.alternation <= best.alternation) continue;
-      best = next;
-      far = far + way;
-    }
-  }
-  return best;
-}
-
-}  // namespace
-
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.3f;
+  constexpr float kLeastAlternation = 0.3f, kPlainAlternation = 0.6f;
   constexpr size_t kMost = 2;
-  const auto far = FindFarCentre(binary, finder);
-  if (!far) return {};
-  const auto isLikely = [&](int modules, PointF end) {
-    const double expected = Geometry::Distance(end, finder.corner) / finder.module;
-    return modules > 0.6 * expected && modules < 1.7 * expected;
-  };
   std::vector<Candidate> candidates;
-  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
-    if (!isLikely(size.columns, finder.right) || !isLikely(size.rows, finder.upper)) continue;
-    candidates.push_back(FindGrid(image, finder, *far, {size.columns, size.rows}));
+  if (const auto far = GuessFarCentre(binary, finder)) {
+    candidates = FindCandidates(image, finder, *far);
   }
-  std::erase_if(candidates, [](const Candidate& c) { return c.alternation < kLeastAlternation; });
-  std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+  if (candidates.empty() || candidates[0].alternation < kPlainAlternation) {
+    const auto far = FindFarCentre(binary, finder);
+    if (!far) return {};
+    candidates = FindCandidates(image, finder, *far);
+  }
   std::vector<ModuleGrid> grids;
   for (const Candidate& c : std::span(candidates).first(std::min(kMost, candidates.size()))) {
-    grids.push_back(c.grid);
+    if (c.alternation > kLeastAlternation) grids.push_back(c.grid);
   }
   return grids;
 }

@@ -16,5 +16,8 @@ namespace DataMatrixTimingReader {
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder);
 
+// How well these edges alternate where a grid has their modules, at most 1.
+float Alternation(const ModuleGrid& grid, const GrayImage& image);
+
 }  // namespace DataMatrixTimingReader
 }  // namespace korvo::scanner

@@ -16,9 +16,9 @@ constexpr int kDataMatrix = 71;
 
 // What is read, one text a line.
 std::string Read(const GrayPicture& picture) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
   std::string texts;
-  for (const DataMatrixSymbol& symbol :
-       DataMatrixReader::ReadAll(GrayImage(picture.pixels, picture.width))) {
+  for (const DataMatrixSymbol& symbol : DataMatrixReader::ReadAll(context)) {
     texts += ToUtf8(symbol.text.GetText()) + "\n";
   }
   return texts;
