@@ -44,10 +44,13 @@ raster::Pixels drawing::RenderMetafile(std::span<const uint8_t> file) {
 
   const SizeF size = PixelSize(header.Bounds());
   metafile::MetafileRenderer::ApplyFrameTransform(header, *scene, size);
-  raster::Pixels pixels(ToInt(size.width), ToInt(size.height));
+  const int width = ToInt(size.width), height = ToInt(size.height);
+  scene::Budget::Spend(scene::Cost::kPixels, int64_t{width} * height);
+  raster::Pixels pixels(width, height);
   raster::Canvas canvas(pixels);
   scene::SceneRenderer renderer(options);
   renderer.SetImageAntiAlias(false);
+  renderer.SetFallbackOnImageError(false);
   renderer.Render(*scene, canvas);
   scene::Budget::Check();
   return pixels;
