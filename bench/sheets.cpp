@@ -5,6 +5,7 @@
 // line; FIRST is the number of the first page. SAVE=folder in the environment keeps those pages.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
@@ -12,6 +13,7 @@
 #include "bench/random_symbols.h"
 #include "bench/reader_race.h"
 #include "common/geometry.h"
+#include "scanner/context/read_types.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 
@@ -37,9 +39,7 @@ std::vector<const Symbology*> LinearSymbologies() {
   std::vector<const Symbology*> linear;
   for (const Symbology& symbology : Symbologies()) {
     const bool isKnown = symbology.zxing && *symbology.zxing;
-    const bool isMatrix =
-        symbology.type == BarCodeReadType::QR || symbology.type == BarCodeReadType::MicroQR;
-    if (isKnown && !isMatrix) linear.push_back(&symbology);
+    if (isKnown && scanner::ReadTypeMask::IsLinear(symbology.type)) linear.push_back(&symbology);
   }
   return linear;
 }
@@ -57,17 +57,17 @@ GrayPicture Damage(const GrayPicture& label, Dice& dice) {
   }
 }
 
-// As much of the label as its place on the page has room for: the symbol, and on some pages letters
-// below it.
-void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, bool hasLetters) {
+// Bars as high as their place on the page has room for, and on some pages letters below them.
+void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, int margin,
+           bool hasLetters) {
   static const GrayPicture letters = peers::TextPage(2400, 60);
-  GrayPicture bars(symbol.width, std::min(symbol.height, cell.height * 3 / 5));
-  peers::Paste(bars, symbol, 0, 0);
+  GrayPicture bars(symbol.width, std::min(symbol.height - 2 * margin, cell.height * 3 / 5));
+  peers::Paste(bars, symbol, 0, -margin);
   const int left = cell.x + (cell.width - bars.width) / 2, top = cell.y + cell.height / 10;
   if (hasLetters && cell.height > 60) {
-    GrayPicture line(std::min(bars.width, cell.width) - 40, 18);
+    GrayPicture line(bars.width - 2 * margin, 18);
     peers::Paste(line, letters, -20, -20);
-    peers::Paste(page, line, left + 20, top + bars.height + 3);
+    peers::Paste(page, line, left + margin, top + bars.height + 3);
   }
   peers::Paste(page, bars, left, top);
 }
@@ -75,6 +75,7 @@ void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, 
 Sheet MakeSheet(int number) {
   static const auto symbologies = LinearSymbologies();
   constexpr double kLeastModule = 1.6, kMostModule = 5;  // in pixels
+  constexpr int kQuietZone = 10;                         // in modules, as drawn
   Dice dice(number);
   const auto next = [&](int low, int high) { return static_cast<int>(dice.Next(low, high + 1)); };
   const int width = next(600, 2480), height = width * 297 / 210;
@@ -97,7 +98,7 @@ Sheet MakeSheet(int number) {
       if (label.isDamaged) symbol = Damage(symbol, dice);
       const int cellWidth = width / columns, cellHeight = height / rows;
       Print(sheet.page, {column * cellWidth, row * cellHeight, cellWidth, cellHeight}, symbol,
-            hasLetters);
+            static_cast<int>(std::ceil(kQuietZone * module)), hasLetters);
       sheet.labels.push_back(std::move(label));
     }
   }

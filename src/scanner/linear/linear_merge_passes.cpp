@@ -1,8 +1,9 @@
 // What the lines of a scan read becomes one result for each symbol.
 
 #include <algorithm>
-#include <map>
+#include <iterator>
 
+#include "common/numbers.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/reader_registry.h"
@@ -25,20 +26,40 @@ bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
   return a.Text().size() < b.Text().size();
 }
 
+// Whether it is another reading of the same row, or the next row of the same stack.
+bool FollowsRow(const DecodeResult& next, DecodeResult row) {
+  if (next.rowNumber == row.rowNumber) return AreInOnePlace(next, row);
+  if (next.rowNumber != row.rowNumber + 1) return false;
+  for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
+    const Point from = row.points[upper], to = row.points[lower];
+    row.points[upper] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+    row.points[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
+  }
+  const PointD middle = MiddleOf(next);
+  return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, row.points);
+}
+
 }  // namespace
 
 void LinearRecognizer::AssembleCode16K(DecodeResultList& results) {
-  const auto rows = std::ranges::stable_partition(
+  const auto first = std::ranges::stable_partition(
       results, [](const DecodeResult& result) { return result.readType != Code16K; });
-  std::map<int, DecodeResultList> places;
-  for (DecodeResult& row : rows) places[row.lineNumber].push_back(std::move(row));
-  results.erase(rows.begin(), rows.end());
-  for (const auto& [place, stack] : places) {
+  DecodeResultList rows(std::move_iterator(first.begin()), std::move_iterator(first.end()));
+  results.erase(first.begin(), first.end());
+  std::ranges::stable_sort(rows, {}, &DecodeResult::rowNumber);
+  std::vector<DecodeResultList> stacks;
+  for (DecodeResult& row : rows) {
+    const auto belongs = [&](const DecodeResultList& stack) {
+      return std::ranges::any_of(stack, [&](const DecodeResult& r) { return FollowsRow(row, r); });
+    };
+    const auto stack = std::ranges::find_if(stacks, belongs);
+    (stack == stacks.end() ? stacks.emplace_back() : *stack).push_back(std::move(row));
+  }
+  for (const DecodeResultList& stack : stacks) {
     auto symbol = Code16KReader::DecodeCandidate(stack);
     if (!symbol) continue;
-    const auto [top, bottom] = std::ranges::minmax_element(stack, {}, &DecodeResult::rowNumber);
-    DecodeResult result = *top;
-    std::copy_n(bottom->points.begin() + 2, 2, result.points.begin() + 2);
+    DecodeResult result = stack.front();
+    std::copy_n(stack.back().points.begin() + 2, 2, result.points.begin() + 2);
     result.votes = {};
     result.storedText = std::move(symbol->text);
     result.checkText = std::move(symbol->checkText);

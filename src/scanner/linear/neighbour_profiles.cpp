@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
+#include <set>
 #include <span>
 
 #include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/oriented_box.h"
 
@@ -20,6 +23,11 @@ using enum BarCodeReadType;
 
 // The grey values of a line.
 using Profile = std::vector<int32_t>;
+// A result and those around it.
+using Neighbours = std::vector<const DecodeResult*>;
+
+// How far other bars may stand from a result that they belong to, in its width or height.
+constexpr double kWidestGap = 2.5;
 
 // Lines across the bars of a result and past them. Places are told as parts of the bars: `down`
 // their height, `from` and `to` across them, all 0 and 1 at the outermost ones.
@@ -64,10 +72,26 @@ class NeighbourProfiles {
   }
   // Whether other bars stand in line with these, not farther away than some times their size, and
   // belong to none of the results. One on each side may be a frame; not always are both clear.
-  bool HasUnreadBars(double width, const DecodeResultList& results, bool mayHaveFrame) const {
+  bool HasUnreadBars(double width, const Neighbours& others, bool mayHaveFrame) const {
     width *= std::max(1.0, height_ / width_);
-    const int before = CountUnreadBars(InImage(-width), -edge_, LeastLight(0), results);
-    const int behind = CountUnreadBars(1 + edge_, InImage(1 + width), LeastLight(1), results);
+    double from = InImage(-width), to = InImage(1 + width);
+    // What stands behind another symbol does not belong to this one.
+    std::vector<std::span<const Point>> symbols;
+    const PointD first = At(0.5, 0), along = At(0.5, 1) - first;
+    const double square = along.x * along.x + along.y * along.y;
+    for (const DecodeResult* other : others) {
+      if (!symbols.empty() && std::ranges::equal(symbols.back(), other->points)) continue;
+      const PointD way = MiddleOf(*other) - first;
+      const double aside = std::abs(way.x * along.y - way.y * along.x) / width_;
+      if (aside > HeightOf(*other) / 2) continue;
+      symbols.emplace_back(other->points);
+      const double middle = (way.x * along.x + way.y * along.y) / square;
+      const double half = WidthOf(*other) / width_ / 2;
+      if (middle - half > 1) to = std::min(to, middle - half);
+      if (middle + half < 0) from = std::max(from, middle + half);
+    }
+    const int before = CountUnreadBars(from, -edge_, LeastLight(0), symbols);
+    const int behind = CountUnreadBars(1 + edge_, to, LeastLight(1), symbols);
     return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
   }
   // Whether so many bars run all the way down: those of a grid do not.
@@ -183,19 +207,19 @@ class NeighbourProfiles {
   int32_t LeastLight(double end, double down = 0.5) const { return GreyBeside(end, down, 0.4); }
 
   // Some readers leave out the outermost bars.
-  bool IsInside(const DecodeResultList& results, double across) const {
+  bool IsInside(std::span<const std::span<const Point>> symbols, double across) const {
     constexpr double kTolerance = 0.05;
-    return std::ranges::any_of(results, [&](const DecodeResult& result) {
+    return std::ranges::any_of(symbols, [&](std::span<const Point> symbol) {
       return std::ranges::any_of(std::array{-kTolerance, 0.0, kTolerance}, [&](double shift) {
         const PointD p = At(0.5, across + shift);
-        return PolygonMath::PointInPolygon({ToInt(p.x), ToInt(p.y)}, result.points);
+        return PolygonMath::PointInPolygon({ToInt(p.x), ToInt(p.y)}, symbol);
       });
     });
   }
   // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
   // all heights, boxes and columns of a table also beyond them.
   int CountUnreadBars(double from, double to, int32_t leastLight,
-                      const DecodeResultList& results) const {
+                      std::span<const std::span<const Point>> symbols) const {
     constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
     if (from >= to) return 0;
     const double next = 2 * kEdge / height_;
@@ -218,7 +242,7 @@ class NeighbourProfiles {
       const size_t width = x - begin;
       const bool isBar =
           isClear && whole > 0 && width <= 2 * whole + 2 && width * kWidestPart <= width_;
-      bars += isBar && !IsInside(results, from + (begin + x) / 2.0 / width_);
+      bars += isBar && !IsInside(symbols, from + (begin + x) / 2.0 / width_);
     }
     return bars;
   }
@@ -249,58 +273,89 @@ double NarrowElement(const DecodeResult& result) {
   return 1 / (modules * static_cast<double>(result.Text().size() + result.checkText.size() + 1.5));
 }
 
-// Parts of symbols may read as short texts.
-bool IsClearlyRead(const DecodeResult& result) {
-  constexpr float kClear = 95;
-  const int votes = result.VoteCount();
-  if (result.Text().size() > ReaderRegistry::TraitsOf(result.readType).shortText) return votes > 1;
-  return votes > 4 || (votes > 2 && result.confidence >= kClear);
-}
-
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
 // some of the height changes what the lines below it read.
-bool IsContested(const DecodeResult& result, const DecodeResultList& results) {
+bool IsContested(const DecodeResult& result, const Neighbours& others) {
   constexpr int kMajority = 4;
-  return std::ranges::any_of(results, [&](const DecodeResult& other) {
-    return other.readType == result.readType && other.Text() != result.Text() &&
-           other.VoteCount() > 1 && kMajority * other.VoteCount() > result.VoteCount() &&
-           AreInOnePlace(result, other) && !ReadsPartOf(other, result);
+  return std::ranges::any_of(others, [&](const DecodeResult* other) {
+    return other->readType == result.readType && other->Text() != result.Text() &&
+           other->VoteCount() > 1 && kMajority * other->VoteCount() > result.VoteCount() &&
+           AreInOnePlace(result, *other) && !ReadsPartOf(*other, result);
   });
 }
 
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
-bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const DecodeResultList& results,
+bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Neighbours& others,
                 BarCodeReadType asked) {
   if (!HasArea(result)) return false;
   if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
   const Proof proof = ReaderRegistry::TraitsOf(result.readType).proof;
   if (proof == Proof::Check) return false;
-  if (!IsClearlyRead(result) || IsContested(result, results)) return true;
+  if (!IsClearlyRead(result) || IsContested(result, others)) return true;
   const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
   if (around.HasStrokes()) return true;
   if (proof == Proof::LongGuards) return false;
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
-  constexpr double kWidestGap = 2.5;
   const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
                           result.Text().size() + result.checkText.size() == 14;
-  if (around.HasUnreadBars(kWidestGap, results, mayBeItf14)) return true;
+  if (around.HasUnreadBars(kWidestGap, others, mayBeItf14)) return true;
   return proof == Proof::WeakGuards &&
          (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.2) ||
           !around.IsLightBeside(5 * narrow, 0.8));
+}
+
+// Whether they are two names of the same symbol, about which the picture says the same.
+bool AreReadAlike(const DecodeResult& a, const DecodeResult& b) {
+  return a.points == b.points && ReaderRegistry::AreRelated(a.readType, b.readType) &&
+         ReaderRegistry::TraitsOf(a.readType).proof == ReaderRegistry::TraitsOf(b.readType).proof &&
+         a.Text() + a.checkText == b.Text() + b.checkText && a.VoteCount() == b.VoteCount();
 }
 
 }  // namespace
 
 void CheckNeighbourProfiles(const GrayImage& image, BarCodeReadType asked,
                             DecodeResultList& results) {
-  // Whose bars one result reads no longer belong to any when it goes.
-  DecodeResultList all;
-  do {
-    all = results;
-    std::erase_if(results, [&](const DecodeResult& r) { return IsDoubtful(image, r, all, asked); });
-  } while (results.size() < all.size());
+  const ResultMap map(results);
+  const auto near = [&](size_t i) {
+    const DecodeResult& result = results[i];
+    const double size = HasArea(result) ? std::max(WidthOf(result), HeightOf(result)) : 0;
+    return map.Near(result, ToInt(kWidestGap * size));
+  };
+  std::vector<bool> isLost(results.size());
+  std::vector<size_t> open(results.size());
+  std::iota(open.begin(), open.end(), 0);
+  while (!open.empty()) {
+    std::vector<size_t> lost;
+    std::map<size_t, bool> isDoubtful;
+    for (const size_t i : open) {
+      Neighbours others;
+      auto twin = isDoubtful.end();
+      for (const size_t k : near(i)) {
+        if (isLost[k]) continue;
+        others.push_back(&results[k]);
+        if (twin == isDoubtful.end() && AreReadAlike(results[i], results[k])) {
+          twin = isDoubtful.find(k);
+        }
+      }
+      const bool isSo =
+          twin == isDoubtful.end() ? IsDoubtful(image, results[i], others, asked) : twin->second;
+      isDoubtful.emplace(i, isSo);
+      if (isSo) lost.push_back(i);
+    }
+    // Whose bars a result reads no longer belong to any when it goes.
+    for (const size_t i : lost) isLost[i] = true;
+    std::set<size_t> next;
+    for (const size_t i : lost) {
+      for (const size_t k : near(i)) {
+        if (!isLost[k]) next.insert(k);
+      }
+    }
+    open.assign(next.begin(), next.end());
+  }
+  size_t index = 0;
+  std::erase_if(results, [&](const DecodeResult&) { return isLost[index++]; });
 }
 
 }  // namespace korvo::scanner

@@ -24,12 +24,23 @@ bool IsSure(const DecodeResult& symbol) {
 
 }  // namespace
 
+bool IsClearlyRead(const DecodeResult& result) {
+  constexpr float kClear = 95;
+  const int votes = result.VoteCount();
+  if (result.Text().size() > ReaderRegistry::TraitsOf(result.readType).shortText) return votes > 1;
+  return votes > 4 || (votes > 2 && result.confidence >= kClear);
+}
+
 void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
   const auto find = [&](auto liesThere) {
-    return std::ranges::find_if(results_, [&](const DecodeResult& known) {
-      return known.readType == result.readType && known.rowNumber == result.rowNumber &&
-             known.Text() == result.Text() && liesThere(known);
-    });
+    for (const size_t i : map_.Near(result, 0)) {
+      const DecodeResult& known = results_[i];
+      if (known.readType == result.readType && known.rowNumber == result.rowNumber &&
+          known.Text() == result.Text() && liesThere(known)) {
+        return results_.begin() + i;
+      }
+    }
+    return results_.end();
   };
   auto known = find([&](const DecodeResult& r) { return LiesOn(result.points, r.points); });
   if (known == results_.end()) {
@@ -42,10 +53,14 @@ void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
     result.points.assign(tracedCorners_.begin(), tracedCorners_.end());
     // Dirt may have kept an earlier reading of these bars from getting here.
     known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
-    if (known != results_.end()) known->points = result.points;
+    if (known != results_.end()) {
+      known->points = result.points;
+      map_.Add(*known, known - results_.begin());
+    }
   }
   if (!read.insert(known - results_.begin()).second) return;
   if (known == results_.end()) {
+    map_.Add(result, results_.size());
     results_.push_back(std::move(result));
     return;
   }
@@ -63,11 +78,14 @@ bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {
 }
 
 bool ReadTypeResultGroups::IsProvedAt(Point point) const {
-  return std::ranges::any_of(results_, [&](const DecodeResult& symbol) {
+  return std::ranges::any_of(map_.Near({point.x, point.y, 1, 1}), [&](size_t i) {
+    const DecodeResult& symbol = results_[i];
     // Two widths make symbols of many things: one reading of them is none.
-    const bool isRead = symbol.VoteCount() > 1 ||
-                        ReaderRegistry::TraitsOf(symbol.readType).bars != Bars::NarrowAndWide;
-    return isRead && IsSure(symbol) && PolygonMath::PointInPolygon(point, symbol.points);
+    const bool isRead = ReaderRegistry::TraitsOf(symbol.readType).bars != Bars::NarrowAndWide ||
+                        IsClearlyRead(symbol);
+    // The next row of a stack is another one.
+    const bool isRow = symbol.rowNumber >= 0;
+    return isRead && !isRow && IsSure(symbol) && PolygonMath::PointInPolygon(point, symbol.points);
   });
 }
 

@@ -6,8 +6,13 @@
 
 #include "scanner/context/decode_result.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/linear/locating/result_places.h"
 
 namespace korvo::scanner {
+
+// Whether enough lines read a symbol that no check character proves. Parts of symbols may read as
+// short texts.
+bool IsClearlyRead(const DecodeResult& symbol);
 
 // The symbols that the lines of a scan read. Several readings of one symbol count as votes.
 class ReadTypeResultGroups {
@@ -34,6 +39,7 @@ class ReadTypeResultGroups {
 
   const GrayImage& image_;
   DecodeResultList results_;
+  ResultMap map_;
   std::vector<Point> tracedStrip_;
   std::array<Point, 4> tracedCorners_{};
 };

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/limits.h"
+#include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/read_type_result_groups.h"
@@ -45,6 +46,13 @@ std::array<PointD, 4> CornersOf(const BarPlace& strip) {
   return {b, a, e, d};
 }
 
+// The strip of this height that begins so far from one end of the bars.
+BarPlace Part(BarPlace place, double from, double height) {
+  place.alongMin += from;
+  place.alongMax = place.alongMin + height;
+  return place;
+}
+
 // Shortens a strip whose middle leaves the image: nobody knows what is out there.
 BarPlace CutToImage(BarPlace strip, Size image) {
   const double c = std::cos(strip.angle), s = std::sin(strip.angle);
@@ -61,7 +69,7 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 }
 
 // The sum of a few lines along a strip.
-std::vector<int32_t> SampleLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
+std::vector<float> SampleLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
   constexpr int kLines = 4;
   const auto between = [&](int a, int b, int line) {
     return Between(corners[a], corners[b], (line + 0.5) / kLines);
@@ -70,26 +78,17 @@ std::vector<int32_t> SampleLines(const GrayImage& image, const std::array<PointD
   for (int i = 0; i < kLines; ++i) {
     AddSamples(image, between(0, 3, i), between(1, 2, i), sums);
   }
-  return sums;
+  return {sums.begin(), sums.end()};
 }
 
-// Of samples of two lines, the second one moved by up to so many pixels. 1 is the same.
-double Likeness(std::span<const int32_t> a, std::span<const int32_t> b, int mostShift) {
-  const int count = ToInt(std::min(a.size(), b.size())) - 2 * mostShift;
-  if (count < 1) return 0;
-  double most = 0;
-  for (int shift = 0; shift <= 2 * mostShift; ++shift) {
-    double sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
-    for (int i = 0; i < count; ++i) {
-      const double x = a[i + mostShift], y = b[i + shift];
-      sumA += x;
-      sumB += y;
-      squaresA += x * x;
-      squaresB += y * y;
-      products += x * y;
-    }
-    const double spread = (squaresA * count - sumA * sumA) * (squaresB * count - sumB * sumB);
-    if (spread > 0) most = std::max(most, (products * count - sumA * sumB) / std::sqrt(spread));
+// The most that two lines look alike where the second one is moved by up to so many pixels.
+float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mostShift) {
+  const size_t size = std::min(a.size(), b.size());
+  if (size <= 2 * mostShift) return 0;
+  float most = 0;
+  for (size_t shift = 0; shift <= 2 * mostShift; ++shift) {
+    const size_t count = size - 2 * mostShift;
+    most = std::max(most, Likeness(a.subspan(mostShift, count), b.subspan(shift, count)));
   }
   return most;
 }
@@ -105,6 +104,16 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     return true;
   }
   return ScanHard(place, number);
+}
+
+bool StripScanner::IsRead(const BarPlace& place) const {
+  constexpr int kSteps = 10;
+  for (int i = 0; i < kSteps; ++i) {
+    BarPlace next = place;
+    next.acrossMin = next.acrossMax = place.acrossMin + (i + 0.5) / kSteps * place.Width();
+    if (!groups_.IsProvedAt(next.Middle())) return false;
+  }
+  return true;
 }
 
 BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
@@ -193,14 +202,16 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
                          place.slant};
     return SampleLines(context_.Gray(), CornersOf(strip));
   };
-  const double length =
-      std::min(std::max(kLeastBar, kLeastBarOfWidth * place.Width()), place.Length() / 3);
+  const double length = std::max(kLeastBar, kLeastBarOfWidth * place.Width());
+  if (place.Length() < length + kBlurredHeight) return false;
   // Noise and letters beside the bars make the place lean.
-  const int mostShift = 2 + ToInt(length / 5);
+  const size_t mostShift = 2 + ToInt(length / 5);
   constexpr int kTries = 7;
   for (int i = 0; i < kTries; ++i) {
     const double first = place.alongMin + (i + 0.5) / kTries * place.Length() - length / 2;
-    if (Likeness(samples(first), samples(first + length), mostShift) >= kLeastLikeness) return true;
+    if (MostLikeness(samples(first), samples(first + length), mostShift) >= kLeastLikeness) {
+      return true;
+    }
   }
   return false;
 }
@@ -224,6 +235,10 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
       // An add-on alone does not tell that nothing else is there.
       if (before == after && groups_.IsProved(before)) {
         strips[i] = before;
+        continue;
+      }
+      if (found && IsRead(Part(place, (i - 1) * height, height))) {
+        strips[i] = before.empty() ? after : before;
         continue;
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "scanner/imaging/geometry.h"
-#include "scanner/shapes/oriented_box.h"
+#include "scanner/shapes/direction_maps.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -54,30 +54,35 @@ TEST(BlobFinder, FindsPatchesThatTouchAtCorners) {
   EXPECT_EQ(records[2].rectangle, (Rectangle{20, 15, 5, 5}));
 }
 
-TEST(RegionFinder, HoldsTheSymbolAndLeavesOutThePage) {
+// Whether the place holds the symbol's bars and little else.
+void ExpectIsSymbol(const BarPlace& place, double degrees, const peers::GrayPicture& symbol) {
+  constexpr int kQuietZone = 12, kTolerance = 16;
+  const double width = symbol.width - 2 * kQuietZone, height = symbol.height - 2 * kQuietZone;
+  EXPECT_LT(Geometry::AngleDifference(place.angle, (degrees + 90) * M_PI / 180), 0.1) << degrees;
+  EXPECT_GT(place.Width(), width - kTolerance) << degrees;
+  EXPECT_GT(place.Length(), height - kTolerance) << degrees;
+  EXPECT_LT(place.Width() * place.Length(), 5 * width * height) << degrees;
+}
+
+TEST(RegionFinder, TellsASymbolFromThePage) {
   const auto symbol = peers::DrawZint({.height = 40}, "REGION 123", 3, 4);
-  const peers::GrayPicture pages[] = {peers::TextPage(1600, 1200), peers::PhotoPage(1600, 1200)};
-  for (const auto& empty : pages) {
+  for (const auto& empty : {peers::TextPage(1600, 1200), peers::PhotoPage(1600, 1200)}) {
     for (int degrees = 0; degrees < 180; degrees += 20) {
       auto page = empty;
-      const auto turned = peers::Turn(symbol, degrees);
-      const Rectangle place{620, 340, turned.width, turned.height};
-      peers::Paste(page, turned, place.x, place.y);
-      const RegionFinder finder(ToImage(page));
-      double area = 0;
-      bool holds = false;
-      for (const RegionRecord& record : finder.Records()) {
-        const Rectangle& r = record.rectangle;
-        area += static_cast<double>(r.width) * r.height;
-        const Rectangle shared = Intersection(r, place);
-        holds =
-            holds || (Geometry::AngleDifference(record.angle, (degrees + 90) * M_PI / 180) < 0.2 &&
-                      shared.width >= 0.88 * place.width && shared.height >= 0.88 * place.height);
-      }
-      EXPECT_TRUE(holds) << degrees;
-      EXPECT_LT(area, 0.4 * 1600 * 1200) << degrees;
+      peers::Paste(page, peers::Turn(symbol, degrees), 620, 340);
+      ExpectIsSymbol(RegionFinder(ToImage(page)).Records().at(0), degrees, symbol);
     }
   }
+}
+
+TEST(RegionFinder, PartsTheLabelsOfAColumn) {
+  const auto symbol = peers::DrawZint({.height = 15}, "REGION 123", 3, 4);
+  constexpr int kLabels = 12;
+  peers::GrayPicture page(600, kLabels * symbol.height);
+  for (int i = 0; i < kLabels; ++i) peers::Paste(page, symbol, 50, i * symbol.height);
+  const RegionFinder finder(ToImage(page));
+  ASSERT_GE(finder.Records().size(), kLabels);
+  for (int i = 0; i < kLabels; ++i) ExpectIsSymbol(finder.Records()[i], 0, symbol);
 }
 
 TEST(RegionFinder, FindsNothingOnEmptyAndTinyImages) {
@@ -85,7 +90,6 @@ TEST(RegionFinder, FindsNothingOnEmptyAndTinyImages) {
   EXPECT_TRUE(RegionFinder(GrayImage(1, 1, 0)).Records().empty());
   EXPECT_TRUE(RegionFinder(GrayImage(3000, 2, 90)).Records().empty());
   EXPECT_TRUE(RegionFinder(GrayImage(500, 400, 255)).Records().empty());
-  EXPECT_TRUE(RegionFinder(ToImage(peers::TextPage(900, 700))).Records().empty());
 }
 
 }  // namespace

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <vector>
 
 #include "common/numbers.h"
-#include "common/vectorized.h"
+#include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/shapes/oriented_box.h"
 
@@ -16,12 +17,12 @@ namespace {
 constexpr int kMostSamples = 256;
 constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
-constexpr double kLeastContrast = 16;  // what is less is noise
-constexpr double kWell = 0.97;         // so much that the line hardly moved aside
-constexpr double kDrift = 0.5;         // pixels that an end may move aside from line to line
-constexpr double kMostGuard = 0.1;     // how far guards stand out, as a part of the length
-constexpr double kSlanted = 0.03;      // of a line that does not go straight across
-constexpr double kMostSlant = 0.15;    // how much sooner one end of the line leaves the bars
+constexpr float kNoise = 4;          // standard deviation of what is no bar
+constexpr double kWell = 0.97;       // so much that the line hardly moved aside
+constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
+constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length
+constexpr double kSlanted = 0.03;    // of a line that does not go straight across
+constexpr double kMostSlant = 0.15;  // how much sooner one end of the line leaves the bars
 
 struct Line {
   PointD begin, end;
@@ -39,29 +40,10 @@ PointD Along(PointD a, PointD b, double part) {
 Point Round(PointD p) { return {ToInt(std::round(p.x)), ToInt(std::round(p.y))}; }
 
 // Grey values on a line, to be compared with those of its neighbours.
-struct ProfileScanLine {
-  std::vector<int32_t> values;
-  int32_t sum = 0;
-  double contrast = 0;
-};
+using ProfileScanLine = std::vector<float>;
 
-KORVO_VECTORIZED int32_t SumOfProducts(const int32_t* a, const int32_t* b, int count) {
-  int32_t sum = 0;
-  for (int i = 0; i < count; ++i) sum += a[i] * b[i];
-  return sum;
-}
-
-// Of what each is lighter or darker than its mean.
-double Product(const ProfileScanLine& a, const ProfileScanLine& b) {
-  const int count = static_cast<int>(a.values.size());
-  return SumOfProducts(a.values.data(), b.values.data(), count) -
-         static_cast<double>(a.sum) * b.sum / count;
-}
-
-// 1 is the same, 0 has nothing in common.
-double Compare(const ProfileScanLine& a, const ProfileScanLine& b) {
-  const double least = kLeastContrast * std::sqrt(a.values.size());
-  return Product(a, b) / (std::max(a.contrast, least) * std::max(b.contrast, least));
+float MeanOf(const ProfileScanLine& line) {
+  return std::accumulate(line.begin(), line.end(), 0.f) / static_cast<float>(line.size());
 }
 
 class Tracer {
@@ -73,7 +55,13 @@ class Tracer {
         along_{(line.end.x - line.begin.x) / length_, (line.end.y - line.begin.y) / length_},
         reference_(Sample(line)) {}
 
-  double Contrast() const { return reference_.contrast; }
+  // Squared.
+  float Contrast() const {
+    const float mean = MeanOf(reference_);
+    return std::accumulate(reference_.begin(), reference_.end(), 0.f, [&](float sum, float grey) {
+      return sum + (grey - mean) * (grey - mean);
+    });
+  }
 
   Quad FollowBoth(const Line& line) const {
     return {Follow(line, {along_.y, -along_.x}), Follow(line, {-along_.y, along_.x})};
@@ -99,7 +87,7 @@ class Tracer {
     double beginDrift = kStep * Slant(line, side), endDrift = beginDrift;
     while (true) {
       Line next = Shift(line, side, kStep, beginDrift, endDrift);
-      double likeness = Likeness(next);
+      double likeness = LikenessOf(next);
       if (likeness < kWell) {
         double bestBegin = 0, bestEnd = 0;
         for (const auto& [begin, end] : {std::pair{kDrift, kDrift},
@@ -109,7 +97,7 @@ class Tracer {
                                          {0.0, kDrift},
                                          {0.0, -kDrift}}) {
           const Line other = Shift(line, side, kStep, beginDrift + begin, endDrift + end);
-          const double value = Likeness(other);
+          const double value = LikenessOf(other);
           if (value <= likeness + 0.004) continue;
           likeness = value;
           next = other;
@@ -127,10 +115,10 @@ class Tracer {
   // How far the bars lean: pixels along the line for each to the side.
   double Slant(const Line& line, PointD side) const {
     constexpr double kFar = 4;
-    double best = 0, most = Likeness(Shift(line, side, kFar, 0, 0));
+    double best = 0, most = LikenessOf(Shift(line, side, kFar, 0, 0));
     if (most >= kWell) return 0;
     for (double slant = -0.6; slant < 0.65; slant += 0.1) {
-      const double likeness = Likeness(Shift(line, side, kFar, kFar * slant, kFar * slant));
+      const double likeness = LikenessOf(Shift(line, side, kFar, kFar * slant, kFar * slant));
       if (likeness <= most + 0.02) continue;
       most = likeness;
       best = slant;
@@ -142,10 +130,8 @@ class Tracer {
   // `inwards` of it.
   PointD FollowBar(PointD first, PointD last, PointD side, int inwards, double most) const {
     int width = 1;
-    const int middleGrey = reference_.sum / samples_;
-    const auto sample = [&](int i) {
-      return reference_.values[inwards > 0 ? i : samples_ - 1 - i];
-    };
+    const float middleGrey = MeanOf(reference_);
+    const auto sample = [&](int i) { return reference_[inwards > 0 ? i : samples_ - 1 - i]; };
     while (width < samples_ / 2 && sample(width) < middleGrey) ++width;
     const double half = inwards * width * length_ / samples_ / 2;
 
@@ -180,20 +166,19 @@ class Tracer {
   }
 
   ProfileScanLine Sample(const Line& line) const {
-    ProfileScanLine profile{std::vector<int32_t>(samples_)};
+    std::array<int32_t, kMostSamples> sums{};
+    const std::span samples = std::span(sums).first(samples_);
     const double half = 0.5 / samples_;
     AddSamples(*image_, Along(line.begin, line.end, half), Along(line.begin, line.end, 1 - half),
-               profile.values);
-    // Four steps for each level of grey.
-    for (int32_t& value : profile.values) value >>= 6;
-    profile.sum = std::accumulate(profile.values.begin(), profile.values.end(), 0);
-    profile.contrast = std::sqrt(std::max(Product(profile, profile), 0.0));
+               samples);
+    ProfileScanLine profile(samples_);
+    std::ranges::transform(samples, profile.begin(), [](int32_t sum) { return sum / 256.f; });
     return profile;
   }
 
-  double Likeness(const Line& line) const {
+  double LikenessOf(const Line& line) const {
     if (!image_->Contains(Round(line.begin)) && !image_->Contains(Round(line.end))) return 0;
-    return Compare(reference_, Sample(line));
+    return Likeness(reference_, Sample(line), kNoise);
   }
 
   const GrayImage* image_;
@@ -233,7 +218,7 @@ std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
   // Perhaps the strip lies on the symbol in part only.
   for (const double part : {0.1, 0.9}) {
     const Tracer other(image, line(part));
-    if (other.Contrast() < 1.3 * tracer.Contrast()) continue;
+    if (other.Contrast() < 1.7f * tracer.Contrast()) continue;
     tracer = other;
     best = line(part);
   }

@@ -7,6 +7,9 @@
 #include <numeric>
 
 #include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/likeness.h"
+#include "scanner/imaging/line_sampler.h"
 #include "scanner/shapes/region_finder.h"
 
 namespace korvo::scanner {
@@ -36,10 +39,21 @@ struct Edge {
   }
 };
 
-// Samples of a region.
-std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
-  const int left = std::max(region.x, 1), right = std::min(region.Right(), image.Width() - 1);
-  const int top = std::max(region.y, 1), bottom = std::min(region.Bottom(), image.Height() - 1);
+// Samples in and around a box.
+std::vector<Edge> FindEdges(const GrayImage& image, const OrientedBox& box) {
+  constexpr int kMargin = 8;
+  const auto corners = box.Corners();
+  const auto [x0, x1] = std::ranges::minmax(corners, {}, &Point::x);
+  const auto [y0, y1] = std::ranges::minmax(corners, {}, &Point::y);
+  const int left = std::max(x0.x - kMargin, 1), right = std::min(x1.x + kMargin, image.Width() - 1);
+  const int top = std::max(y0.y - kMargin, 1),
+            bottom = std::min(y1.y + kMargin, image.Height() - 1);
+  const float c = std::cos(box.angle), s = std::sin(box.angle);
+  const auto isInside = [&](int x, int y) {
+    const float along = x * c + y * s, across = y * c - x * s;
+    return along >= box.alongMin - kMargin && along <= box.alongMax + kMargin &&
+           across >= box.acrossMin - kMargin && across <= box.acrossMax + kMargin;
+  };
   std::vector<Edge> edges;
   if (left >= right || top >= bottom) return edges;
   const double area = static_cast<double>(right - left) * (bottom - top);
@@ -49,7 +63,7 @@ std::vector<Edge> FindEdges(const GrayImage& image, const Rectangle& region) {
   for (int row = 0; top + row * step < bottom; ++row) {
     for (int column = 0; left + column * step < right; ++column) {
       const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
-      if (x >= right || y >= bottom) continue;
+      if (x >= right || y >= bottom || !isInside(x, y)) continue;
       const uint8_t* p = image.Row(y) + x;
       const uint8_t *above = p - image.Width(), *below = p + image.Width();
       // These weights (Scharr's) are as good at all angles.
@@ -174,22 +188,70 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
   places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
 }
 
-}  // namespace
-
-Point BarPlace::Middle() const {
-  const double c = std::cos(angle), s = std::sin(angle), across = (acrossMin + acrossMax) / 2;
-  const double along = (alongMin + alongMax) / 2 + slant * across;
-  return {ToInt(along * c - across * s), ToInt(along * s + across * c)};
+// Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or a
+// shadow lies between. Labels above each other have other bars.
+bool GoesOn(const GrayImage& image, const BarPlace& a, const BarPlace& b) {
+  constexpr double kWidestGap = 24, kOneAngle = 0.1, kLeastCommon = 0.85;
+  constexpr float kLeastLikeness = 0.8f;
+  if (Geometry::AngleDifference(a.angle, b.angle) > kOneAngle) return false;
+  const double c = std::cos(a.angle), s = std::sin(a.angle);
+  const Point middle = b.Middle();
+  const double along = middle.x * c + middle.y * s, across = middle.y * c - middle.x * s;
+  const double gap =
+      std::abs(along - (a.alongMin + a.alongMax) / 2) - (a.Length() + b.Length()) / 2;
+  if (gap > kWidestGap) return false;
+  const double from = std::max(a.acrossMin, across - b.Width() / 2);
+  const double to = std::min(a.acrossMax, across + b.Width() / 2);
+  if (to - from < kLeastCommon * std::max(a.Width(), b.Width())) return false;
+  const auto sample = [&](double position) {
+    const auto at = [&](double aside) {
+      return PointD{position * c - aside * s, position * s + aside * c};
+    };
+    std::vector<int32_t> sums(ToInt(to - from) + 1);
+    AddSamples(image, at(from), at(to), sums);
+    return std::vector<float>(sums.begin(), sums.end());
+  };
+  return Likeness(sample((a.alongMin + a.alongMax) / 2), sample(along)) > kLeastLikeness;
 }
 
+// The largest ones are enough: there may be thousands of scraps.
+void UniteParts(const GrayImage& image, std::vector<BarPlace>& places) {
+  constexpr size_t kMost = 1000;
+  for (size_t i = 0; i < std::min(places.size(), kMost); ++i) {
+    for (size_t k = i + 1; k < std::min(places.size(), kMost);) {
+      if (!GoesOn(image, places[i], places[k])) {
+        ++k;
+        continue;
+      }
+      const auto corners = places[k].Corners();
+      places[i].Unite(OrientedBox::Fit(corners, places[i].angle));
+      places.erase(places.begin() + k);
+      k = i + 1;
+    }
+  }
+}
+
+}  // namespace
+
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
-  std::vector<RegionRecord> regions = RegionFinder(image).Records();
+  std::vector<BarPlace> regions = RegionFinder(image).Records();
+  // In pixels. What is smaller is no symbol.
+  constexpr double kLeastWidth = 24, kLeastHeight = 4;
+  std::erase_if(regions, [](const BarPlace& place) {
+    return place.Width() < kLeastWidth || place.Length() < kLeastHeight;
+  });
+  UniteParts(image, regions);
   // An image may show a symbol and hardly anything else.
-  if (regions.empty()) regions.push_back({.rectangle = {0, 0, image.Width(), image.Height()}});
+  if (regions.empty()) {
+    regions.push_back({{0, 0, image.Width() - 1.0, 0, image.Height() - 1.0}});
+  }
   std::vector<BarPlace> places;
-  for (const RegionRecord& region : regions) {
-    const std::vector<Edge> edges = FindEdges(image, region.rectangle);
-    for (const double angle : MainAngles(edges)) AddPlaces(edges, angle, places);
+  for (const BarPlace& region : regions) {
+    const std::vector<Edge> edges = FindEdges(image, region);
+    for (const double angle : MainAngles(edges)) {
+      // Letters beside the bars have other directions.
+      if (Geometry::AngleDifference(angle, region.angle) < 0.3) AddPlaces(edges, angle, places);
+    }
   }
   return places;
 }

@@ -1,9 +1,69 @@
 #include "scanner/linear/locating/result_places.h"
 
+#include <algorithm>
+
 #include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
 
 namespace korvo::scanner {
+namespace {
+
+constexpr int kCell = 128;           // pixels
+constexpr int kFarthestCell = 1024;  // what lies beyond shares the outermost ones
+
+Point CellOf(int x, int y) {
+  const auto cell = [](int coordinate) {
+    return std::clamp(coordinate / kCell - (coordinate < 0), -1, kFarthestCell);
+  };
+  return {cell(x), cell(y)};
+}
+
+// Calls visit(cell, key) for all cells that the box touches.
+template <typename Visit>
+void VisitCells(const Rectangle& box, Visit visit) {
+  const Point first = CellOf(box.x, box.y), last = CellOf(box.Right(), box.Bottom());
+  for (int y = first.y; y <= last.y; ++y) {
+    for (int x = first.x; x <= last.x; ++x) {
+      visit(Point{x, y}, int64_t{y} * 2 * kFarthestCell + x);
+    }
+  }
+}
+
+}  // namespace
+
+ResultMap::ResultMap(const DecodeResultList& results) {
+  for (size_t i = 0; i < results.size(); ++i) Add(results[i], i);
+}
+
+void ResultMap::Add(const DecodeResult& result, size_t index) {
+  if (result.points.empty()) return;
+  const Rectangle box = result.BoundingBox();
+  const Point first = CellOf(box.x, box.y);
+  VisitCells(box, [&](Point, int64_t key) { cells_[key].push_back({index, first}); });
+}
+
+std::vector<size_t> ResultMap::Near(const Rectangle& box) const {
+  std::vector<size_t> near;
+  const Point first = CellOf(box.x, box.y);
+  VisitCells(box, [&](Point cell, int64_t key) {
+    const auto entries = cells_.find(key);
+    if (entries == cells_.end()) return;
+    for (const Entry& entry : entries->second) {
+      // Only in the first of the cells that both touch.
+      const Point shared{std::max(first.x, entry.first.x), std::max(first.y, entry.first.y)};
+      if (cell == shared) near.push_back(entry.index);
+    }
+  });
+  std::ranges::sort(near);
+  return near;
+}
+
+std::vector<size_t> ResultMap::Near(const DecodeResult& result, int distance) const {
+  if (result.points.empty()) return {};
+  const Rectangle box = result.BoundingBox();
+  return Near(
+      {box.x - distance, box.y - distance, box.width + 2 * distance, box.height + 2 * distance});
+}
 
 PointD MiddleOf(const DecodeResult& result) {
   PointD sum;

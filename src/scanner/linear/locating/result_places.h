@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <unordered_map>
 #include <vector>
 
 #include "scanner/context/decode_result.h"
@@ -24,6 +26,26 @@ bool AreInOnePlace(const DecodeResult& a, const DecodeResult& b);
 inline bool ReadsPartOf(const DecodeResult& a, const DecodeResult& b) {
   return WidthOf(a) < 0.8 * WidthOf(b);
 }
+
+// Finds the results near a place of a page that is full of them. They go by their indexes.
+class ResultMap {
+ public:
+  ResultMap() = default;
+  explicit ResultMap(const DecodeResultList& results);
+
+  void Add(const DecodeResult& result, size_t index);
+  // Those that may touch the box, the first ones first.
+  std::vector<size_t> Near(const Rectangle& box) const;
+  // Those that may come this near to the result, itself among them.
+  std::vector<size_t> Near(const DecodeResult& result, int distance) const;
+
+ private:
+  struct Entry {
+    size_t index;
+    Point first;  // of the cells that it touches
+  };
+  std::unordered_map<int64_t, std::vector<Entry>> cells_;
+};
 
 enum class Stays { Both, First, Second };
 

@@ -6,6 +6,7 @@
 
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
+#include "scanner/imaging/likeness.h"
 #include "scanner/linear/matching/paper_light.h"
 
 namespace korvo::scanner {
@@ -252,36 +253,27 @@ struct End {
 
 }  // namespace
 
-float ProfileDecoder::Likeness(const SymbolSlot& guard, bool isStart,
-                               const ModulePlace& place) const {
+float ProfileDecoder::LikenessOfGuard(const SymbolSlot& guard, bool isStart,
+                                      const ModulePlace& place) const {
   const BlurredPart& part = (*guard.drawings)[kBlurOfGuards];
   // What lies inwards belongs to the next character, but for the edge.
   constexpr int kInside = kMargin - 1;
   const int first = isStart ? 0 : kInside, length = part.length - kInside;
-  std::array<float, kMostSteps> grey;
-  SampleHalfModules(line_, place, guard.firstStep - kMargin + first,
-                    {grey.data(), static_cast<size_t>(length)});
+  std::array<float, kMostSteps> samples;
+  const std::span grey(samples.data(), static_cast<size_t>(length));
+  SampleHalfModules(line_, place, guard.firstStep - kMargin + first, grey);
   float best = 0;
   for (int pattern = 0; pattern < part.count; ++pattern) {
-    const float* ink = part.Ink(pattern) + first;
-    float sum = 0, inkSum = 0, squares = 0, inkSquares = 0, products = 0;
-    for (int i = 0; i < length; ++i) {
-      sum += grey[i];
-      inkSum += ink[i];
-      squares += grey[i] * grey[i];
-      inkSquares += ink[i] * ink[i];
-      products += ink[i] * grey[i];
-    }
-    const float spread = (squares - sum * sum / length) * (inkSquares - inkSum * inkSum / length);
-    best = std::max(best, (sum * inkSum / length - products) / std::sqrt(std::max(spread, 1.f)));
+    // Ink is dark.
+    best = std::max(best, -Likeness(grey, {part.Ink(pattern) + first, grey.size()}));
   }
   return best;
 }
 
 float ProfileDecoder::LikenessOfGuards(const SymbolLayout& layout, const ModulePlace& place) const {
   if (line_.Size() == 0) return 0;
-  return (Likeness(layout.slots.front(), true, place) +
-          Likeness(layout.slots.back(), false, place)) /
+  return (LikenessOfGuard(layout.slots.front(), true, place) +
+          LikenessOfGuard(layout.slots.back(), false, place)) /
          2;
 }
 

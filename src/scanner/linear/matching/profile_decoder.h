@@ -37,7 +37,7 @@ class ProfileDecoder {
 
  private:
   // Of one guard, the first part of a symbol or the last.
-  float Likeness(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const;
+  float LikenessOfGuard(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const;
   std::optional<Reading> Read(const SymbolLayout& layout, const ModulePlace& place) const;
 
   SampleSequence line_;
