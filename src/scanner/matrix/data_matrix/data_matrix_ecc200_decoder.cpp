@@ -40,7 +40,7 @@ bool Validate(const GrayImage& modules) {
   for (int y = 0; y < height; ++y) {
     const uint8_t* row = modules.Row(y);
     left += row[0] < 128;
-    right += (row[width - 1] < 128) == (y % 2 == 1);
+    right += (row[width - 1] < 128) == ((height - 1 - y) % 2 == 0);
   }
   for (int x = 0; x < width; ++x) {
     top += (modules.Row(0)[x] < 128) == (x % 2 == 0);

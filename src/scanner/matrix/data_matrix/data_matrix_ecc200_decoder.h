@@ -17,7 +17,8 @@ namespace DataMatrixEcc200Decoder {
 // None where the modules hold no text that can be relied on.
 std::optional<EciBytes> Decode(const GrayImage& modules);
 
-// Whether the outermost modules are, by and large, the solid and the alternating edges.
+// Whether the outermost modules are, by and large, the solid and the alternating edges: also those
+// of a symbol with odd sides.
 bool Validate(const GrayImage& modules);
 
 Codewords ReadCodewords(const GrayImage& modules, const symbology::DataMatrixSize& size);

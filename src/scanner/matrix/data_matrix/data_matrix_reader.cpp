@@ -7,6 +7,7 @@
 #include "scanner/context/decode_result.h"
 #include "scanner/context/failures.h"
 #include "scanner/imaging/geometry.h"
+#include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
@@ -98,7 +99,8 @@ class Pass {
         modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
                             : GridSampler::Threshold(centres);
         if (!DataMatrixEcc200Decoder::Validate(modules)) continue;
-        auto text = DataMatrixEcc200Decoder::Decode(modules);
+        auto text = modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
+                                        : DataMatrixEcc200Decoder::Decode(modules);
         if (!text) continue;
         const auto [topLeft, topRight, bottomRight, bottomLeft] = grid.Corners();
         return DataMatrixSymbol{std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}};

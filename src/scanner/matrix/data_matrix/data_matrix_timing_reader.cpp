@@ -9,6 +9,7 @@
 
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "symbology/data_matrix_tables.h"
 
 namespace korvo::scanner::DataMatrixTimingReader {
@@ -162,16 +163,22 @@ Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, Poin
 }
 
 // Of all sizes whose modules are about as wide as high, and as large as they seem.
-std::vector<Candidate> FindCandidates(const GrayImage& image, const DataMatrixFinderL& finder,
-                                      PointD far) {
+std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
+                                      const DataMatrixFinderL& finder, PointD far) {
   const double width = Geometry::Distance(finder.right, finder.corner);
   const double height = Geometry::Distance(finder.upper, finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
   std::vector<Candidate> candidates;
-  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
-    const double across = width / size.columns, down = height / size.rows;
-    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) continue;
-    candidates.push_back(FindGrid(image, finder, far, {size.columns, size.rows}));
+  const auto add = [&](Size modules) {
+    const double across = width / modules.width, down = height / modules.height;
+    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) return;
+    candidates.push_back(FindGrid(image, finder, far, modules));
+  };
+  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
+  // Where the far corner is dark, both sides have an odd number of modules.
+  if (binary.GetPixel(static_cast<int>(far.x), static_cast<int>(far.y)) == 0) {
+    using namespace DataMatrixEcc000140Decoder;
+    for (int side = kLeastSide; side <= kMostSide; side += 2) add({side, side});
   }
   std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
   return candidates;
@@ -228,12 +235,12 @@ std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binar
   constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
   if (const auto far = GuessFarCentre(binary, finder)) {
-    candidates = FindCandidates(image, finder, *far);
+    candidates = FindCandidates(image, binary, finder, *far);
   }
   if (candidates.empty() || candidates[0].alternation < kPlainAlternation) {
     const auto far = FindFarCentre(binary, finder);
     if (!far) return {};
-    candidates = FindCandidates(image, finder, *far);
+    candidates = FindCandidates(image, binary, finder, *far);
   }
   std::vector<ModuleGrid> grids;
   for (const Candidate& c : std::span(candidates).first(std::min(kMost, candidates.size()))) {

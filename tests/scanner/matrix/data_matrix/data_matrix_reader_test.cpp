@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "tests/support/ecc000140_symbols.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -30,6 +31,21 @@ TEST(DataMatrixReader, ReadsEverySizeAtAnyTurn) {
         peers::DrawZint({.symbology = kDataMatrix, .option2 = size}, "A1", 3, 4);
     for (const int degrees : {0, 20, 45, 90, 135, 200, 290}) {
       EXPECT_EQ(Read(peers::Turn(picture, degrees)), "A1\n") << size << " at " << degrees;
+    }
+  }
+}
+
+TEST(DataMatrixReader, ReadsTheOlderKindToo) {
+  for (const int length : {1, 5, 20, 60, 120}) {
+    const std::string text(length, 'Q');
+    const GrayImage modules = peers::DrawEcc000140(3, 4, text);
+    GrayPicture picture(modules.Width() + 8, modules.Height() + 8);
+    for (int y = 0; y < modules.Height(); ++y) {
+      for (int x = 0; x < modules.Width(); ++x) picture.At(x + 4, y + 4) = modules.Row(y)[x];
+    }
+    for (const int degrees : {0, 30, 90, 225}) {
+      EXPECT_EQ(Read(peers::Turn(peers::Resize(picture, 3), degrees)), text + "\n")
+          << length << " at " << degrees;
     }
   }
 }
