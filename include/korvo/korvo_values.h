@@ -95,6 +95,77 @@ int32_t CultureInfo_GetHashCode(KorvoHandle culture, char** error);
 /* The culture of the user and the time zone are read again when they are next needed. */
 void CultureInfo_ClearCachedData(KorvoHandle culture, char** error);
 
+/* ---- Encodings ----
+
+   How a text becomes bytes. Encodings are shared and cannot be changed; a clone can. Texts go in and
+   come out as UTF-8, whatever the encoding. */
+
+/* By code page: 1200 is UTF-16, 65001 UTF-8, 28591 ISO 8859-1, 0 the default, which is UTF-8. By
+   name: "utf-8", "shift_jis". The pages of old systems, like 1252, are known from the first
+   settings or the first scan on. */
+KorvoHandle Encoding_GetEncoding(int32_t codePage, char** error);
+KorvoHandle Encoding_GetEncodingN(const char* name, char** error);
+KorvoHandle Encoding_get_Default(char** error);
+KorvoHandle Encoding_get_ASCII(char** error);
+KorvoHandle Encoding_get_Unicode(char** error);
+KorvoHandle Encoding_get_BigEndianUnicode(char** error);
+KorvoHandle Encoding_get_UTF7(char** error);
+KorvoHandle Encoding_get_UTF8(char** error);
+KorvoHandle Encoding_get_UTF32(char** error);
+KorvoHandle Encoding_Clone(KorvoHandle encoding, char** error);
+
+/* The bytes of a text, without a byte-order mark, and how many they are. */
+IntPtrArray Encoding_GetBytesS(KorvoHandle encoding, const char* text, char** error);
+int32_t Encoding_GetByteCountS(KorvoHandle encoding, const char* text, char** error);
+/* The text of `count` bytes, up to its first U+0000. */
+char* Encoding_GetString(KorvoHandle encoding, const uint8_t* data, int32_t count, char** error);
+
+/* From one encoding into another; SDBIC: only `length` of the bytes from `index` on. Four zero bytes
+   end the result, which is NULL where it is empty. Encoding_GetByteCountS tells how long it is. */
+char* Encoding_Convert(KorvoHandle source, KorvoHandle target, const uint8_t* data, int32_t count,
+                       char** error);
+char* Encoding_ConvertSDBIC(KorvoHandle source, KorvoHandle target, const uint8_t* data,
+                            int32_t count, int32_t index, int32_t length, char** error);
+
+/* The most bytes that so many UTF-16 units can become, and the reverse. */
+int32_t Encoding_GetMaxByteCount(KorvoHandle encoding, int32_t units, char** error);
+int32_t Encoding_GetMaxCharCount(KorvoHandle encoding, int32_t bytes, char** error);
+
+/* The first three are the same name, as web pages and mails use it; EncodingName is for people. */
+char* Encoding_get_WebName(KorvoHandle encoding, char** error);
+char* Encoding_get_HeaderName(KorvoHandle encoding, char** error);
+char* Encoding_get_BodyName(KorvoHandle encoding, char** error);
+char* Encoding_get_EncodingName(KorvoHandle encoding, char** error);
+int32_t Encoding_get_CodePage(KorvoHandle encoding, char** error);
+int32_t Encoding_get_WindowsCodePage(KorvoHandle encoding, char** error);
+uint8_t Encoding_get_IsSingleByte(KorvoHandle encoding, char** error);
+uint8_t Encoding_get_IsReadOnly(KorvoHandle encoding, char** error);
+
+/* Whether browsers show and save pages, and mails are read and written, in it. */
+uint8_t Encoding_get_IsBrowserDisplay(KorvoHandle encoding, char** error);
+uint8_t Encoding_get_IsBrowserSave(KorvoHandle encoding, char** error);
+uint8_t Encoding_get_IsMailNewsDisplay(KorvoHandle encoding, char** error);
+uint8_t Encoding_get_IsMailNewsSave(KorvoHandle encoding, char** error);
+
+/* Whether every text that it can hold is in a Unicode normalization form: 1 C, 2 D, 5 KC, 6 KD.
+   Without F: in form C. */
+uint8_t Encoding_IsAlwaysNormalized(KorvoHandle encoding, char** error);
+uint8_t Encoding_IsAlwaysNormalizedF(KorvoHandle encoding, int32_t form, char** error);
+
+/* What stands for characters that it cannot write ("?", or U+FFFD in the encodings of Unicode) and
+   for bytes that it cannot read (U+FFFD). A clone takes that of another encoding. */
+KorvoHandle Encoding_get_EncoderFallback(KorvoHandle encoding, char** error);
+void Encoding_set_EncoderFallback(KorvoHandle encoding, KorvoHandle fallback, char** error);
+KorvoHandle Encoding_get_DecoderFallback(KorvoHandle encoding, char** error);
+void Encoding_set_DecoderFallback(KorvoHandle encoding, KorvoHandle fallback, char** error);
+
+/* Nothing else takes a decoder. */
+KorvoHandle Encoding_GetDecoder(KorvoHandle encoding, char** error);
+
+/* Equal encodings have the same code page, byte-order mark and fallbacks. */
+uint8_t Encoding_Equals(KorvoHandle encoding, KorvoHandle other, char** error);
+int32_t Encoding_GetHashCode(KorvoHandle encoding, char** error);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

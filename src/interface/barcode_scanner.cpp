@@ -3,6 +3,7 @@
 #include "interface/barcode_info.h"
 #include "interface/export.h"
 #include "interface/shims/streams.h"
+#include "values/text_encoding.h"
 
 namespace korvo::interface {
 namespace {
@@ -42,77 +43,84 @@ IntPtrArray Infos(ScannerEngine engine) {
   return GetIntPtrArray(infos);
 }
 
+// The first scan also makes the code pages of old systems known; see Encoding_GetEncoding.
+template <typename Body>
+auto Scan(ErrorSlot error, Body&& body) {
+  values::TextEncoding::RegisterLegacyPages();
+  return Call(error, body);
+}
+
 }  // namespace
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanInfo(const char* path, ErrorSlot error) {
-  return Call(error, [&] { return Infos(F(path)); });
+  return Scan(error, [&] { return Infos(F(path)); });
 }
 
 // Type 0 stands for all.
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type,
                                                    ErrorSlot error) {
-  return Call(error, [&] { return Infos(type == 0 ? F(path) : FB(path, type)); });
+  return Scan(error, [&] { return Infos(type == 0 ? F(path) : FB(path, type)); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, ErrorSlot error) {
-  return Call(error, [&] { return Texts(FB(path, type)); });
+  return Scan(error, [&] { return Texts(FB(path, type)); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanF(const char* path, ErrorSlot error) {
-  return Call(error, [&] { return Texts(F(path)); });
+  return Scan(error, [&] { return Texts(F(path)); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanFI(const char* path, uint8_t includeCheckSum,
                                                ErrorSlot error) {
-  return Call(error, [&] { return Texts(F(path), includeCheckSum); });
+  return Scan(error, [&] { return Texts(F(path), includeCheckSum); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanFBI(const char* path, int32_t type,
                                                 uint8_t includeCheckSum, ErrorSlot error) {
-  return Call(error, [&] { return Texts(FB(path, type), includeCheckSum); });
+  return Scan(error, [&] { return Texts(FB(path, type), includeCheckSum); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanS(Handle stream, ErrorSlot error) {
-  return Call(error, [&] { return Texts(S(stream)); });
+  return Scan(error, [&] { return Texts(S(stream)); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanSI(Handle stream, uint8_t includeCheckSum,
                                                ErrorSlot error) {
-  return Call(error, [&] { return Texts(S(stream), includeCheckSum); });
+  return Scan(error, [&] { return Texts(S(stream), includeCheckSum); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanSBI(Handle stream, int32_t type,
                                                 uint8_t includeCheckSum, ErrorSlot error) {
-  return Call(error, [&] { return Texts(SB(stream, type), includeCheckSum); });
+  return Scan(error, [&] { return Texts(SB(stream, type), includeCheckSum); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOne(const char* path, ErrorSlot error) {
-  return Call(error, [&] { return scanner::BarcodeScanner::ScanOne(F(path)); });
+  return Scan(error, [&] { return scanner::BarcodeScanner::ScanOne(F(path)); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOneFI(const char* path, uint8_t includeCheckSum,
                                             ErrorSlot error) {
-  return Call(error, [&] { return scanner::BarcodeScanner::ScanOne(F(path), includeCheckSum); });
+  return Scan(error, [&] { return scanner::BarcodeScanner::ScanOne(F(path), includeCheckSum); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOneFBI(const char* path, int32_t type,
                                              uint8_t includeCheckSum, ErrorSlot error) {
-  return Call(error,
+  return Scan(error,
               [&] { return scanner::BarcodeScanner::ScanOne(FB(path, type), includeCheckSum); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOneS(Handle stream, ErrorSlot error) {
-  return Call(error, [&] { return scanner::BarcodeScanner::ScanOne(S(stream)); });
+  return Scan(error, [&] { return scanner::BarcodeScanner::ScanOne(S(stream)); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOneSI(Handle stream, uint8_t includeCheckSum,
                                             ErrorSlot error) {
-  return Call(error, [&] { return scanner::BarcodeScanner::ScanOne(S(stream), includeCheckSum); });
+  return Scan(error, [&] { return scanner::BarcodeScanner::ScanOne(S(stream), includeCheckSum); });
 }
 
 KORVO_EXPORT char* BarcodeScanner_ScanOneSBI(Handle stream, int32_t type, uint8_t includeCheckSum,
                                              ErrorSlot error) {
-  return Call(error,
+  return Scan(error,
               [&] { return scanner::BarcodeScanner::ScanOne(SB(stream, type), includeCheckSum); });
 }
 

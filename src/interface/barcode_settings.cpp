@@ -2,6 +2,7 @@
 
 #include "interface/export.h"
 #include "interface/shims/streams.h"
+#include "values/text_encoding.h"
 
 namespace korvo::interface {
 
@@ -130,7 +131,10 @@ const Members& MembersOf<drawing::Image>() {
 KORVO_SETTINGS_PROPERTIES(KORVO_SETTINGS_EXPORTS)
 
 KORVO_EXPORT Handle BarcodeSettings_CreateBarcodeSettings(ErrorSlot error) {
-  return Call(error, [] { return std::make_shared<BarcodeSettings>(); });
+  return Call(error, [] {
+    values::TextEncoding::RegisterLegacyPages();  // see Encoding_GetEncoding
+    return std::make_shared<BarcodeSettings>();
+  });
 }
 
 KORVO_EXPORT char* BarcodeSettings_get_Data(Handle settings, ErrorSlot error) {

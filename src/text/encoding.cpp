@@ -217,17 +217,24 @@ void ReplaceBytes(const void* page, UConverterToUnicodeArgs* target, const char*
   ucnv_cbToUWriteUChars(target, &replacement, 1, 0, error);
 }
 
-void ReplaceCharacter(const void* page, UConverterFromUnicodeArgs* target, const char16_t*, int,
+struct Replacements {
+  int codePage;
+  char16_t character, surrogate;
+};
+
+void ReplaceCharacter(const void* context, UConverterFromUnicodeArgs* target, const char16_t*, int,
                       UChar32 character, UConverterCallbackReason reason, UErrorCode* error) {
   if (reason > UCNV_IRREGULAR) return;
   *error = U_ZERO_ERROR;
-  const int codePage = static_cast<const CodePageEntry*>(page)->codePage;
-  if (codePage == 852 && character == U'\u00AC') {
+  const auto& replacements = *static_cast<const Replacements*>(context);
+  if (replacements.codePage == 852 && character == U'\u00AC') {
     ucnv_cbFromUWriteBytes(target, &kNotSign852, 1, 0, error);
     return;
   }
   // Where U+FFFD cannot be written either, it comes back here.
-  const char16_t replacement = U_IS_SURROGATE(character) ? u'\uFFFD' : u'?';
+  const char16_t replacement = character == U'\uFFFD'      ? u'?'
+                               : U_IS_SURROGATE(character) ? replacements.surrogate
+                                                           : replacements.character;
   const char16_t* source = &replacement;
   ucnv_cbFromUWriteUChars(target, &source, source + 1, 0, error);
 }
@@ -249,6 +256,18 @@ std::basic_string<To> Convert(auto* run, UConverter* converter, std::basic_strin
   } while (error == U_BUFFER_OVERFLOW_ERROR);
   Require(error, page);
   return result;
+}
+
+std::string Write(const CodePageEntry& page, TextView text, char16_t character,
+                  char16_t surrogate) {
+  const Converter converter = Open(page);
+  const size_t mistaken = CountMistaken(converter.get(), page.codePage);
+  Text units(text);
+  Exchange(units, kMeant.substr(0, mistaken), kTaken.substr(0, mistaken));
+  const Replacements replacements{page.codePage, character, surrogate};
+  UErrorCode error = U_ZERO_ERROR;
+  ucnv_setFromUCallBack(converter.get(), ReplaceCharacter, &replacements, nullptr, nullptr, &error);
+  return Convert<char>(ucnv_fromUnicode, converter.get(), TextView(units), page);
 }
 
 }  // namespace
@@ -281,14 +300,10 @@ Text Encoding::Decode(std::string_view bytes) const {
   return text;
 }
 
-std::string Encoding::Encode(TextView text) const {
-  const Converter converter = Open(*entry_);
-  const size_t mistaken = CountMistaken(converter.get(), entry_->codePage);
-  Text units(text);
-  Exchange(units, kMeant.substr(0, mistaken), kTaken.substr(0, mistaken));
-  UErrorCode error = U_ZERO_ERROR;
-  ucnv_setFromUCallBack(converter.get(), ReplaceCharacter, entry_, nullptr, nullptr, &error);
-  return Convert<char>(ucnv_fromUnicode, converter.get(), TextView(units), *entry_);
+std::string Encoding::Encode(TextView text) const { return Write(*entry_, text, u'?', u'\uFFFD'); }
+
+std::string Encoding::Encode(TextView text, char16_t replacement) const {
+  return Write(*entry_, text, replacement, replacement);
 }
 
 }  // namespace korvo::text

@@ -25,7 +25,10 @@ class Encoding {
 
   // Bytes that stand for no character become U+FFFD. A byte-order mark is a character like others.
   Text Decode(std::string_view bytes) const;
-  // Characters that the encoding lacks become "?", unpaired surrogates U+FFFD where it has that.
+  // Characters that the encoding lacks, and unpaired surrogates, become `replacement`; "?" where it
+  // lacks that, too.
+  std::string Encode(TextView text, char16_t replacement) const;
+  // With "?" for characters, and U+FFFD for unpaired surrogates.
   std::string Encode(TextView text) const;
 
   bool operator==(const Encoding&) const = default;
