@@ -1,6 +1,7 @@
 #include "scene/text_renderer.h"
 
 #include "common/string_compare.h"
+#include "text/seen_line.h"
 #include "text/typeface_factory.h"
 
 namespace korvo::scene {
@@ -9,6 +10,7 @@ namespace {
 constexpr char32_t kSymbols = 0xF000;  // where symbol fonts keep the codes up to U+00FF
 
 bool IsBlank(char32_t codePoint) {
+  if (text::IsNeverDrawn(codePoint)) return true;
   if (codePoint >= kSymbols) codePoint -= kSymbols;
   return codePoint <= 0xFF && StringCompare::IsBlank(static_cast<char16_t>(codePoint));
 }

@@ -14,12 +14,16 @@ struct Script {
   UScriptCode code;
 
   explicit Script(char32_t codePoint) {
+    const auto c = static_cast<UChar32>(codePoint);
     UErrorCode error = U_ZERO_ERROR;
-    code = uscript_getScript(static_cast<UChar32>(codePoint), &error);
+    code = uscript_getScript(c, &error);
+    // Some scripts have signs in common, such as the full stops of Hindi and Bengali.
+    UScriptCode users[64] = {};
+    if (IsNone() && uscript_getScriptExtensions(c, users, 64, &error) > 0) code = users[0];
     if (U_FAILURE(error)) code = USCRIPT_UNKNOWN;
   }
 
-  // Of a character that all scripts share, or that belongs to none.
+  // Of a character that belongs to no script.
   bool IsNone() const {
     return code == USCRIPT_COMMON || code == USCRIPT_INHERITED || code == USCRIPT_UNKNOWN;
   }
@@ -50,7 +54,8 @@ std::vector<Text> FallbackFontTable::CandidateFamilies(const FontFace& current,
   };
 
   const Script script(codePoint);
-  if (script.IsEastAsian() || (script.IsNone() && UnicodeScripts::IsWideCjk(codePoint))) {
+  const bool isWide = UnicodeScripts::IsWideCjk(codePoint) && script.code != USCRIPT_YI;
+  if (script.IsEastAsian() || isWide) {
     add(u"CJK JP");
   } else if (script.IsNone()) {
     names = {u"Noto Sans Symbols", u"Noto Sans Symbols2", u"Noto Sans Math"};

@@ -35,7 +35,7 @@ class InstalledFonts;
 // matter, and a face's full name serves as well as its family's.
 //
 // A registry is for one thread at a time. What is expensive is shared by all of them: the folders
-// are scanned when the first registry of the process is made, each family is read once.
+// are listed when the first registry of the process is made, each family is read once.
 class FontFamilyRegistry {
  public:
   // The calling thread's own registry.

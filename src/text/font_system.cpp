@@ -7,6 +7,7 @@
 #include "text/installed_fonts.h"
 
 namespace korvo::text {
+
 FontSystem& FontSystem::Instance() {
   static FontSystem system;
   return system;

@@ -90,6 +90,18 @@ std::vector<PlacedRun> InSeenOrder(const std::vector<TextRun>& runs) {
   return seen;
 }
 
+void PlaceLine(const TextLine& line, double x, double baseline, const RunMeasurer& measurer,
+               std::vector<PlacedRun>& placed) {
+  for (PlacedRun& run : InSeenOrder(line.runs)) {
+    const double width = measurer.Width(run.text, *run.font);
+    run.origin = {static_cast<float>(x), static_cast<float>(baseline)};
+    run.width = static_cast<float>(width);
+    run.spacing = static_cast<float>(measurer.ExtraSpacing(run.text, *run.font));
+    placed.push_back(std::move(run));
+    x += width;
+  }
+}
+
 }  // namespace
 
 TextLayoutBox TextLayoutBox::In(const RectangleF& area, const StringFormat& format) {
@@ -121,16 +133,8 @@ std::vector<PlacedRun> TextLayouter::Layout(const TextLayoutRequest& request,
   std::vector<PlacedRun> placed;
   for (const TextLine& line : lines) {
     const double room = box.alignmentSize.width - margins - line.width;
-    double x = box.origin.x + leading + Indent(format.alignment, room);
-    const double baseline = top + line.metrics.ascent;
-    for (PlacedRun& run : InSeenOrder(line.runs)) {
-      run.origin = {static_cast<float>(x), static_cast<float>(baseline)};
-      const double width = measurer.Width(run.text, *run.font);
-      run.width = static_cast<float>(width);
-      run.spacing = static_cast<float>(measurer.ExtraSpacing(run.text, *run.font));
-      placed.push_back(std::move(run));
-      x += width;
-    }
+    const double x = box.origin.x + leading + Indent(format.alignment, room);
+    PlaceLine(line, x, top + line.metrics.ascent, measurer, placed);
     top += line.metrics.lineSpacing;
   }
   return placed;

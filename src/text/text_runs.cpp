@@ -49,6 +49,11 @@ double RunMeasurer::TrackingOf(TextView text) const {
   return std::ranges::any_of(text, UnicodeScripts::IsArabic) ? 1 : tracking_;
 }
 
+void RunMeasurer::Measure(TextRun& run) const {
+  run.tracking = TrackingOf(run.text);
+  run.width = Width(run.text, *run.font);
+}
+
 double RunMeasurer::Width(TextView text, const Font& font) const {
   return font.Face().MeasureString(text, font.Size()) * TrackingOf(text);
 }
@@ -61,7 +66,7 @@ double RunMeasurer::ExtraSpacing(TextView text, const Font& font) const {
 
 TextRun RunMeasurer::CutFront(TextRun& run, double width, bool takesAny) const {
   const FontFace& face = run.font->Face();
-  const double scale = TrackingOf(run.text) * run.font->Size() / face.unitsPerEm;
+  const double scale = run.tracking * run.font->Size() / face.unitsPerEm;
   int64_t units = 0;
   size_t end = 0;
   for (size_t next = 0; next < run.text.size(); end = next) {
@@ -128,7 +133,7 @@ std::vector<TextRun> FontFallbackRunSplitter::Split(TextView text, const RunMeas
     run.text = {run.text.data(), run.text.size() + next - start};
   }
   for (TextRun& run : runs) {
-    if (run.characterClass != CharacterClass::kLineBreak) run.width = measurer.Width(run);
+    if (run.characterClass != CharacterClass::kLineBreak) measurer.Measure(run);
   }
   return runs;
 }

@@ -17,7 +17,7 @@ struct TextRun {
   TextView text;  // of the text that is laid out
   std::shared_ptr<const Font> font;
   CharacterClass characterClass = CharacterClass::kOrdinary;
-  double width = 0;
+  double width = 0, tracking = 1;  // as RunMeasurer sets them
 };
 
 // Measures runs by the advances of their characters, and a factor that sets them farther apart;
@@ -26,7 +26,7 @@ class RunMeasurer {
  public:
   explicit RunMeasurer(float tracking) : tracking_(tracking) {}
 
-  double Width(const TextRun& run) const { return Width(run.text, *run.font); }
+  void Measure(TextRun& run) const;
   double Width(TextView text, const Font& font) const;
   // What comes behind each character, so that a text as it is drawn fills its width.
   double ExtraSpacing(TextView text, const Font& font) const;

@@ -4,6 +4,7 @@
 #include <pango/pangoft2.h>
 
 #include <cmath>
+#include <ctime>
 #include <random>
 #include <sstream>
 
@@ -223,20 +224,24 @@ TEST(TextLayouter, BreaksLinesAsReadAndPlacesThemAsSeen) {
 }
 
 TEST(TextLayouter, EndlessWordsTakeNoLongerThanOthers) {
-  // One character on each line, and every other one from another font.
-  Text word;
-  while (word.size() < 65'536) word += u"a\u0915";
-  TextLayoutRequest request = Request(word);
-  request.format.trimming = 0;
-  EXPECT_EQ(LayOut(request, {0, 0, 1, 1}).size(), 65'536u);
-  request.text += u'b';
-  EXPECT_THROW(LayOut(request, {0, 0, 1, 1}), ArgumentException);
+  const std::clock_t start = std::clock();
+  // One character on each line: all from one font, and every other one from another.
+  for (const TextView letters : {u"aa", u"אא", u"a\u0915"}) {
+    TextLayoutRequest request = Request({});
+    while (request.text.size() < 65'536) request.text += letters;
+    request.format.trimming = 0;
+    EXPECT_EQ(LayOut(request, {0, 0, 1, 1}).size(), 65'536u);
+    request.text += u'b';
+    EXPECT_THROW(LayOut(request, {0, 0, 1, 1}), ArgumentException);
+  }
+  // Half a second, where measuring the rest of the word for each line takes half a minute.
+  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
 }
 
 TEST(TextLayouter, EveryCharacterFindsAFaceThatHasIt) {
   const Text text =
-      u"Grüße Žluťoučký Ελλάδα Привет Հայերեն ქართული עברית العربية हिन्दी বাংলা தமிழ் ไทย "
-      u"አማርኛ 中文、 ひらがな カタカナ 한국어 ≠ ☎ 🂡";
+      u"Grüße Žluťoučký Ελλάδα Привет Հայերեն ქართული עברית العربية हिन्दी। বাংলা॥ தமிழ் ไทย "
+      u"አማርኛ 中文、Ｚ ひらがな カタカナ 한국어 ≠ ☎ 🂡";
   for (const TextView family : {u"Liberation Sans", u"Liberation Serif", u"DejaVu Sans Mono"}) {
     TextLayoutRequest request = Request(text);
     request.font = MakeFont(family, 10);
