@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -179,6 +180,32 @@ TEST_F(FontFolder, IsWalkedOnceThroughAllLinks) {
   EXPECT_FALSE(registry.FindFamily(u"DejaVu Sans", kRegular)->fullName.empty());
   EXPECT_FALSE(registry.FindFamily(u"Nonesuch", kRegular));
   EXPECT_EQ(registry.GetFamily(u"Nonesuch", kItalic)->fullName, u"Liberation Sans");
+}
+
+TEST(FontFolders, OnlyFilesNamedAfterAFamilyAreOpenedForIt) {
+  static std::vector<std::string> opened;
+  struct WatchedFile : FontFileSource {
+    using FontFileSource::FontFileSource;
+    std::unique_ptr<Stream> OpenRead() const override {
+      opened.push_back(fs::path(Path()).stem());
+      return FontFileSource::OpenRead();
+    }
+  };
+  struct WatchedFolder : FontSource {
+    FontFileList GetFiles() const override {
+      FontFileList files;
+      for (const char* name : {"LiberationMono-Bold.ttf", "LiberationSans-Bold.ttf"}) {
+        files.push_back(std::make_shared<WatchedFile>(kLiberation.parent_path() / name));
+      }
+      return files;
+    }
+  };
+  FontFamilyRegistry registry({std::make_shared<WatchedFolder>()});
+  EXPECT_TRUE(opened.empty());
+  EXPECT_TRUE(registry.FindFamily(u"liberation sans", kBold));
+  EXPECT_THAT(opened, testing::Each("LiberationSans-Bold"));
+  EXPECT_FALSE(registry.FindFamily(u"Nonesuch", kBold));
+  EXPECT_THAT(opened, testing::Contains("LiberationMono-Bold"));
 }
 
 TEST_F(FontFolder, WithoutFontsThereIsAnError) {
