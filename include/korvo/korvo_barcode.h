@@ -69,7 +69,8 @@ KorvoHandle Korvo_CreateStream(const uint8_t* data, int32_t length);
 /* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). Methods take
    their arguments from the parameter text: "int : 5, string : abc". Item and pair separators of
    your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long, double, bool,
-   string and intptr (a handle). A setter stores into a field, or calls a method with the value. */
+   string, datetime and intptr (a handle). A setter stores into a field, or calls a method with the
+   value. */
 KorvoHandle Korvo_GetIntPtr(KorvoHandle object, const char* name, const char* parameters);
 int32_t Korvo_GetIntValue(KorvoHandle object, const char* name, const char* parameters);
 uint8_t Korvo_GetBoolValue(KorvoHandle object, const char* name, const char* parameters);

@@ -95,10 +95,216 @@ int32_t CultureInfo_GetHashCode(KorvoHandle culture, char** error);
 /* The culture of the user and the time zone are read again when they are next needed. */
 void CultureInfo_ClearCachedData(KorvoHandle culture, char** error);
 
+/* ---- Time spans ----
+
+   Lengths of time to either side, counted in ticks of 100 nanoseconds. Values, like dates: a
+   function returns a new one and changes none; handle 0 is read as no time at all. */
+
+KorvoHandle TimeSpan_CreateTimeSpan(int32_t days, int32_t hours, int32_t minutes, int32_t seconds,
+                                    int32_t milliseconds, char** error);
+KorvoHandle TimeSpan_CreateTimeSpanT(int64_t ticks, char** error);
+KorvoHandle TimeSpan_FromTicks(int64_t ticks, char** error);
+KorvoHandle TimeSpan_Zero(char** error);
+KorvoHandle TimeSpan_MaxValue(char** error);
+KorvoHandle TimeSpan_MinValue(char** error);
+
+/* Fractions count; what is less than a tick is dropped. */
+KorvoHandle TimeSpan_FromMilliseconds(double amount, char** error);
+KorvoHandle TimeSpan_FromSeconds(double amount, char** error);
+KorvoHandle TimeSpan_FromMinutes(double amount, char** error);
+KorvoHandle TimeSpan_FromHours(double amount, char** error);
+KorvoHandle TimeSpan_FromDays(double amount, char** error);
+
+int64_t TimeSpan_TicksPerMillisecond(char** error);
+int64_t TimeSpan_TicksPerSecond(char** error);
+int64_t TimeSpan_TicksPerMinute(char** error);
+int64_t TimeSpan_TicksPerHour(char** error);
+int64_t TimeSpan_TicksPerDay(char** error);
+
+/* The parts of a span: -90 minutes are -1 hours and -30 minutes. */
+int64_t TimeSpan_get_Ticks(KorvoHandle span, char** error);
+int32_t TimeSpan_get_Days(KorvoHandle span, char** error);
+int32_t TimeSpan_get_Hours(KorvoHandle span, char** error);
+int32_t TimeSpan_get_Minutes(KorvoHandle span, char** error);
+int32_t TimeSpan_get_Seconds(KorvoHandle span, char** error);
+int32_t TimeSpan_get_Milliseconds(KorvoHandle span, char** error);
+
+/* The whole span in one unit. */
+double TimeSpan_get_TotalDays(KorvoHandle span, char** error);
+double TimeSpan_get_TotalHours(KorvoHandle span, char** error);
+double TimeSpan_get_TotalMinutes(KorvoHandle span, char** error);
+double TimeSpan_get_TotalSeconds(KorvoHandle span, char** error);
+double TimeSpan_get_TotalMilliseconds(KorvoHandle span, char** error);
+
+KorvoHandle TimeSpan_Add(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle TimeSpan_op_Addition(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle TimeSpan_Subtract(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle TimeSpan_op_Subtraction(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle TimeSpan_Duration(KorvoHandle span, char** error); /* without its sign */
+KorvoHandle TimeSpan_Negate(KorvoHandle span, char** error);
+KorvoHandle TimeSpan_op_UnaryNegation(KorvoHandle span, char** error);
+
+/* -1, 0 or 1: the first is shorter, equal or longer. CompareTo and Equals take a handle of
+   anything: CompareTo gives 1 for none and fails for what is no span. */
+int32_t TimeSpan_Compare(KorvoHandle a, KorvoHandle b, char** error);
+int32_t TimeSpan_CompareToV(KorvoHandle a, KorvoHandle b, char** error);
+int32_t TimeSpan_CompareTo(KorvoHandle span, KorvoHandle other, char** error);
+uint8_t TimeSpan_Equals(KorvoHandle span, KorvoHandle other, char** error);
+uint8_t TimeSpan_EqualsO(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_EqualsTT(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_LessThan(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_LessThanOrEqual(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_GreaterThan(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t TimeSpan_op_GreaterThanOrEqual(KorvoHandle a, KorvoHandle b, char** error);
+int32_t TimeSpan_GetHashCode(KorvoHandle span, char** error);
+
+/* "1.12:30:00.5000000" for a day and a half, 30 minutes and half a second, the same everywhere.
+   With the culture's decimal separator, "g" gives "1:12:30:00.5" and "G" "1:12:30:00.5000000".
+   Patterns are made of d, h, m, s, f and F (without zeros at the end): "hh':'mm". */
+char* TimeSpan_ToString(KorvoHandle span, char** error);
+char* TimeSpan_ToStringF(KorvoHandle span, const char* format, char** error);
+
+/* Reads all of these but patterns, "12:30" and a number of days. */
+KorvoHandle TimeSpan_Parse(const char* text, char** error);
+
+/* ---- Dates and times ----
+
+   A moment between the years 1 and 9999, in ticks of 100 nanoseconds, with a kind: 0 unspecified, 1
+   UTC, 2 local time. Comparisons leave the kind out. Handle 0 is read as the start of the year 1.
+ */
+
+KorvoHandle DateTime_CreateDateTime(int32_t year, int32_t month, int32_t day, int32_t hour,
+                                    int32_t minute, int32_t second, int32_t millisecond,
+                                    char** error);
+KorvoHandle DateTime_MinValue(char** error);
+KorvoHandle DateTime_MaxValue(char** error);
+KorvoHandle DateTime_get_UtcNow(char** error);
+KorvoHandle DateTime_get_Now(char** error);
+KorvoHandle DateTime_get_Today(char** error);
+int32_t DateTime_DaysInMonth(int32_t year, int32_t month, char** error);
+uint8_t DateTime_IsLeapYear(int32_t year, char** error);
+
+/* Days of the week count from Sunday, which is 0. */
+int64_t DateTime_get_Ticks(KorvoHandle date, char** error);
+int32_t DateTime_get_Kind(KorvoHandle date, char** error);
+int32_t DateTime_get_Year(KorvoHandle date, char** error);
+int32_t DateTime_get_Month(KorvoHandle date, char** error);
+int32_t DateTime_get_Day(KorvoHandle date, char** error);
+int32_t DateTime_get_DayOfWeek(KorvoHandle date, char** error);
+int32_t DateTime_get_DayOfYear(KorvoHandle date, char** error);
+int32_t DateTime_get_Hour(KorvoHandle date, char** error);
+int32_t DateTime_get_Minute(KorvoHandle date, char** error);
+int32_t DateTime_get_Second(KorvoHandle date, char** error);
+int32_t DateTime_get_Millisecond(KorvoHandle date, char** error);
+KorvoHandle DateTime_get_Date(KorvoHandle date, char** error);
+KorvoHandle DateTime_get_TimeOfDay(KorvoHandle date, char** error); /* a time span */
+int32_t DateTime_GetHashCode(KorvoHandle date, char** error);
+int32_t DateTime_GetTypeCode(KorvoHandle date, char** error); /* always 16 */
+
+/* Fractions count; what is less than a tick is dropped. A month that is too short gives its last
+   day. */
+KorvoHandle DateTime_AddTicks(KorvoHandle date, int64_t amount, char** error);
+KorvoHandle DateTime_AddMilliseconds(KorvoHandle date, double amount, char** error);
+KorvoHandle DateTime_AddSeconds(KorvoHandle date, double amount, char** error);
+KorvoHandle DateTime_AddMinutes(KorvoHandle date, double amount, char** error);
+KorvoHandle DateTime_AddHours(KorvoHandle date, double amount, char** error);
+KorvoHandle DateTime_AddDays(KorvoHandle date, double amount, char** error);
+KorvoHandle DateTime_AddMonths(KorvoHandle date, int32_t amount, char** error);
+KorvoHandle DateTime_AddYears(KorvoHandle date, int32_t amount, char** error);
+
+/* A date and a time span; Subtract and op_SubtractionDD take two dates and give the span between.
+ */
+KorvoHandle DateTime_Add(KorvoHandle date, KorvoHandle span, char** error);
+KorvoHandle DateTime_op_Addition(KorvoHandle date, KorvoHandle span, char** error);
+KorvoHandle DateTime_SubtractV(KorvoHandle date, KorvoHandle span, char** error);
+KorvoHandle DateTime_op_Subtraction(KorvoHandle date, KorvoHandle span, char** error);
+KorvoHandle DateTime_Subtract(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle DateTime_op_SubtractionDD(KorvoHandle a, KorvoHandle b, char** error);
+
+/* -1, 0 or 1: the first is earlier, equal or later. CompareTo and Equals take a handle of anything:
+   CompareTo gives 1 for none and fails for what is no date. */
+int32_t DateTime_Compare(KorvoHandle a, KorvoHandle b, char** error);
+int32_t DateTime_CompareToV(KorvoHandle a, KorvoHandle b, char** error);
+int32_t DateTime_CompareTo(KorvoHandle date, KorvoHandle other, char** error);
+uint8_t DateTime_Equals(KorvoHandle date, KorvoHandle other, char** error);
+uint8_t DateTime_EqualsV(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_EqualsTT(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_LessThan(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_LessThanOrEqual(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_GreaterThan(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t DateTime_op_GreaterThanOrEqual(KorvoHandle a, KorvoHandle b, char** error);
+
+/* Between UTC and the time zone of the machine, with all its rules. ToLocalTime takes an
+   unspecified time for UTC, the other two for local time. */
+KorvoHandle DateTime_ToLocalTime(KorvoHandle date, char** error);
+KorvoHandle DateTime_ToUniversalTime(KorvoHandle date, char** error);
+uint8_t DateTime_IsDaylightSavingTime(KorvoHandle date, char** error);
+
+/* Windows file times count ticks since 1601 in UTC. ToFileTime takes an unspecified time for local
+   time, ToFileTimeUtc for UTC. */
+KorvoHandle DateTime_FromFileTime(int64_t fileTime, char** error); /* local time */
+KorvoHandle DateTime_FromFileTimeUtc(int64_t fileTime, char** error);
+int64_t DateTime_ToFileTime(KorvoHandle date, char** error);
+int64_t DateTime_ToFileTimeUtc(KorvoHandle date, char** error);
+
+/* One number for the moment and its kind. */
+int64_t DateTime_ToBinary(KorvoHandle date, char** error);
+KorvoHandle DateTime_FromBinary(uint64_t unused, int64_t binary, char** error);
+
+/* Days since 1899-12-30, as spreadsheets count them; from the year 100 on. */
+double DateTime_ToOADate(KorvoHandle date, char** error);
+KorvoHandle DateTime_FromOADate(double days, char** error);
+
+/* Texts as the culture of the calling thread has them. A format is one letter or a pattern.
+   Letters: d D  short and long date     g G  short date with short or long time    y  year and
+   month t T  short and long time     f F  long date with short or long time     m  month and day U
+   as F, in UTC            o r s u  the same in every culture, to the tick only with o Patterns:
+     yyyy yy year   M MM month   MMM MMMM its name   d dd day   ddd dddd its name   g era
+     H HH hour   h hh hour of half a day   tt which half   m mm minute   s ss second
+     f to fffffff fraction of a second, with F without zeros at its end   K z zz zzz offset from UTC
+     / : the culture's separators   'text' \c as it stands   % before a single letter
+   ToString gives "G". GetDateTimeFormats gives a text for each of the letters. */
+char* DateTime_ToString(KorvoHandle date, char** error);
+char* DateTime_ToStringF(KorvoHandle date, const char* format, char** error);
+char* DateTime_ToLongDateString(KorvoHandle date, char** error);
+char* DateTime_ToShortDateString(KorvoHandle date, char** error);
+char* DateTime_ToLongTimeString(KorvoHandle date, char** error);
+char* DateTime_ToShortTimeString(KorvoHandle date, char** error);
+IntPtrArray DateTime_GetDateTimeFormats(KorvoHandle date, char** error);
+
+/* Parse reads what the letters write in the thread's culture or the invariant one, and dates like
+   2026-12-31; with an offset or "Z" behind it, a time becomes local time. ParseExactSF reads only
+   what the format writes. What is missing of a date is taken from today. */
+KorvoHandle DateTime_Parse(const char* text, char** error);
+KorvoHandle DateTime_ParseExactSF(const char* text, const char* format, char** error);
+
+/* ---- The time zone ----
+
+   The zone of the machine as it was when somebody first asked for it, seen simply: one offset from
+   UTC for all years and one period of daylight saving time a year. The functions of dates above
+   know all rules. */
+
+KorvoHandle TimeZone_get_CurrentTimeZone(char** error);
+char* TimeZone_get_StandardName(KorvoHandle zone, char** error);
+char* TimeZone_get_DaylightName(KorvoHandle zone, char** error); /* empty where there is none */
+
+/* The daylight saving time of a year; its members are Start, End and Delta:
+   Korvo_GetDateTimeValue(period, "Start", ""). */
+KorvoHandle TimeZone_GetDaylightChanges(KorvoHandle zone, int32_t year, char** error);
+uint8_t TimeZone_IsDaylightSavingTimeTD(KorvoHandle date, KorvoHandle period, char** error);
+
+KorvoHandle TimeZone_GetUtcOffset(KorvoHandle zone, KorvoHandle date, char** error);
+uint8_t TimeZone_IsDaylightSavingTime(KorvoHandle zone, KorvoHandle date, char** error);
+KorvoHandle TimeZone_ToUniversalTime(KorvoHandle zone, KorvoHandle date, char** error);
+KorvoHandle TimeZone_ToLocalTime(KorvoHandle zone, KorvoHandle date, char** error);
 /* ---- Encodings ----
 
-   How a text becomes bytes. Encodings are shared and cannot be changed; a clone can. Texts go in and
-   come out as UTF-8, whatever the encoding. */
+   How a text becomes bytes. Encodings are shared and cannot be changed; a clone can. Texts go in
+   and come out as UTF-8, whatever the encoding. */
 
 /* By code page: 1200 is UTF-16, 65001 UTF-8, 28591 ISO 8859-1, 0 the default, which is UTF-8. By
    name: "utf-8", "shift_jis". The pages of old systems, like 1252, are known from the first
@@ -120,8 +326,9 @@ int32_t Encoding_GetByteCountS(KorvoHandle encoding, const char* text, char** er
 /* The text of `count` bytes, up to its first U+0000. */
 char* Encoding_GetString(KorvoHandle encoding, const uint8_t* data, int32_t count, char** error);
 
-/* From one encoding into another; SDBIC: only `length` of the bytes from `index` on. Four zero bytes
-   end the result, which is NULL where it is empty. Encoding_GetByteCountS tells how long it is. */
+/* From one encoding into another; SDBIC: only `length` of the bytes from `index` on. Four zero
+   bytes end the result, which is NULL where it is empty. Encoding_GetByteCountS tells how long it
+   is. */
 char* Encoding_Convert(KorvoHandle source, KorvoHandle target, const uint8_t* data, int32_t count,
                        char** error);
 char* Encoding_ConvertSDBIC(KorvoHandle source, KorvoHandle target, const uint8_t* data,

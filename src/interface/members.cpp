@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "interface/shims/date_time.h"
+#include "values/date_time_text.h"
 #include "values/number_text.h"
 
 namespace korvo::interface {
@@ -75,8 +76,8 @@ Object ParseValue(TextView item, TextView pairSeparator) {
   if (type == u"long") return BoxOrText(ParseLong(value), value);
   if (type == u"double") return BoxOrText(ParseDouble(value), value);
   if (type == u"bool" || type == u"boolean") return BoxOrText(ParseBool(value), value);
-  // Dates cannot be parsed yet, so they stay text like every value that does not read.
-  if (type == u"string" || type == u"datetime") return Box(Text(value));
+  if (type == u"datetime") return BoxOrText(values::TryParseDateTime(value), value);
+  if (type == u"string") return Box(Text(value));
   if (type == u"intptr") {
     const auto handle = ParseLong(value);
     return handle ? GetIntPtrObject(static_cast<Handle>(*handle)) : Box(Text(value));
@@ -136,12 +137,6 @@ const Members& MembersOf<Text>() {
 template <>
 const Members& MembersOf<Object>() {
   static const Members members;
-  return members;
-}
-template <>
-const Members& MembersOf<DateTime>() {
-  static const Members members = {Property("Ticks", &DateTime::ticks),
-                                  Property("Kind", &DateTime::kind)};
   return members;
 }
 

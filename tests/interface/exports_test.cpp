@@ -43,7 +43,8 @@ TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
   }
   EXPECT_THAT(families, testing::IsSupersetOf({"Korvo", "BarcodeInfo", "BitArrayHelper", "Color",
                                                "Point", "PointF", "Size", "SizeF", "Rectangle",
-                                               "RectangleF", "Stream", "CultureInfo", "Encoding"}));
+                                               "RectangleF", "Stream", "CultureInfo", "TimeSpan",
+                                               "DateTime", "TimeZone", "Encoding"}));
   // A family is there as a whole or not yet at all.
   for (const std::string& name : listed) {
     EXPECT_EQ(exported.contains(name), families.contains(FamilyOf(name))) << name;

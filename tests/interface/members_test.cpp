@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/interface/caller.h"
+#include "values/date_time_text.h"
 #include "values/number_text.h"
 
 namespace korvo {
@@ -20,6 +21,9 @@ std::string Parsed(TextView text) {
     if (const auto* number = value.As<double>()) result += "d" + ToUtf8(values::ToText(*number));
     if (const auto* flag = value.As<bool>()) result += *flag ? "true" : "false";
     if (const auto* string = value.As<Text>()) result += "s" + ToUtf8(*string);
+    if (const auto* time = value.As<values::DateTime>()) {
+      result += "t" + ToUtf8(values::FormatDateTime(*time, u"s"));
+    }
     if (!value) result += "null";
   }
   return result;
@@ -37,6 +41,7 @@ TEST(ParameterText, GivesTypedValues) {
       {u"int : 2147483648", "s2147483648"},
       {u"42, 4.5, 1,000, abc, , a : b : c", "i42|s4.5|s1,000|sabc|s|sa : b : c"},
       {u"word : 5,  : 5", "sword : 5|s : 5"},
+      {u"datetime : 12/31/2026 15:30, datetime : never", "t2026-12-31T15:30:00|snever"},
       {u"intptr : 0, intptr : x", "null|sx"},
       {u"${;:=}int=5;bool=true", "i5|true"},
       {u"${;}int : 5;7", "i5|i7"},

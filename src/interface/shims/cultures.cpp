@@ -4,6 +4,7 @@
 
 #include "interface/export.h"
 #include "interface/shims/hash.h"
+#include "values/time_zone.h"
 
 namespace korvo::interface {
 namespace {
@@ -207,6 +208,7 @@ KORVO_EXPORT void CultureInfo_ClearCachedData(Handle culture, ErrorSlot error) {
   Call(error, [&] {
     ResolveObject<CultureInfo>(culture);
     CultureInfo::ClearCachedData();
+    values::LocalTimeZone::Forget();
   });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "interface/object.h"
+#include "interface/shims/time_span.h"
 #include "values/date_time.h"
 
 namespace korvo::interface {
