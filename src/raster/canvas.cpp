@@ -12,6 +12,7 @@
 #include "common/errors.h"
 #include "common/limits.h"
 #include "common/numbers.h"
+#include "raster/path_density.h"
 #include "raster/typeface_native.h"
 
 namespace korvo::raster {
@@ -276,6 +277,7 @@ void Canvas::Restore() {
 
 void Canvas::Clip(const VectorPath& path) {
   cairo_t* cairo = context_->cairo.get();
+  PathDensity::Of(path, matrix_, pixels_.Height()).CheckFill();
   if (!AddPath(path, matrix_)) cairo_new_path(cairo);
   cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
   cairo_clip(cairo);
@@ -319,12 +321,24 @@ void Canvas::FillRectangle(const RectangleF& rectangle, const Paint& paint) {
 }
 
 void Canvas::FillPath(const VectorPath& path, const Paint& paint) {
+  const PathDensity density = PathDensity::Of(path, matrix_, pixels_.Height());
+  density.CheckFill();
   if (!SetSource(paint) || !AddPath(path, matrix_)) return;
-  cairo_fill(context_->cairo.get());
+  cairo_t* cairo = context_->cairo.get();
+  if (!density.CanFillSmoothly()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+  cairo_fill(cairo);
   CheckStatus();
 }
 
 void Canvas::StrokePath(const VectorPath& path, const Paint& paint, const Stroke& stroke) {
+  if (const auto density = PathDensity::Of(path, matrix_, pixels_.Height());
+      !density.CanStrokeSmoothly()) {
+    density.CheckStroke();
+    Paint rough = paint;
+    rough.antiAlias = false;
+    for (const VectorPath& part : SplitLines(path)) StrokePath(part, rough, stroke);
+    return;
+  }
   if (!std::isfinite(stroke.width) || !SetSource(paint) || !AddPath(path, matrix_)) return;
   cairo_t* cairo = context_->cairo.get();
   cairo_save(cairo);

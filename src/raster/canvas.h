@@ -59,7 +59,8 @@ struct GlyphAt {
 };
 
 // Draws on pixels, which must outlive it. Coordinates that are not finite draw nothing; far away
-// ones are drawn from the edge of a field that ends at limits::kMaxCoordinate.
+// ones are drawn from the edge of a field that ends at limits::kMaxCoordinate. A path that would
+// take seconds throws InvalidOperationException; see path_density.h.
 class Canvas {
  public:
   explicit Canvas(Pixels& pixels);
