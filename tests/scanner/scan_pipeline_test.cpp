@@ -94,9 +94,8 @@ TEST(PluginComposite, SkipsAReaderThatFailsOnALine) {
 TEST(ScanContext, ThresholdsAndInterpolatesWithWhiteOutside) {
   const ScanContext context(GrayImage({0, 100, 200, 50}, 2));
   EXPECT_EQ(context.PixelAt(-1, 0), 255);
-  EXPECT_FLOAT_EQ(context.Bilinear(0.5f, 0.25f),
-                  (0 + 100) / 2.f * 0.75f + (200 + 50) / 2.f * 0.25f);
-  EXPECT_EQ(context.Bilinear(1, 1), 50);
+  EXPECT_FLOAT_EQ(context.Bilinear(1, 0.75f), (0 + 100) / 2.f * 0.75f + (200 + 50) / 2.f * 0.25f);
+  EXPECT_EQ(context.Bilinear(1.5f, 1.5f), 50);
   EXPECT_EQ(context.RegionThreshold({0, 0, 2, 2}), 101);
   EXPECT_EQ(context.RegionThreshold({-9, 0, 2000000000, 2000000000}), 101);
   EXPECT_EQ(context.RegionThreshold({1, 1, 1, 1}), 2);

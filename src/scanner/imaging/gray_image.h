@@ -73,6 +73,17 @@ using FloatImage = Raster<float>;
 using IntImage = Raster<int32_t>;
 using ShortImage = Raster<int16_t>;
 
+// Pixel x covers x to x + 1, and its value stands in the middle. Who mixes values counts from the
+// middle of the first pixel: these lead there and back.
+template <typename T>
+constexpr T ToMiddles(T coordinate) {
+  return coordinate - T{0.5};
+}
+template <typename T>
+constexpr T FromMiddles(T coordinate) {
+  return coordinate + T{0.5};
+}
+
 // What every reader looks at: 0 is black, 255 white. A binary image holds only these two.
 class GrayImage : public Raster<uint8_t> {
  public:
@@ -84,8 +95,9 @@ class GrayImage : public Raster<uint8_t> {
   uint8_t At(Point p) const;
   // White outside the image.
   uint8_t GetPixel(int x, int y) const { return Contains({x, y}) ? Row(y)[x] : 255; }
-  // Between the four pixels around (x, y); whole numbers are the middle of a pixel.
+  // Between the four pixels around (x, y).
   float Bilinear(float x, float y) const {
+    x = ToMiddles(x), y = ToMiddles(y);
     if (!(x >= 0 && y >= 0 && x < Width() - 1 && y < Height() - 1)) return BilinearAtEdge(x, y);
     const int left = static_cast<int>(x), top = static_cast<int>(y);
     const uint8_t* upper = Row(top) + left;
@@ -119,6 +131,7 @@ class GrayImage : public Raster<uint8_t> {
   uint8_t LineThreshold(Point a, Point b) const;
 
  private:
+  // Counts from the middle of the first pixel.
   float BilinearAtEdge(float x, float y) const;
 
   struct Remembered {

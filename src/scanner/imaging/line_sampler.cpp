@@ -17,9 +17,9 @@ int64_t ToFixed(double coordinate) {
 
 void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_t> sums) {
   const auto steps = static_cast<double>(std::max<size_t>(sums.size(), 2) - 1);
-  int64_t x = ToFixed(from.x), y = ToFixed(from.y);
-  const int64_t dx = std::llround((ToFixed(to.x) - x) / steps);
-  const int64_t dy = std::llround((ToFixed(to.y) - y) / steps);
+  int64_t x = ToFixed(ToMiddles(from.x)), y = ToFixed(ToMiddles(from.y));
+  const int64_t dx = std::llround((ToFixed(ToMiddles(to.x)) - x) / steps);
+  const int64_t dy = std::llround((ToFixed(ToMiddles(to.y)) - y) / steps);
   const auto lastX = static_cast<uint64_t>(std::max(image.Width() - 1, 0));
   const auto lastY = static_cast<uint64_t>(std::max(image.Height() - 1, 0));
   const int width = image.Width();

@@ -8,8 +8,8 @@
 namespace korvo::scanner {
 namespace {
 
-// Calls pixel(target, x, y) for every pixel whose place in `source` lies inside it. Places less
-// than one pixel left of or above the image count as its first column or row.
+// Calls pixel(target, x, y) for every pixel whose middle lies inside `source`, or less than half a
+// pixel beside it. x and y count from the middle of the first pixel there.
 template <typename Pixel>
 GrayImage Resample(const GrayImage& source, Size size, const PerspectiveTransform& map,
                    uint8_t fill, Pixel pixel) {
@@ -17,11 +17,13 @@ GrayImage Resample(const GrayImage& source, Size size, const PerspectiveTransfor
   const auto& m = map.Matrix();
   const double width = source.Width(), height = source.Height();
   for (int row = 0; row < size.height; ++row) {
-    const double rowX = m[1] * row + m[2], rowY = m[4] * row + m[5], rowW = m[7] * row + m[8];
+    const double v = FromMiddles<double>(row);
+    const double rowX = m[1] * v + m[2], rowY = m[4] * v + m[5], rowW = m[7] * v + m[8];
     uint8_t* out = result.Row(row);
     for (int column = 0; column < size.width; ++column) {
-      const double scale = 1 / (m[6] * column + rowW);
-      const double x = (m[0] * column + rowX) * scale, y = (m[3] * column + rowY) * scale;
+      const double u = FromMiddles<double>(column), scale = 1 / (m[6] * u + rowW);
+      const double x = ToMiddles((m[0] * u + rowX) * scale);
+      const double y = ToMiddles((m[3] * u + rowY) * scale);
       // Written so that what is not a number lies outside.
       if (x > -1 && x < width && y > -1 && y < height) {
         pixel(out[column], std::max(x, 0.0), std::max(y, 0.0));
@@ -32,9 +34,11 @@ GrayImage Resample(const GrayImage& source, Size size, const PerspectiveTransfor
 }
 
 PerspectiveTransform RectangleToQuad(Size size, const PointQuad& quad) {
-  const float right = static_cast<float>(size.width - 1);
-  const float bottom = static_cast<float>(size.height - 1);
-  return Homography::FromQuads({{{0, 0}, {right, 0}, {right, bottom}, {0, bottom}}}, quad);
+  const float first = FromMiddles(0.0f);
+  const float right = FromMiddles<float>(size.width - 1),
+              bottom = FromMiddles<float>(size.height - 1);
+  return Homography::FromQuads({{{first, first}, {right, first}, {right, bottom}, {first, bottom}}},
+                               quad);
 }
 
 }  // namespace
@@ -143,7 +147,9 @@ GrayImage Homography::Warp(const GrayImage& source, Size size, const Perspective
 GrayImage Homography::WarpNearest(const GrayImage& source, Size size,
                                   const PerspectiveTransform& map, uint8_t fill) {
   return Resample(source, size, map, fill, [&](uint8_t& target, double x, double y) {
-    target = source.Row(static_cast<int>(y))[static_cast<int>(x)];
+    target = source.Row(std::min(
+        static_cast<int>(FromMiddles(y)),
+        source.Height() - 1))[std::min(static_cast<int>(FromMiddles(x)), source.Width() - 1)];
   });
 }
 

@@ -159,8 +159,9 @@ class NeighbourProfiles {
   }
   // With all pixels around it: beyond the border everything is white.
   bool IsInImage(PointD p) const {
-    return image_.Contains({ToInt(std::floor(p.x)), ToInt(std::floor(p.y))}) &&
-           image_.Contains({ToInt(std::ceil(p.x)), ToInt(std::ceil(p.y))});
+    const double x = ToMiddles(p.x), y = ToMiddles(p.y);
+    return image_.Contains({ToInt(std::floor(x)), ToInt(std::floor(y))}) &&
+           image_.Contains({ToInt(std::ceil(x)), ToInt(std::ceil(y))});
   }
 
   // Of one line, or of several, which quiets noise and rows that a printer left out.

@@ -31,12 +31,13 @@ constexpr double kClearSlant = 0.1;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.7;
 
-// From where the line begins and round, the line itself running to the right.
+// From where the line begins and round, the line itself running to the right. Places are counted
+// from pixel to pixel, corners like all points.
 std::array<PointD, 4> CornersOf(const BarPlace& strip) {
   const double c = std::cos(strip.angle), s = std::sin(strip.angle);
   const auto corner = [&](double along, double across) {
     along += strip.slant * across;
-    return PointD{along * c - across * s, along * s + across * c};
+    return PointD{FromMiddles(along * c - across * s), FromMiddles(along * s + across * c)};
   };
   const PointD a = corner(strip.alongMin, strip.acrossMin);
   const PointD b = corner(strip.alongMin, strip.acrossMax);

@@ -78,15 +78,12 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
   const auto nearest = [&](float x, float y) -> int {
-    return image.Row(static_cast<int>(y + 0.5f))[static_cast<int>(x + 0.5f)];
+    return image.Row(static_cast<int>(y))[static_cast<int>(x)];
   };
   std::vector<PointF> here(width + 1), below(width + 1);
   const auto place = [&](int y, std::vector<PointF>& places) {
     const ModuleGrid::Line line(grid, y + 0.5f);
-    for (int x = 0; x <= width; ++x) {
-      const PointF p = line.At(x + 0.5f);
-      places[x] = {p.x - 0.5f, p.y - 0.5f};
-    }
+    for (int x = 0; x <= width; ++x) places[x] = line.At(x + 0.5f);
   };
   place(0, below);
   for (int y = 0; y < height; ++y) {
@@ -104,8 +101,8 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
                5;
       };
       const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
-      const bool isInside = px > reach && py > reach && px + reach < image.Width() - 1 &&
-                            py + reach < image.Height() - 1;
+      const bool isInside =
+          px > reach && py > reach && px + reach < image.Width() && py + reach < image.Height();
       const bool isLarge = reach > 2 * kAside * kLargeModule;
       row[x] = static_cast<uint8_t>(isInside && isLarge ? mean(nearest) : mean(between));
     }

@@ -20,7 +20,7 @@ std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last,
   const float dx = (last.x - first.x) / kSteps, dy = (last.y - first.y) / kSteps;
   std::array<float, kSteps + 1> values;
   for (int i = 0; i <= kSteps; ++i) {
-    const float value = image.Bilinear(first.x - 0.5f + i * dx, first.y - 0.5f + i * dy);
+    const float value = image.Bilinear(first.x + i * dx, first.y + i * dy);
     values[i] = toLight ? value : 255 - value;
   }
   const auto [least, greatest] = std::ranges::minmax(values);

@@ -171,7 +171,7 @@ double PitchRegularity(const std::vector<WalkedBar>& bars) {
 std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) {
   const auto corner = [&](double bar, double height) {
     const PointD p = course.At(bar) + course.DownAt(bar) * height;
-    return Point{ToInt(std::floor(p.x)), ToInt(std::floor(p.y))};
+    return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
   };
   constexpr double kHalfBar = 0.25;
   const double first = -kHalfBar, last = course.Last() + kHalfBar;

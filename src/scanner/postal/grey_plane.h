@@ -44,10 +44,10 @@ class GreyPlane {
     return p.x >= 0 && p.y >= 0 && p.x <= image_.Width() && p.y <= image_.Height();
   }
 
-  // Between four pixels; (0.5, 0.5) is the middle of the first one. It goes on as it ends.
+  // Between four pixels. It goes on as it ends.
   float At(PointD p) const {
-    const double x = std::clamp(p.x - 0.5, 0.0, image_.Width() - 1.001);
-    const double y = std::clamp(p.y - 0.5, 0.0, image_.Height() - 1.001);
+    const double x = std::clamp(p.x, 0.5, image_.Width() - 0.501);
+    const double y = std::clamp(p.y, 0.5, image_.Height() - 0.501);
     return image_.Bilinear(static_cast<float>(x), static_cast<float>(y));
   }
 
@@ -64,7 +64,7 @@ class GreyPlane {
     constexpr int kShift = 16;
     constexpr float kOne = 1 << kShift;
     const auto toFixed = [](double value) { return static_cast<int64_t>(value * kOne); };
-    int64_t x = toFixed(from.x - 0.5), y = toFixed(from.y - 0.5);
+    int64_t x = toFixed(ToMiddles(from.x)), y = toFixed(ToMiddles(from.y));
     const int64_t dx = toFixed(step.x), dy = toFixed(step.y);
     const int width = image_.Width();
     const uint8_t* pixels = image_.Data().data();

@@ -169,8 +169,9 @@ std::vector<LsdRectangle> Detection::Run() {
     if (region_.size() < least) continue;
     LsdRectangle rectangle = RegionToRect();
     if (!Refine(rectangle) || !(Improve(rectangle) > 0)) continue;
-    // A gradient belongs to the middle of four pixels.
-    rectangle.x1 += 0.5, rectangle.y1 += 0.5, rectangle.x2 += 0.5, rectangle.y2 += 0.5;
+    // A gradient belongs to the place where four pixels meet.
+    for (double* x : {&rectangle.x1, &rectangle.x2, &rectangle.centerX}) *x += 1;
+    for (double* y : {&rectangle.y1, &rectangle.y2, &rectangle.centerY}) *y += 1;
     found.push_back(rectangle);
   }
   return found;

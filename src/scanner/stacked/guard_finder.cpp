@@ -215,7 +215,7 @@ PointD Follow(const GrayImage& image, PointD middle, PointD module, PointD step)
     float sum = 0;
     for (const double aside : {-2.0, 0.0, 2.0}) {
       const PointD q = p + module * aside;
-      sum += image.Bilinear(static_cast<float>(q.x - 0.5), static_cast<float>(q.y - 0.5));
+      sum += image.Bilinear(static_cast<float>(q.x), static_cast<float>(q.y));
     }
     return sum / 3;
   };

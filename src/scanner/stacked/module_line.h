@@ -23,7 +23,7 @@ class ModuleLine {
     float sum = 0;
     for (size_t i = 1; i < sums_.size(); ++i) {
       const PointD p = place(first_ + (i - 0.5) / kSamples);
-      sum += 255 - image.Bilinear(static_cast<float>(p.x - 0.5), static_cast<float>(p.y - 0.5));
+      sum += 255 - image.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
       sums_[i] += sum;
     }
   }

@@ -36,14 +36,15 @@ TEST(Homography, WarpsLikeImageMagick) {
        136, 155, 124, 43,  168, 160, 73,  106, 103, 112, 197, 95,  120, 115, 117, 235,
        165, 181, 116, 203, 145, 176, 214, 134, 90,  179, 163, 156, 130, 163, 168, 201},
       10);
-  const PointQuad quad = {{{2, 1}, {12.5f, 2.25f}, {14.25f, 10}, {0.75f, 9}}};
+  const PointQuad quad = {{{2.5f, 1.5f}, {13, 2.75f}, {14.75f, 10.5f}, {1.25f, 9.5f}}};
   const GrayImage warped = Homography::ExtractQuad(Noise(), {10, 8}, quad, 255);
   const GrayImage nearest = Homography::ExtractQuadNearest(Noise(), {10, 8}, quad, 255);
-  const auto map = Homography::FromQuads({{{0, 0}, {9, 0}, {9, 7}, {0, 7}}}, quad);
+  const auto map =
+      Homography::FromQuads({{{0.5f, 0.5f}, {9.5f, 0.5f}, {9.5f, 7.5f}, {0.5f, 7.5f}}}, quad);
   for (int y = 0; y < 8; ++y) {
     for (int x = 0; x < 10; ++x) {
       EXPECT_NEAR(warped.GetPixel(x, y), expected.GetPixel(x, y), 1) << x << ", " << y;
-      const auto [u, v] = map.Map(x, y);
+      const auto [u, v] = map.Map(x + 0.5, y + 0.5);
       EXPECT_EQ(nearest.GetPixel(x, y),
                 Noise().GetPixel(static_cast<int>(u + 1e-9), static_cast<int>(v + 1e-9)));
     }
@@ -51,7 +52,7 @@ TEST(Homography, WarpsLikeImageMagick) {
 }
 
 TEST(Homography, FillsWhatLiesOutside) {
-  const PointQuad shifted = {{{-3, -2}, {0, -2}, {0, 1}, {-3, 1}}};
+  const PointQuad shifted = {{{-2.5f, -1.5f}, {0.5f, -1.5f}, {0.5f, 1.5f}, {-2.5f, 1.5f}}};
   const GrayImage corner = Homography::ExtractQuad(Noise(), {4, 4}, shifted, 7);
   for (int y = 0; y < 4; ++y) {
     for (int x = 0; x < 4; ++x) {

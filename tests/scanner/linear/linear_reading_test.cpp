@@ -113,8 +113,9 @@ TEST(LinearReading, ReadsASymbolBesideOneThatIsEasierToRead) {
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  const double right = picture.width - 1, top = picture.height * 0.3, bottom = picture.height * 0.7;
-  RegionScanLine line(context, {{{0, top}, {right, top}, {right, bottom}, {0, bottom}}},
+  const double left = 0.5, right = picture.width - 0.5, top = picture.height * 0.3,
+               bottom = picture.height * 0.7;
+  RegionScanLine line(context, {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}},
                       RegionScanLine::kClear, true);
   std::string found;
   for (const DecodeResult& result : read(line)) found += ToUtf8(result.Text()) + "\n";

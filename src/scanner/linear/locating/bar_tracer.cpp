@@ -77,8 +77,10 @@ class Tracer {
     const double most =
         std::hypot(way.back().begin.x - last.begin.x, way.back().begin.y - last.begin.y) +
         kMostGuard * length_;
-    return {FollowBar(first.begin, last.begin, side, 1, most),
-            FollowBar(first.end, last.end, side, -1, most)};
+    // The first line may lie on the bars in part only.
+    const ProfileScanLine bars = Sample(way[way.size() / 2]);
+    return {FollowBar(bars, first.begin, last.begin, side, 1, most),
+            FollowBar(bars, first.end, last.end, side, -1, most)};
   }
 
   // All lines that look like the first one.
@@ -128,10 +130,11 @@ class Tracer {
 
   // From `last` on along the bar whose outer edge comes there from `first`; its inner edge lies
   // `inwards` of it.
-  PointD FollowBar(PointD first, PointD last, PointD side, int inwards, double most) const {
+  PointD FollowBar(const ProfileScanLine& bars, PointD first, PointD last, PointD side, int inwards,
+                   double most) const {
     int width = 1;
-    const float middleGrey = MeanOf(reference_);
-    const auto sample = [&](int i) { return reference_[inwards > 0 ? i : samples_ - 1 - i]; };
+    const float middleGrey = MeanOf(bars);
+    const auto sample = [&](int i) { return bars[inwards > 0 ? i : samples_ - 1 - i]; };
     while (width < samples_ / 2 && sample(width) < middleGrey) ++width;
     const double half = inwards * width * length_ / samples_ / 2;
 
@@ -148,6 +151,8 @@ class Tracer {
     };
     double out = 0;
     while (out < most && (isDark(out + 1) || isDark(out + 2))) ++out;
+    // The bar ends on the way to the next step.
+    out += 0.5;
     return {last.x + out * side.x, last.y + out * side.y};
   }
 

@@ -205,7 +205,7 @@ bool GoesOn(const GrayImage& image, const BarPlace& a, const BarPlace& b) {
   if (to - from < kLeastCommon * std::max(a.Width(), b.Width())) return false;
   const auto sample = [&](double position) {
     const auto at = [&](double aside) {
-      return PointD{position * c - aside * s, position * s + aside * c};
+      return PointD{FromMiddles(position * c - aside * s), FromMiddles(position * s + aside * c)};
     };
     std::vector<int32_t> sums(ToInt(to - from) + 1);
     AddSamples(image, at(from), at(to), sums);

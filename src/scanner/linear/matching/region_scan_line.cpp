@@ -79,8 +79,8 @@ StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corn
 // Whether the line that runs midway between two corners comes to the image's border there.
 bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
   const PointD middle = Between(a, b, 0.5);
-  return middle.x < 1 || middle.y < 1 || middle.x > image.Width() - 2 ||
-         middle.y > image.Height() - 2;
+  return middle.x < 1.5 || middle.y < 1.5 || middle.x > image.Width() - 1.5 ||
+         middle.y > image.Height() - 1.5;
 }
 
 // What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,

@@ -39,9 +39,11 @@ void ScanLine::SetResultCorners(DecodeResult& result) const {
     const PointD p = Between(from, to, part);
     return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
   };
-  const double length = std::max(Offsets().back(), 1);
-  const double first = Offsets().at(result.startRun) / length;
-  const double last = Offsets().at(result.endRun + 1) / length;
+  // The corners lie in the middles of the first and the last pixel.
+  constexpr double kHalf = kPartsOfPixel / 2.0;
+  const double length = std::max(Offsets().back() - 2 * kHalf, 1.0);
+  const double first = (Offsets().at(result.startRun) - kHalf) / length;
+  const double last = (Offsets().at(result.endRun + 1) - kHalf) / length;
   const auto& [a, b, c, d] = corners_;
   result.points = {between(a, b, first), between(a, b, last), between(d, c, last),
                    between(d, c, first)};

@@ -75,7 +75,8 @@ class ScanLine : public ScanLineBase {
 
  protected:
   // The line is a strip between `corners`, which go round from where it begins: first and second
-  // along the line, third and fourth back along the strip's other edge.
+  // along the line, third and fourth back along the strip's other edge. The line begins and ends in
+  // the middles of pixels.
   ScanLine(ScanContext& context, const std::array<PointD, 4>& corners, bool isBlurred)
       : context_(&context), corners_(corners), isBlurred_(isBlurred) {}
 

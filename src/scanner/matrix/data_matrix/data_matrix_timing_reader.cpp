@@ -214,7 +214,7 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
     float before = 0, here = 0;
     for (int i = 0; i < count; ++i) {
       const PointF p = place(i + 0.5f);
-      const float next = image.Bilinear(p.x - 0.5f, p.y - 0.5f);
+      const float next = image.Bilinear(p.x, p.y);
       if (i > 1) {
         const float lighter = 2 * here - before - next;
         right += i % 2 ? -lighter : lighter;

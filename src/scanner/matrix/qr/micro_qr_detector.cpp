@@ -36,7 +36,7 @@ float EdgeScore(const ModuleGrid& grid, const GrayImage& image, bool row, int en
   for (int i = 7; i < end; ++i, ++count) {
     const float along = i + 0.5f;
     const PointF p = row ? grid.At(along, 0.5f) : grid.At(0.5f, along);
-    const float value = image.Bilinear(p.x - 0.5f, p.y - 0.5f);
+    const float value = image.Bilinear(p.x, p.y);
     sum += value;
     squares += value * value;
     if (i % 2 != 0 || i >= size) continue;

@@ -112,6 +112,26 @@ TEST(Locating, FindsEachSymbolOfAPageOnceAtEveryTurn) {
   }
 }
 
+// Whole numbers stand between pixels. Were they the middles, all corners would be half a pixel off.
+TEST(Locating, CountsCoordinatesFromTheEdgesOfPixels) {
+  double x = 0, y = 0;
+  int count = 0;
+  for (const double degrees : {0, 40, 160, 280}) {
+    const Page page = DrawPage(GrayPicture(990, 1320), degrees, 0);
+    for (const DecodeResult& result : Read(page.picture)) {
+      const auto symbol = std::ranges::find(kMixed, Describe(result), &Symbol::read);
+      ASSERT_NE(symbol, kMixed.end());
+      const Corners& corners = page.corners[symbol - kMixed.begin()];
+      for (size_t i = 0; i < 4; ++i, ++count) {
+        x += result.points[i].x - corners[i].first;
+        y += result.points[i].y - corners[i].second;
+      }
+    }
+  }
+  EXPECT_NEAR(x / count, 0, 0.15);
+  EXPECT_NEAR(y / count, 0, 0.15);
+}
+
 TEST(Locating, FindsSymbolsThatAreTurnedEveryWayOnBusyPages) {
   for (int degrees = 0; degrees < 36; degrees += 7) {
     const std::string turn = " " + std::to_string(degrees);

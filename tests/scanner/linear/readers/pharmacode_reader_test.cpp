@@ -18,8 +18,9 @@ constexpr int kZintPharmacode = 51;
 // What the row through the middle of a picture says, as if a locator had laid it there.
 std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  const double y = picture.height / 2, right = picture.width - 1;
-  RegionScanLine line(context, {{{0, y}, {right, y}, {right, y}, {0, y}}});
+  // From middle to middle of its pixels.
+  const double y = picture.height / 2 + 0.5, right = picture.width - 0.5;
+  RegionScanLine line(context, {{{0.5, y}, {right, y}, {right, y}, {0.5, y}}});
   line.lineNumber = 1;
   ScanLine other = line.Turned();
   return Describe(PharmacodeReader::Read(turned ? other : line));
