@@ -22,30 +22,56 @@ namespace korvo::interface {
   P(DateTime, Handle, Date, Date)                \
   P(DateTime, Handle, TimeOfDay, TimeOfDay)
 
-KORVO_DATE_TIME_PROPERTIES(KORVO_VALUE_GETTER)
-KORVO_COMPARISONS(DateTime, "Arg_MustBeDateTime")
-KORVO_COMPARISON(DateTime, EqualsV, uint8_t, a == b)
+// What a date and time tells without further arguments, and what can be added to it. As with the
+// properties, both the exported functions and the members come from these lists.
+#define KORVO_DATE_TIME_METHODS(P)                                     \
+  P(GetHashCode, int32_t, time.HashCode())                             \
+  P(ToLocalTime, Handle, values::ToLocalTime(time))                    \
+  P(ToUniversalTime, Handle, values::ToUniversalTime(time))            \
+  P(IsDaylightSavingTime, uint8_t, values::IsDaylightSavingTime(time)) \
+  P(ToFileTimeUtc, int64_t, values::ToFileTimeUtc(time))               \
+  P(ToFileTime, int64_t, values::ToFileTime(time))                     \
+  P(ToBinary, int64_t, values::ToBinary(time))                         \
+  P(ToOADate, double, time.ToOADate())                                 \
+  P(ToString, char*, values::FormatDateTime(time, u"G"))               \
+  P(ToLongDateString, char*, values::FormatDateTime(time, u"D"))       \
+  P(ToShortDateString, char*, values::FormatDateTime(time, u"d"))      \
+  P(ToLongTimeString, char*, values::FormatDateTime(time, u"T"))       \
+  P(ToShortTimeString, char*, values::FormatDateTime(time, u"t"))
+#define KORVO_DATE_TIME_SUMS(P)                                                   \
+  P(AddTicks, int64_t, time.AddTicks(amount))                                     \
+  P(AddMilliseconds, double, time.AddUnits(amount, values::kTicksPerMillisecond)) \
+  P(AddSeconds, double, time.AddUnits(amount, values::kTicksPerSecond))           \
+  P(AddMinutes, double, time.AddUnits(amount, values::kTicksPerMinute))           \
+  P(AddHours, double, time.AddUnits(amount, values::kTicksPerHour))               \
+  P(AddDays, double, time.AddUnits(amount, values::kTicksPerDay))                 \
+  P(AddMonths, int32_t, time.AddMonths(amount))                                   \
+  P(AddYears, int32_t, time.AddYears(amount))
 
-// Exported functions without arguments, or of one date and time alone.
-#define KORVO_MAKE_DATE(name, expression)                \
-  KORVO_EXPORT Handle DateTime_##name(ErrorSlot error) { \
-    return Call(error, [] { return expression; });       \
-  }
-#define KORVO_OF_DATE(name, Result, expression)                       \
+#define KORVO_EXPORT_METHOD(name, Result, expression)                 \
   KORVO_EXPORT Result DateTime_##name(Handle date, ErrorSlot error) { \
     return Call(error, [&] {                                          \
       const auto time = Resolve<DateTime>(date);                      \
       return expression;                                              \
     });                                                               \
   }
-// Those that add an amount to a date and time.
-#define KORVO_ADD_TO_DATE(name, Amount, expression)                                     \
-  KORVO_EXPORT Handle DateTime_Add##name(Handle date, Amount amount, ErrorSlot error) { \
-    return Call(error, [&] {                                                            \
-      const auto time = Resolve<DateTime>(date);                                        \
-      return expression;                                                                \
-    });                                                                                 \
+#define KORVO_EXPORT_SUM(name, Amount, expression)                                   \
+  KORVO_EXPORT Handle DateTime_##name(Handle date, Amount amount, ErrorSlot error) { \
+    return Call(error, [&] {                                                         \
+      const auto time = Resolve<DateTime>(date);                                     \
+      return expression;                                                             \
+    });                                                                              \
   }
+#define KORVO_METHOD(name, Result, expression) \
+  Method(#name, [](const DateTime& time) { return expression; }),
+#define KORVO_SUM(name, Amount, expression) \
+  Method(#name, [](const DateTime& time, Amount amount) { return expression; }),
+
+KORVO_DATE_TIME_PROPERTIES(KORVO_VALUE_GETTER)
+KORVO_DATE_TIME_METHODS(KORVO_EXPORT_METHOD)
+KORVO_DATE_TIME_SUMS(KORVO_EXPORT_SUM)
+KORVO_COMPARISONS(DateTime, "Arg_MustBeDateTime")
+KORVO_COMPARISON(DateTime, EqualsV, uint8_t, a == b)
 
 template <>
 const Members& MembersOf<DateTime>() {
@@ -53,16 +79,11 @@ const Members& MembersOf<DateTime>() {
       Method("Add", [](const DateTime& time, TimeSpan span) { return time + span; }),
       Method("Subtract", [](const DateTime& time, TimeSpan span) { return time - span; }),
       Method("Subtract", [](const DateTime& time, DateTime other) { return time - other; }),
-      Method("AddMonths", &DateTime::AddMonths),
-      Method("AddYears", &DateTime::AddYears),
       Method("Equals", EqualsValue<DateTime>),
-      Method("GetHashCode", &DateTime::HashCode),
-      Method("ToLocalTime", values::ToLocalTime),
-      Method("ToUniversalTime", values::ToUniversalTime),
-      Method("ToString", [](const DateTime& time) { return values::FormatDateTime(time, u"G"); }),
       Method("ToString", [](const DateTime& time,
                             const Text& format) { return values::FormatDateTime(time, format); }),
-      KORVO_DATE_TIME_PROPERTIES(KORVO_PROPERTY)};
+      KORVO_DATE_TIME_METHODS(KORVO_METHOD) KORVO_DATE_TIME_SUMS(KORVO_SUM)
+          KORVO_DATE_TIME_PROPERTIES(KORVO_PROPERTY)};
   return members;
 }
 
@@ -74,11 +95,21 @@ KORVO_EXPORT Handle DateTime_CreateDateTime(int32_t year, int32_t month, int32_t
   });
 }
 
-KORVO_MAKE_DATE(MinValue, DateTime())
-KORVO_MAKE_DATE(MaxValue, DateTime{DateTime::kMaxTicks})
-KORVO_MAKE_DATE(get_UtcNow, values::UtcNow())
-KORVO_MAKE_DATE(get_Now, values::ToLocalTime(values::UtcNow()))
-KORVO_MAKE_DATE(get_Today, values::ToLocalTime(values::UtcNow()).Date())
+KORVO_EXPORT Handle DateTime_MinValue(ErrorSlot error) {
+  return Call(error, [] { return DateTime(); });
+}
+KORVO_EXPORT Handle DateTime_MaxValue(ErrorSlot error) {
+  return Call(error, [] { return DateTime{DateTime::kMaxTicks}; });
+}
+KORVO_EXPORT Handle DateTime_get_UtcNow(ErrorSlot error) {
+  return Call(error, [] { return values::UtcNow(); });
+}
+KORVO_EXPORT Handle DateTime_get_Now(ErrorSlot error) {
+  return Call(error, [] { return values::ToLocalTime(values::UtcNow()); });
+}
+KORVO_EXPORT Handle DateTime_get_Today(ErrorSlot error) {
+  return Call(error, [] { return values::ToLocalTime(values::UtcNow()).Date(); });
+}
 
 KORVO_EXPORT int32_t DateTime_DaysInMonth(int32_t year, int32_t month, ErrorSlot error) {
   return Call(error, [&] { return DateTime::DaysInMonth(year, month); });
@@ -88,17 +119,12 @@ KORVO_EXPORT uint8_t DateTime_IsLeapYear(int32_t year, ErrorSlot error) {
   return Call(error, [&] { return DateTime::IsLeapYear(year); });
 }
 
-KORVO_OF_DATE(GetHashCode, int32_t, time.HashCode())
-KORVO_OF_DATE(GetTypeCode, int32_t, (static_cast<void>(time), 16))
-
-KORVO_ADD_TO_DATE(Ticks, int64_t, time.AddTicks(amount))
-KORVO_ADD_TO_DATE(Milliseconds, double, time.AddUnits(amount, values::kTicksPerMillisecond))
-KORVO_ADD_TO_DATE(Seconds, double, time.AddUnits(amount, values::kTicksPerSecond))
-KORVO_ADD_TO_DATE(Minutes, double, time.AddUnits(amount, values::kTicksPerMinute))
-KORVO_ADD_TO_DATE(Hours, double, time.AddUnits(amount, values::kTicksPerHour))
-KORVO_ADD_TO_DATE(Days, double, time.AddUnits(amount, values::kTicksPerDay))
-KORVO_ADD_TO_DATE(Months, int32_t, time.AddMonths(amount))
-KORVO_ADD_TO_DATE(Years, int32_t, time.AddYears(amount))
+KORVO_EXPORT int32_t DateTime_GetTypeCode(Handle date, ErrorSlot error) {
+  return Call(error, [&] {
+    Resolve<DateTime>(date);
+    return 16;
+  });
+}
 
 KORVO_EXPORT Handle DateTime_Add(Handle date, Handle span, ErrorSlot error) {
   return Call(error, [&] { return Resolve<DateTime>(date) + Resolve<TimeSpan>(span); });
@@ -124,14 +150,6 @@ KORVO_EXPORT Handle DateTime_op_SubtractionDD(Handle a, Handle b, ErrorSlot erro
   return DateTime_Subtract(a, b, error);
 }
 
-KORVO_OF_DATE(ToLocalTime, Handle, values::ToLocalTime(time))
-KORVO_OF_DATE(ToUniversalTime, Handle, values::ToUniversalTime(time))
-KORVO_OF_DATE(IsDaylightSavingTime, uint8_t, values::IsDaylightSavingTime(time))
-KORVO_OF_DATE(ToFileTimeUtc, int64_t, values::ToFileTimeUtc(time))
-KORVO_OF_DATE(ToFileTime, int64_t, values::ToFileTime(time))
-KORVO_OF_DATE(ToBinary, int64_t, values::ToBinary(time))
-KORVO_OF_DATE(ToOADate, double, time.ToOADate())
-
 KORVO_EXPORT Handle DateTime_FromFileTimeUtc(int64_t fileTime, ErrorSlot error) {
   return Call(error, [&] { return values::FromFileTimeUtc(fileTime); });
 }
@@ -148,12 +166,10 @@ KORVO_EXPORT Handle DateTime_FromOADate(double days, ErrorSlot error) {
   return Call(error, [&] { return DateTime::FromOADate(days); });
 }
 
-KORVO_OF_DATE(ToString, char*, values::FormatDateTime(time, u"G"))
-KORVO_OF_DATE(ToLongDateString, char*, values::FormatDateTime(time, u"D"))
-KORVO_OF_DATE(ToShortDateString, char*, values::FormatDateTime(time, u"d"))
-KORVO_OF_DATE(ToLongTimeString, char*, values::FormatDateTime(time, u"T"))
-KORVO_OF_DATE(ToShortTimeString, char*, values::FormatDateTime(time, u"t"))
-KORVO_OF_DATE(GetDateTimeFormats, IntPtrArray, GetIntPtrArray(values::AllStandardTexts(time)))
+KORVO_EXPORT IntPtrArray DateTime_GetDateTimeFormats(Handle date, ErrorSlot error) {
+  return Call(error,
+              [&] { return GetIntPtrArray(values::AllStandardTexts(Resolve<DateTime>(date))); });
+}
 
 KORVO_EXPORT char* DateTime_ToStringF(Handle date, const char* format, ErrorSlot error) {
   return Call(error,
