@@ -6,7 +6,6 @@
 #include <unicode/uloc.h>
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <optional>
 
@@ -68,6 +67,7 @@ std::optional<std::string> LocaleOf(TextView name) {
     if (!name.ends_with(order.suffix)) continue;
     name.remove_suffix(order.suffix.size());
     keyword = order.keyword;
+    break;
   }
   const auto known = KnownLocales().find(name);
   if (known == KnownLocales().end()) return std::nullopt;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "values/characters.h"
 #include "values/icu_text.h"
 
 namespace korvo::values {
@@ -15,8 +16,6 @@ namespace {
 
 using icu::DateFormat;
 using icu::DateFormatSymbols;
-
-bool IsLetter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
 
 // A blank that keeps lines together is a plain one to everybody who types a date.
 char16_t PlainBlank(char16_t c) { return c == 0xA0 || c == 0x202F ? u' ' : c; }

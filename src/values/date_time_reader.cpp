@@ -4,13 +4,11 @@
 
 #include <algorithm>
 
+#include "values/characters.h"
 #include "values/local_time.h"
 
 namespace korvo::values {
 namespace {
-
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-bool IsBlank(char16_t c) { return u_isUWhiteSpace(c); }
 
 // Letter case does not matter, nor does it whether a blank allows a line to break.
 UChar32 Folded(char16_t c) { return IsBlank(c) ? u' ' : u_foldCase(c, U_FOLD_CASE_DEFAULT); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <limits>
 
 #include "common/errors.h"
 
@@ -10,11 +11,16 @@ namespace korvo::values {
 namespace {
 
 constexpr int64_t kFileTimeEpoch = 504'911'232'000'000'000;
-// The form of a local time before the year 1 in UTC is less than a day below this.
-constexpr int64_t kTicksMask = (int64_t{1} << 62) - 1;
+constexpr int64_t kTicksMask = (int64_t{1} << 62) - 1;  // of a binary form; the kind stands above
 
 DateTime Held(int64_t ticks, DateTime::Kind kind) {
   return {std::clamp(ticks, int64_t{0}, DateTime::kMaxTicks), kind};
+}
+
+void CheckBinary(int64_t ticks) {
+  if (ticks < 0 || ticks > DateTime::kMaxTicks) {
+    throw ArgumentException("Argument_DateTimeBadBinaryData");
+  }
 }
 
 tm LocalCalendar(int64_t utcTicks) {
@@ -98,17 +104,15 @@ int64_t ToBinary(const DateTime& time) {
 DateTime FromBinary(int64_t binary) {
   int64_t ticks = binary & kTicksMask;
   if (binary >= 0) {
-    if (ticks <= DateTime::kMaxTicks)
-      return {ticks, binary >> 62 ? DateTime::kUtc : DateTime::kUnspecified};
-    throw ArgumentException("Argument_DateTimeBadBinaryData");
+    CheckBinary(ticks);
+    return {ticks, binary >> 62 ? DateTime::kUtc : DateTime::kUnspecified};
   }
+  // East of Greenwich, the first hours of the year 1 lie before it in UTC.
   if (ticks > kTicksMask + 1 - kTicksPerDay) ticks -= kTicksMask + 1;
   const ZoneOffset offset = OffsetAtUtc(std::clamp(ticks, int64_t{0}, DateTime::kMaxTicks));
   DateTime local{ticks + offset.ticks, DateTime::kLocal};
   if (local.ticks < 0) local.ticks += kTicksPerDay;
-  if (local.ticks < 0 || local.ticks > DateTime::kMaxTicks) {
-    throw ArgumentException("Argument_DateTimeBadBinaryData");
-  }
+  CheckBinary(local.ticks);
   if (OffsetAtLocal(local) != offset) local.kind = DateTime::kOtherLocal;
   return local;
 }

@@ -1,23 +1,14 @@
 #include "values/number_text.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <string>
 
+#include "values/characters.h"
+
 namespace korvo::values {
 namespace {
-
-bool IsSpace(char16_t c) { return u_isUWhiteSpace(c); }
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
-TextView Trim(TextView text) {
-  while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
-  return text;
-}
 
 bool Take(TextView& text, const Text& prefix) {
   if (prefix.empty() || !text.starts_with(prefix)) return false;

@@ -1,14 +1,12 @@
 #include "values/patterns.h"
 
 #include "common/errors.h"
-#include "common/numbers.h"
+#include "values/characters.h"
 
 namespace korvo::values {
 namespace {
 
 constexpr size_t kFractionDigits = 7;
-
-bool IsLetter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
 
 // Moves `i` to the closing quote.
 Text TakeQuoted(TextView pattern, size_t& i) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/errors.h"
+#include "values/characters.h"
 #include "values/number_text.h"
 #include "values/patterns.h"
 
@@ -88,9 +89,6 @@ constexpr struct {
 
 [[noreturn]] void FailUnreadable() { throw FormatException("Format_BadTimeSpan"); }
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-bool IsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
-
 uint64_t FieldTicks(char16_t field, TextView digits) {
   if (field == u'f') {
     if (digits.size() > 7) FailUnreadable();
@@ -128,8 +126,7 @@ TimeSpan TimeSpan::FromUnits(double amount, int64_t ticksPerUnit) {
 
 TimeSpan TimeSpan::Parse(TextView text) {
   const auto format = CurrentNumberFormat();
-  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  text = Trim(text);
   const Text sign = text.starts_with(u'-') ? u"-" : format->negativeSign;
   const bool isNegative = !sign.empty() && text.starts_with(sign);
   if (isNegative) text.remove_prefix(sign.size());

@@ -4,6 +4,7 @@
 #include <unicode/timezone.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 
 #include "common/errors.h"
@@ -124,10 +125,8 @@ DaylightPeriod LocalTimeZone::FindPeriod(int32_t year) const {
     }
     before = after;
   }
-  if (!start && !end) {
-    if (!isDaylightFirst) return {};
-    delta = before.ticks - baseOffset_;
-  }
+  if (!start && !end && isDaylightFirst) delta = before.ticks - baseOffset_;
+  if (!delta) return {};
   // What began earlier or goes on is cut at the ends of the year.
   const int64_t last = std::min(nextYear, DateTime::kMaxTicks);
   return {{start.value_or(newYear)}, {end.value_or(last)}, {delta}};
