@@ -39,17 +39,16 @@ int64_t CountPixels(std::span<const uint8_t> file, ImageFormat format) {
     case ImageFormat::Bmp:
       return CountDibPixels(file.subspan(std::min(file.size(), kBmpFileHeaderSize)));
     case ImageFormat::None:
-      return CountDibPixels(file);
-    case ImageFormat::Jpeg:
-    case ImageFormat::Png:
-    case ImageFormat::Tiff:
-    case ImageFormat::Gif: {
+      return ImageFormatSniffer::StartsWithDibHeader(file) ? CountDibPixels(file) : 0;
+    case ImageFormat::Icon:  // does not tell its size in one place
+      throw ArgumentException("An image inside a metafile cannot be an icon.");
+    case ImageFormat::Emf:
+    case ImageFormat::Wmf:
+      return 0;  // pay for themselves
+    default: {
       const drawing::ImageInfo info = ImageFormatSniffer::ReadImageInfo(file, format);
       return std::abs(int64_t{info.width} * info.height);
     }
-    default:
-      throw ArgumentException(std::string("An image inside a metafile cannot be of the format ") +
-                              ImageFormatSniffer::FormatName(format) + ".");
   }
 }
 
@@ -57,7 +56,6 @@ int64_t CountPixels(std::span<const uint8_t> file, ImageFormat format) {
 
 void PayForEmbeddedImage(std::span<const uint8_t> file) {
   const ImageFormat format = ImageFormatSniffer::DetectFormat(file);
-  if (drawing::IsMetafile(format)) return;  // pays for itself
   PayForPixels(CountPixels(file, format));
 }
 

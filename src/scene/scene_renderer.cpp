@@ -16,6 +16,7 @@ namespace {
 
 // Beyond this, paints are made anew rather than kept.
 constexpr int64_t kMaxPaintPixels = 16'000'000;
+constexpr size_t kMaxPaints = 10'000;
 
 bool HasClip(const TransformAndClip& node) { return node.clip && !node.clip->figures.empty(); }
 
@@ -27,6 +28,20 @@ drawing::Bitmap DecodeOrThrow(std::span<const uint8_t> file) {
   drawing::Bitmap bitmap = DecodeEmbeddedImage(file);
   if (bitmap.IsFallback()) throw ArgumentException("An embedded image cannot be decoded.");
   return bitmap;
+}
+
+// A texture that cannot be decoded leaves its shapes empty.
+raster::Paint MakePaint(const drawing::Brush& brush) {
+  try {
+    const auto* texture = std::get_if<drawing::TextureBrushData>(&brush);
+    if (texture && texture->image) PayForEmbeddedImage(*texture->image);
+    return drawing::BrushPaintFactory::CreatePaint(brush);
+  } catch (const Exception&) {
+    Budget::Check();
+  }
+  raster::Paint nothing;
+  nothing.argb = 0;
+  return nothing;
 }
 
 }  // namespace
@@ -84,11 +99,9 @@ raster::Paint SceneRenderer::PaintOf(const std::shared_ptr<const void>& owner,
   }
   if (const auto found = paints_.find(owner); found != paints_.end()) return found->second;
 
-  const auto* texture = std::get_if<drawing::TextureBrushData>(&brush);
-  if (texture && texture->image) PayForEmbeddedImage(*texture->image);
-  raster::Paint paint = drawing::BrushPaintFactory::CreatePaint(brush);
+  raster::Paint paint = MakePaint(brush);
   const int64_t pixels = paint.tile ? int64_t{paint.tile->Width()} * paint.tile->Height() : 0;
-  if (paintPixels_ + pixels > kMaxPaintPixels) {
+  if (paintPixels_ + pixels > kMaxPaintPixels || paints_.size() >= kMaxPaints) {
     paints_.clear();
     paintPixels_ = 0;
   }

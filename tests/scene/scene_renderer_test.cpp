@@ -130,6 +130,18 @@ TEST(SceneRenderer, BrokenImagesAreReplacedOrLeftOut) {
   }
 }
 
+TEST(SceneRenderer, BrokenTexturesLeaveTheirShapesEmpty) {
+  drawing::TextureBrushData texture;
+  std::vector<uint8_t> cut = *MakePng(50, 50, kRed.argb);
+  cut.resize(20);
+  texture.image = std::make_shared<const std::vector<uint8_t>>(cut);
+  ContainerNode root;
+  root.Add<ShapeNode>(VectorPath::FromRectangle({0, 0, 2, 1}), nullptr,
+                      std::make_shared<const drawing::Brush>(texture));
+  root.children.push_back(Square(1, 0, 1, kBlack));
+  EXPECT_EQ(Draw(root, 2, 1), ".# ");
+}
+
 TEST(SceneRenderer, EffectsChangeThePictureThatIsDrawn) {
   struct Blacken : ImageEffect {
     void ApplyToImage(drawing::Bitmap& bitmap) override {
