@@ -7,6 +7,7 @@
 #include "scene/budget.h"
 #include "scene/embedded_image.h"
 #include "scene/line_caps.h"
+#include "scene/metafile_door.h"
 
 // The EMF+ records that draw shapes and images.
 namespace korvo::metafile {
@@ -163,6 +164,23 @@ void EmfPlusPlayer::DrawLines(VectorPath path, const EmfPlusPenObject& pen) {
   layers_.AddNode(std::move(line));
 }
 
+// Metafiles are played at once: where that fails, this file may have other records to draw with.
+std::shared_ptr<scene::SceneNode> EmfPlusPlayer::GetNode(const EmfPlusImageObject& image) {
+  if (image.node) return image.node;
+  const drawing::ImageFormat format = drawing::ImageFormatSniffer::DetectFormat(*image.file);
+  if (!drawing::IsMetafile(format)) return image.node = scene::MakeImageNode(image.file);
+  const drawing::ImageInfo info = drawing::ImageFormatSniffer::ReadImageInfo(*image.file, format);
+  const SizeF size{static_cast<float>(info.width), static_cast<float>(info.height)};
+  const auto scene = scene::PlayMetafile(*image.file, size, {});
+  if (!scene) {
+    context_.failed = true;
+    return nullptr;
+  }
+  scene->transform.Translate(static_cast<float>(info.left), static_cast<float>(info.top),
+                             MatrixOrder::kAppend);
+  return image.node = scene;
+}
+
 bool EmfPlusPlayer::PlayImageRecord(const Record& record) {
   const bool hasPoints = record.type == EmfPlusRecordType::kDrawImagePoints;
   if (!hasPoints && record.type != EmfPlusRecordType::kDrawImage) return false;
@@ -175,12 +193,13 @@ bool EmfPlusPlayer::PlayImageRecord(const Record& record) {
   const AffineMatrix transform =
       hasPoints ? AffineMatrix::FromRectToParallelogram(ReadPoints(data, record.flags), source)
                 : AffineMatrix::RectToRect(source, ReadRectangle(data, record.flags));
-  if (!IsInvertible(transform)) return true;
+  const auto node = IsInvertible(transform) ? GetNode(*image) : nullptr;
+  if (!node) return true;
 
   auto placed = std::make_shared<scene::ContainerNode>();
   placed->transform = transform;
   placed->clip = std::make_shared<const VectorPath>(VectorPath::FromRectangle(source));
-  placed->children.push_back(scene::MakeImageNode(image->file));
+  placed->children.push_back(node);
   layers_.AddNode(std::move(placed));
   return true;
 }

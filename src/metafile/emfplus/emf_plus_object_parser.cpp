@@ -39,7 +39,7 @@ EmfPlusObject EmfPlusObjectParser::Parse(EmfPlusObjectType type) {
     case EmfPlusObjectType::kImage: {
       scene::SharedBytes file = ReadImage();
       if (!file) return {};
-      return EmfPlusImageObject{std::move(file)};
+      return EmfPlusImageObject{std::move(file), nullptr};
     }
     case EmfPlusObjectType::kFont:
       return ReadFont();
@@ -68,7 +68,9 @@ EmfPlusRegion::Node EmfPlusObjectParser::ReadRegionNode() {
   const uint32_t kind = reader_.ReadUInt32();
   Node node{static_cast<Node::Kind>(kind), {}};
   if (kind == Node::kRectangle) {
-    node.path = VectorPath::FromRectangle(reader_.ReadRectF());
+    const RectangleF r = reader_.ReadRectF();
+    node.path = VectorPath::FromRectangle(
+        Union(RectangleF{r.x, r.y, 0, 0}, RectangleF{r.Right(), r.Bottom(), 0, 0}));
   } else if (kind == Node::kPath) {
     node.path = paths_.ReadSizedPath(reader_.ReadInt32());
   } else if (!node.IsCombined() && kind != Node::kEmpty) {

@@ -51,6 +51,7 @@ struct EmfPlusRegion {
 // An image file of any kind, metafiles too.
 struct EmfPlusImageObject {
   scene::SharedBytes file;
+  mutable std::shared_ptr<scene::SceneNode> node;  // made when it is first drawn
 };
 
 struct EmfPlusFontObject {

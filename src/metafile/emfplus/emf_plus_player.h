@@ -55,6 +55,8 @@ class EmfPlusPlayer {
   scene::SharedBrush ReadBrush(const Record& record);
   VectorPath ReadShape(const Record& record);
   VectorPath ReadCurve(const Record& record);
+  // Null where it cannot be played.
+  std::shared_ptr<scene::SceneNode> GetNode(const EmfPlusImageObject& image);
   VectorPath GetStoredPath(uint8_t id) const;
   VectorPath GetStoredRegion(uint8_t id) const;
   void DrawLines(VectorPath path, const EmfPlusPenObject& pen);

@@ -1,3 +1,5 @@
+#include <iterator>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -10,13 +12,6 @@ namespace {
 using drawing::CombineMode;
 using drawing::PolygonRegion;
 using Node = EmfPlusRegion::Node;
-
-PolygonRegion ToLeaf(const Node& node, const AffineMatrix& transform) {
-  if (node.kind == Node::kInfinite) return {};
-  VectorPath path = node.path;
-  path.Transform(transform);
-  return PolygonRegion(path);
-}
 
 CombineMode ToMode(Node::Kind kind) {
   switch (kind) {
@@ -33,23 +28,58 @@ CombineMode ToMode(Node::Kind kind) {
   }
 }
 
+// Regions are often thousands of rectangles, which are united in one run.
+class Operand {
+ public:
+  Operand(const Node& node, const AffineMatrix& transform) {
+    if (node.kind == Node::kInfinite) {
+      region_.emplace();
+      return;
+    }
+    VectorPath path = node.path;
+    path.Transform(transform);
+    if (node.kind == Node::kPath) {
+      region_.emplace(path);
+    } else {
+      rectangles_ = std::move(path.figures);
+    }
+  }
+
+  void Combine(Operand& right, Node::Kind kind) {
+    if (kind != Node::kOr || region_ || right.region_) {
+      return Region().Combine(right.Region(), ToMode(kind));
+    }
+    if (rectangles_.size() < right.rectangles_.size()) std::swap(rectangles_, right.rectangles_);
+    std::move(right.rectangles_.begin(), right.rectangles_.end(), std::back_inserter(rectangles_));
+  }
+
+  PolygonRegion& Region() {
+    if (!region_) region_.emplace(VectorPath{std::move(rectangles_), FillMode::kWinding});
+    return *region_;
+  }
+
+ private:
+  std::vector<PathFigure> rectangles_;  // all the same way round
+  std::optional<PolygonRegion> region_;
+};
+
 }  // namespace
 
 PolygonRegion EmfPlusRegion::ToPolygons(const AffineMatrix& transform) const {
-  std::vector<PolygonRegion> operands;
+  std::vector<Operand> operands;
   // From the back, both operands are there when the node that combines them comes.
   for (auto node = nodes.rbegin(); node != nodes.rend(); ++node) {
     scene::Budget::Check();
     if (!node->IsCombined()) {
-      operands.push_back(ToLeaf(*node, transform));
+      operands.emplace_back(*node, transform);
       continue;
     }
-    PolygonRegion left = std::move(operands.back());
+    Operand left = std::move(operands.back());
     operands.pop_back();
-    left.Combine(operands.back(), ToMode(node->kind));
+    left.Combine(operands.back(), node->kind);
     operands.back() = std::move(left);
   }
-  return std::move(operands.back());
+  return std::move(operands.back().Region());
 }
 
 }  // namespace korvo::metafile
