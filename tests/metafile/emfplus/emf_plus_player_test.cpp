@@ -15,6 +15,8 @@
 #include "raster/canvas.h"
 #include "raster/image_file.h"
 #include "tests/metafile/metafile_files.h"
+#include "text/char_to_glyph_map.h"
+#include "text/font_system.h"
 
 namespace korvo::metafile {
 namespace {
@@ -28,7 +30,15 @@ constexpr uint32_t kComment = 70, kRectangle = 43, kSelectObject = 37;
 constexpr uint32_t kBlackBrush = 0x80000004, kNullPen = 0x80000008;
 // Flags: a colour in place of a brush, 16-bit coordinates, appended to the transform.
 constexpr int kColor = 0x8000, kShort = 0x4000, kAppended = 0x2000;
-enum ObjectType { kBrush = 0x100, kPen = 0x200, kPath = 0x300, kRegion = 0x400, kImage = 0x500 };
+enum ObjectType {
+  kBrush = 0x100,
+  kPen = 0x200,
+  kPath = 0x300,
+  kRegion = 0x400,
+  kImage = 0x500,
+  kFont = 0x600,
+  kStringFormat = 0x700
+};
 
 // Integers take 32 bits, as floats do; a pair of them makes a 16-bit point.
 struct Fields : Bytes {
@@ -319,6 +329,88 @@ TEST(EmfPlusPlayer, SkipsDamagedRecordsAndObjects) {
       .AddRecord(Type::kSave, 0, 4, {})  // smaller than any: ends the comment
       .FillRect(kRed, 0, 0, 100, 100)
       .Expect({{20, 20, kBlue}, {70, 70, 0xFF00FF00}});
+}
+
+Bytes Utf16(const std::string& text) {
+  Bytes bytes;
+  for (const char c : text) bytes.insert(bytes.end(), {static_cast<uint8_t>(c), 0});
+  return bytes;
+}
+
+// The bounds of all that was drawn.
+Rectangle FindInk(EmfPlus& file) {
+  const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file.GetBytes());
+  Rectangle ink;
+  for (int y = 0; y < picture.Height(); ++y) {
+    for (int x = 0; x < picture.Width(); ++x) {
+      if (picture.GetPixel(x, y) >> 24 < 64) continue;
+      const Rectangle pixel{x, y, 1, 1};
+      ink = ink.width == 0 ? pixel : Union(ink, pixel);
+    }
+  }
+  return ink;
+}
+
+class EmfPlusText : public testing::Test {
+ protected:
+  // 20 pixels high, whatever the page measures in.
+  EmfPlusText() {
+    const std::string family = "DejaVu Sans";
+    file_.Play(Type::kSetPageTransform, 4, Fields(1.0f))
+        .Define(1, kFont, Fields(kVersion, 15.0f, 3, 0, 0, 11, Utf16(family)));
+  }
+
+  static constexpr float kInch = 1 / 96.0f;
+  EmfPlus file_;
+};
+
+TEST_F(EmfPlusText, FillsItsArea) {
+  constexpr int kVertical = 2, kNoWrap = 0x1000;
+  const struct {
+    int flags, alignment;
+    RectangleF area;
+    Rectangle ink;  // "HHHH" is about 60 wide, its letters 15 high
+  } cases[] = {{0, 0, {0, 0, 100, 100}, {2, 4, 58, 15}},
+               {0, 2, {0, 0, 100, 100}, {40, 4, 58, 15}},
+               {kVertical, 0, {0, 0, 100, 100}, {5, 2, 15, 58}},
+               {kNoWrap, 0, {10, 0, 30, 100}, {12, 4, 28, 15}}};
+  for (const auto& c : cases) {
+    EmfPlus file = file_;
+    const RectangleF& r = c.area;
+    file.Define(2, kStringFormat,
+                Fields(kVersion, c.flags, 0, c.alignment, 0, 0, 0, 0, 0, 0, 0, 1.0f, 0))
+        .Play(Type::kDrawString, 1 | kColor,
+              Fields(kBlack, 2, 4, r.x * kInch, r.y * kInch, r.width * kInch, r.height * kInch,
+                     Utf16("HHHH")));
+    const Rectangle ink = FindInk(file);
+    EXPECT_NEAR(ink.x, c.ink.x, 2) << c.flags;
+    EXPECT_NEAR(ink.y, c.ink.y, 2) << c.flags;
+    EXPECT_NEAR(ink.width, c.ink.width, 3) << c.flags;
+    EXPECT_NEAR(ink.height, c.ink.height, 2) << c.flags;
+  }
+}
+
+TEST_F(EmfPlusText, PutsGlyphsWhereTheyBelong) {
+  constexpr int kIsText = 1, kOnlyFirstPosition = 4;
+  const auto draw = [&](int options, const Bytes& glyphs, const Bytes& matrix = {}) {
+    EmfPlus file = file_;
+    file.Play(Type::kDrawDriverString, 1 | kColor,
+              Fields(kBlack, options, matrix.empty() ? 0 : 1, 2, glyphs, 10 * kInch, 50 * kInch,
+                     70 * kInch, 50 * kInch, matrix));
+    return FindInk(file);
+  };
+  const Rectangle text = draw(kIsText, Utf16("HH"));
+  EXPECT_NEAR(text.x, 12, 1);
+  EXPECT_NEAR(text.Right(), 83, 1);
+  EXPECT_NEAR(text.Bottom(), 50, 1);
+  EXPECT_NEAR(draw(kIsText | kOnlyFirstPosition, Utf16("HH")).Right(), 38, 1);
+  // Twice as large, in the same places.
+  const Rectangle large = draw(kIsText, Utf16("HH"), Fields(2.f, 0.f, 0.f, 2.f, 0.f, 0.f));
+  EXPECT_NEAR(large.x, 14, 1);
+  EXPECT_NEAR(large.height, 29, 1);
+  const auto face = text::FontSystem::Instance().GetFace(u"DejaVu Sans", 0);
+  const int glyph = face->glyphMap->GetGlyphOrDefault(U'H').glyphId;
+  EXPECT_EQ(draw(0, Fields(std::pair(glyph, glyph))), text);
 }
 
 Bytes ReadFile(const std::string& name) {
