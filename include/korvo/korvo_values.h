@@ -373,6 +373,107 @@ KorvoHandle Encoding_GetDecoder(KorvoHandle encoding, char** error);
 uint8_t Encoding_Equals(KorvoHandle encoding, KorvoHandle other, char** error);
 int32_t Encoding_GetHashCode(KorvoHandle encoding, char** error);
 
+/* ---- Regular expressions ----
+
+   Patterns have numbered and named groups, references to them, atomic groups, conditions, balancing
+   groups and a look ahead and back. Positions count UTF-16 units: a character beyond U+FFFF is two.
+
+   Options are a sum of 1 ignore case, 2 ^ and $ at every line, 4 only named groups capture, 16 a
+   dot takes line feeds, too, 32 white space in the pattern is ignored, 64 from right to left, 256
+   as in ECMAScript, 512 letter case of no culture, 1024 no pattern takes long, but some are
+   refused.
+
+   A time-out is a time span; TimeSpan_CreateTimeSpanT(-10000) is none. Functions that take a
+   pattern keep the last ones compiled, as many as Regex_set_CacheSize says. */
+KorvoHandle Regex_CreateRegexP(const char* pattern, char** error);
+KorvoHandle Regex_CreateRegexPO(const char* pattern, int32_t options, char** error);
+int32_t Regex_get_CacheSize(char** error);
+void Regex_set_CacheSize(int32_t size, char** error);
+
+/* Makes a text match itself, and takes that back. */
+char* Regex_Escape(const char* text, char** error);
+char* Regex_Unescape(const char* text, char** error);
+
+char* Regex_ToString(KorvoHandle regex, char** error);
+int32_t Regex_get_Options(KorvoHandle regex, char** error);
+uint8_t Regex_get_RightToLeft(KorvoHandle regex, char** error);
+KorvoHandle Regex_get_MatchTimeout(KorvoHandle regex, char** error);
+
+/* Groups: unnamed ones have the first numbers, 0 is the whole match. An empty name and -1 where
+   there is none. */
+IntPtrArray Regex_GetGroupNames(KorvoHandle regex, char** error);
+char* Regex_GroupNameFromNumber(KorvoHandle regex, int32_t number, char** error);
+int32_t Regex_GroupNumberFromName(KorvoHandle regex, const char* name, char** error);
+
+/* Whether there is a match; IS: from a start on. */
+uint8_t Regex_IsMatch(const char* input, const char* pattern, int32_t options, KorvoHandle timeout,
+                      char** error);
+uint8_t Regex_IsMatchIP(const char* input, const char* pattern, char** error);
+uint8_t Regex_IsMatchIPO(const char* input, const char* pattern, int32_t options, char** error);
+uint8_t Regex_IsMatchI(KorvoHandle regex, const char* input, char** error);
+uint8_t Regex_IsMatchIS(KorvoHandle regex, const char* input, int32_t start, char** error);
+
+/* The first match; IBL: in `length` units from `begin` on, as if there were no others. Read it by
+   name: Success, Index, Length, Value, Groups, Captures, NextMatch. A leading `regex` beside a
+   pattern has no part and may be 0. */
+KorvoHandle Regex_Match(const char* input, const char* pattern, int32_t options, char** error);
+KorvoHandle Regex_MatchIP(KorvoHandle regex, const char* input, const char* pattern, char** error);
+KorvoHandle Regex_MatchIPOM(KorvoHandle regex, const char* input, const char* pattern,
+                            int32_t options, KorvoHandle timeout, char** error);
+KorvoHandle Regex_MatchI(KorvoHandle regex, const char* input, char** error);
+KorvoHandle Regex_MatchIS(KorvoHandle regex, const char* input, int32_t start, char** error);
+KorvoHandle Regex_MatchIBL(KorvoHandle regex, const char* input, int32_t begin, int32_t length,
+                           char** error);
+
+/* All matches, found as they are read by name: Count, and get_Item with "int : 0". */
+KorvoHandle Regex_Matches(KorvoHandle regex, const char* input, const char* pattern,
+                          int32_t options, char** error);
+KorvoHandle Regex_MatchesIP(KorvoHandle regex, const char* input, const char* pattern,
+                            char** error);
+KorvoHandle Regex_MatchesIPOM(KorvoHandle regex, const char* input, const char* pattern,
+                              int32_t options, KorvoHandle timeout, char** error);
+KorvoHandle Regex_MatchesI(KorvoHandle regex, const char* input, char** error);
+KorvoHandle Regex_MatchesIS(KorvoHandle regex, const char* input, int32_t start, char** error);
+
+/* Replaces all matches, or the first `count`. In the replacement $1, ${1} and ${name} stand for
+   groups,
+   $& for the match, $` and $' for what is before and behind it, $+ for the last group, $_ for the
+   input, $$ for a dollar sign. */
+char* Regex_Replace(const char* input, const char* pattern, const char* replacement, char** error);
+char* Regex_ReplaceIPRO(const char* input, const char* pattern, const char* replacement,
+                        int32_t options, char** error);
+char* Regex_ReplaceIPROM(const char* input, const char* pattern, const char* replacement,
+                         int32_t options, KorvoHandle timeout, char** error);
+char* Regex_ReplaceIR(KorvoHandle regex, const char* input, const char* replacement, char** error);
+char* Regex_ReplaceIRC(KorvoHandle regex, const char* input, const char* replacement, int32_t count,
+                       char** error);
+char* Regex_ReplaceIRCS(KorvoHandle regex, const char* input, const char* replacement,
+                        int32_t count, int32_t start, char** error);
+
+/* Always fail: nothing makes an evaluator. */
+char* Regex_ReplaceIPE(KorvoHandle regex, const char* input, const char* pattern,
+                       KorvoHandle evaluator, char** error);
+char* Regex_ReplaceIPEO(KorvoHandle regex, const char* input, const char* pattern,
+                        KorvoHandle evaluator, int32_t options, char** error);
+char* Regex_ReplaceIPEOM(KorvoHandle regex, const char* input, const char* pattern,
+                         KorvoHandle evaluator, int32_t options, KorvoHandle timeout, char** error);
+char* Regex_ReplaceIE(KorvoHandle regex, const char* input, KorvoHandle evaluator, char** error);
+char* Regex_ReplaceIEC(KorvoHandle regex, const char* input, KorvoHandle evaluator, int32_t count,
+                       char** error);
+char* Regex_ReplaceIECS(KorvoHandle regex, const char* input, KorvoHandle evaluator, int32_t count,
+                        int32_t start, char** error);
+
+/* What lies between the matches, and between the pieces what groups took; into `count` pieces at
+   the most, 0 standing for any number. */
+IntPtrArray Regex_Split(const char* input, const char* pattern, char** error);
+IntPtrArray Regex_SplitIPO(const char* input, const char* pattern, int32_t options, char** error);
+IntPtrArray Regex_SplitIPOM(const char* input, const char* pattern, int32_t options,
+                            KorvoHandle timeout, char** error);
+IntPtrArray Regex_SplitI(KorvoHandle regex, const char* input, char** error);
+IntPtrArray Regex_SplitIC(KorvoHandle regex, const char* input, int32_t count, char** error);
+IntPtrArray Regex_SplitICS(KorvoHandle regex, const char* input, int32_t count, int32_t start,
+                           char** error);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

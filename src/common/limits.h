@@ -29,6 +29,11 @@ inline constexpr int kMaxUnknownFontNames = 1024;  // remembered as not installe
 inline constexpr int kMaxFallbackCharacters = 4096;
 inline constexpr int kMaxLayoutCharacters = 65'536;  // of a text that is broken into lines
 
+// Regular expressions
+inline constexpr int kMaxPatternDepth = 1000;               // groups within groups
+inline constexpr size_t kMaxMatchStackBytes = 64 << 20;     // of places to go back to
+inline constexpr size_t kMaxRememberedFailures = 4 << 20;
+
 // One metafile with everything that is nested in it
 inline constexpr int kMaxNestedMetafiles = 4;
 inline constexpr int64_t kMaxSceneNodes = 1'000'000;

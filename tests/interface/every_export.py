@@ -102,6 +102,7 @@ MAKERS = {
     "Encoding": lambda: made("Encoding_Clone", made("Encoding_get_UTF8")),
     "EncoderFallback": lambda: made("Encoding_get_EncoderFallback", MAKERS["Encoding"]()),
     "DecoderFallback": lambda: made("Encoding_get_DecoderFallback", MAKERS["Encoding"]()),
+    "Regex": lambda: made("Regex_CreateRegexP", b"(1)"),
     None: lambda: 0,
 }
 
@@ -111,6 +112,7 @@ CLASSES = {
     "rectangle": "Rectangle", "floatPoint": "PointF", "floatSize": "SizeF", "floatRectangle": "RectangleF",
     "settings": "BarcodeSettings", "stream": "Stream", "date": "DateTime", "dateTime": "DateTime",
     "span": "TimeSpan", "period": "DaylightPeriod", "object": "Size", "handle": "Size", "token": None,
+    "timeout": "TimeSpan", "evaluator": None,
     "unused": None,
     "Korvo_SetIntPtr value": "Size",
     "BarCodeGenerator_CopySettings source": "BarcodeSettings",
@@ -143,6 +145,8 @@ TEXTS = {
 FAILING = {
     "BitArrayHelper_PopFront", "BitArrayHelper_PopBack", "Stream_EndRead", "Stream_get_ReadTimeout",
     "Stream_set_ReadTimeout", "Stream_get_WriteTimeout", "Stream_set_WriteTimeout",
+    "Regex_ReplaceIPE", "Regex_ReplaceIPEO", "Regex_ReplaceIPEOM", "Regex_ReplaceIE", "Regex_ReplaceIEC",
+    "Regex_ReplaceIECS",
 }
 
 

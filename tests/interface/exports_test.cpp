@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <cstdio>
 #include <fstream>
@@ -25,8 +25,6 @@ std::set<std::string> ExportedNames() {
   return names;
 }
 
-std::string FamilyOf(const std::string& name) { return name.substr(0, name.find('_')); }
-
 TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
   const auto listed = ListedNames(), exported = ExportedNames();
   ASSERT_EQ(listed.size(), 807U);
@@ -35,19 +33,9 @@ TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
     header << std::ifstream(file).rdbuf();
   }
 
-  std::set<std::string> families;
+  EXPECT_EQ(exported, listed);
   for (const std::string& name : exported) {
-    families.insert(FamilyOf(name));
-    EXPECT_TRUE(listed.contains(name)) << name << " is exported by accident";
     EXPECT_NE(header.str().find(" " + name + "("), std::string::npos) << name;
-  }
-  EXPECT_THAT(families, testing::IsSupersetOf({"Korvo", "BarcodeInfo", "BitArrayHelper", "Color",
-                                               "Point", "PointF", "Size", "SizeF", "Rectangle",
-                                               "RectangleF", "Stream", "CultureInfo", "TimeSpan",
-                                               "DateTime", "TimeZone", "Encoding"}));
-  // A family is there as a whole or not yet at all.
-  for (const std::string& name : listed) {
-    EXPECT_EQ(exported.contains(name), families.contains(FamilyOf(name))) << name;
   }
 }
 
