@@ -39,13 +39,13 @@ GrayImage FixedModules(Size modules) {
 // Looks at one view of the image.
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context)
-      : view_(view), image_(view.Image()), context_(context) {}
+  Pass(const ImageView& view, const ScanContext& context, float level = 0.5f)
+      : view_(view), image_(view.Image()), binary_(view.Threshold(level)), context_(context) {}
 
   std::vector<DataMatrixSymbol> ReadAll() {
     const auto stop = [&] { return context_.IsTimedOut(); };
     Failures failures;
-    for (const DataMatrixFinderL& finder : DataMatrixFinder::Find(view_.Threshold(), stop)) {
+    for (const DataMatrixFinderL& finder : DataMatrixFinder::Find(binary_, stop)) {
       if (stop()) break;
       if (!IsRead(finder)) failures.Guard([&] { Read(finder); });
     }
@@ -72,7 +72,7 @@ class Pass {
 
   void Read(const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.3f, kLeastShare = 0.65f, kLeastAlternation = 0.7f;
-    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, view_.Threshold(), finder)) {
+    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary_, finder)) {
       const GrayImage fixed = FixedModules(grid.Modules());
       float share = grid.Fit(image_, fixed);
       for (int round = 0; round < 3 && share > kHopeless && share < 0.97f; ++round) {
@@ -111,7 +111,7 @@ class Pass {
   }
 
   const ImageView& view_;
-  const GrayImage& image_;
+  const GrayImage &image_, &binary_;
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
   bool sawUnread_ = false;
@@ -122,7 +122,12 @@ class Pass {
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   Pass plain(context.Plain(), context);
   auto symbols = plain.ReadAll();
-  if (!symbols.empty() || !plain.SawUnread()) return symbols;
+  if (!symbols.empty()) return symbols;
+  if (!context.Plain().Contrast().IsEven()) {
+    symbols = Pass(context.Plain(), context, 0.2f).ReadAll();
+    if (!symbols.empty()) return symbols;
+  }
+  if (!plain.SawUnread()) return symbols;
   if (const ImageView* enlarged = context.Enlarged()) symbols = Pass(*enlarged, context).ReadAll();
   return symbols.empty() ? Pass(context.Sharpened(), context).ReadAll() : symbols;
 }
