@@ -51,12 +51,13 @@ struct Edge {
   int first, last;      // steps
   double place, slope;  // at the middle of step 0, and its change from step to step
   bool darkAfter;
+  double bend = 0;  // how far its middle lies beside the line between its ends
 
   int Length() const { return last - first + 1; }
   double At(double step) const { return place + slope * step; }
 };
 
-// Follows an edge both ways as far as it is straight.
+// Follows an edge both ways as far as it is straight, or bends slowly.
 class EdgeFollower {
  public:
   EdgeFollower(const View& view, int step, int place, bool darkAfter)
@@ -64,79 +65,110 @@ class EdgeFollower {
 
   Edge Follow() {
     Begin();
-    int last = Go(1);
+    End last = Go(1);
     // An edge seems to go on for some pixels behind a corner, which must not tell its direction.
-    const bool isAtCorner = last - step_ < kLeastLength;
+    const bool isAtCorner = last.step - step_ < kLeastLength;
     if (isAtCorner) Begin();
-    const int first = Go(-1);
-    if (last - first < kLeastLength) return {first, last, 0, 0, darkAfter_};
+    const End first = Go(-1);
+    if (last.step - first.step < kLeastLength) return {first.step, last.step, 0, 0, darkAfter_};
     if (isAtCorner) last = Go(1);
-    return Fit(first, last);
+    if (!isBent_) {
+      const Edge straight = FitStraight(first.step, last.step);
+      if (straight.Length() < kLeastBent) return straight;
+      const Edge bent = FitBent(first, last);
+      return std::abs(bent.bend) > 1 ? bent : straight;
+    }
+    return FitBent(first, last);
   }
 
  private:
   static constexpr int kMostMissing = 1;
-  // Pixels are whole, and so is the one that all began with. Paper is not quite flat.
-  static float Tolerance(float way) { return 1.3f + 0.005f * std::abs(way); }
+  static constexpr int kLeastBent = 30;  // pixels, of an edge
+
+  // The slopes of all lines that lead past the places found so far. Pixels are whole, and so is the
+  // one that all began with; paper is not quite flat.
+  struct Cone {
+    int step, place;
+    float low, high;
+
+    static float Tolerance(float way) { return 1.3f + 0.005f * std::abs(way); }
+
+    float Middle() const { return (low + high) / 2; }
+    // False where no line leads past another place.
+    bool Narrow(int atStep, int atPlace) {
+      float way = static_cast<float>(atStep - step);
+      const float off = static_cast<float>(atPlace - place), tolerance = Tolerance(way);
+      float least = off - tolerance, greatest = off + tolerance;
+      if (way < 0) {
+        way = -way;
+        std::swap(least, greatest);
+        least = -least;
+        greatest = -greatest;
+      }
+      if (high * way < least || low * way > greatest) return false;
+      // Most places tell nothing new, and division takes time.
+      if (low * way < least) low = least / way;
+      if (high * way > greatest) high = greatest / way;
+      return true;
+    }
+  };
+  struct End {
+    int step, place;
+  };
 
   void Begin() {
-    low_ = -kMostSlope;
-    high_ = kMostSlope;
+    cone_ = {step_, place_, -kMostSlope, kMostSlope};
+    isBent_ = false;
     count_ = steps_ = places_ = squares_ = products_ = 0;
     Add(step_, place_);
   }
 
-  int Go(int way) {
+  End Go(int way) {
     // What has gone on for a while is looked at now and then, until it ends.
-    constexpr int kStride = 4;
-    int last = step_, place = place_, missing = 0, found = 0;
+    constexpr int kStride = 4, kLeastStraight = 10, kLeastMore = 4;
+    constexpr float kMostTurn = 0.12f;
+    Cone later, *cone = &cone_;
+    End last{step_, place_};
+    int missing = 0, found = 0;
     while (true) {
       const int ahead = way * (found < kLeastLength ? 1 : kStride);
-      const int step = last + ahead + way * missing;
-      const int expected = place + static_cast<int>((low_ + high_) / 2 * static_cast<float>(ahead));
+      const int step = last.step + ahead + way * missing;
+      const int expected =
+          last.place + static_cast<int>(cone->Middle() * static_cast<float>(ahead));
       if (step >= 0 && step < view_.steps) {
-        if (const auto at = Find(step, expected)) {
-          last = step;
-          place = *at;
+        if (const auto at = Find(*cone, step, expected)) {
+          last = {step, *at};
           missing = 0;
           ++found;
-          Add(step, place);
+          Add(step, *at);
           continue;
         }
       }
       if (found >= kLeastLength) {
         found = 0;
-      } else if (++missing > kMostMissing) {
-        return last;
+        continue;
       }
+      if (++missing <= kMostMissing) continue;
+      const int since = std::abs(last.step - cone->step);
+      if (cone == &later && since < kLeastMore) return {later.step, later.place};
+      if (cone == &later) isBent_ = true;
+      if (since < kLeastStraight) return last;
+      // Perhaps it goes on a little aside.
+      const float slope = cone->Middle();
+      later = {last.step, last.place, slope - kMostTurn, slope + kMostTurn};
+      cone = &later;
+      missing = 0;
     }
   }
 
   // The nearest one to where it should be, if the line can be there.
-  std::optional<int> Find(int step, int place) {
+  std::optional<int> Find(Cone& cone, int step, int place) const {
     for (const int at : {place, place + 1, place - 1, place + 2, place - 2}) {
       if (!view_.IsEdge(step, at, darkAfter_)) continue;
-      if (Narrow(static_cast<float>(step - step_), static_cast<float>(at - place_))) return at;
+      if (cone.Narrow(step, at)) return at;
       return std::nullopt;
     }
     return std::nullopt;
-  }
-
-  // Leaves only those slopes that lead past a place so far away; false where there are none.
-  bool Narrow(float way, float off) {
-    const float tolerance = Tolerance(way);
-    float least = off - tolerance, greatest = off + tolerance;
-    if (way < 0) {
-      way = -way;
-      std::swap(least, greatest);
-      least = -least;
-      greatest = -greatest;
-    }
-    if (high_ * way < least || low_ * way > greatest) return false;
-    // Most places tell nothing new, and division takes time.
-    if (low_ * way < least) low_ = least / way;
-    if (high_ * way > greatest) high_ = greatest / way;
-    return true;
   }
 
   void Add(int64_t step, int64_t place) {
@@ -147,27 +179,41 @@ class EdgeFollower {
     products_ += step * place;
   }
 
-  Edge Fit(int first, int last) const {
+  Edge FitStraight(int first, int last) const {
     const double count = static_cast<double>(count_), places = static_cast<double>(places_);
     const double mean = static_cast<double>(steps_) / count;
     const double spread = static_cast<double>(squares_) - mean * static_cast<double>(steps_);
     const double slope = spread > 0 ? (static_cast<double>(products_) - mean * places) / spread : 0;
     Edge edge{first, last, places / count - slope * mean, slope, darkAfter_};
     // What was followed round a corner lies off the line.
-    const auto isOff = [&](int step) {
-      const int place = static_cast<int>(std::lround(edge.At(step)));
-      return !view_.IsEdge(step, place, darkAfter_) && !view_.IsEdge(step, place - 1, darkAfter_) &&
-             !view_.IsEdge(step, place + 1, darkAfter_);
-    };
-    while (edge.last > edge.first && isOff(edge.last)) --edge.last;
-    while (edge.last > edge.first && isOff(edge.first)) ++edge.first;
+    while (edge.last > edge.first && !FindNear(edge.last, edge.At(edge.last), 1)) --edge.last;
+    while (edge.last > edge.first && !FindNear(edge.first, edge.At(edge.first), 1)) ++edge.first;
     return edge;
+  }
+
+  Edge FitBent(End first, End last) const {
+    const double slope = static_cast<double>(last.place - first.place) / (last.step - first.step);
+    Edge edge{first.step, last.step, first.place - slope * first.step, slope, darkAfter_};
+    const int middle = (first.step + last.step) / 2;
+    const auto place = FindNear(middle, edge.At(middle), edge.Length() / 8);
+    edge.bend = place ? *place - edge.At(middle) : 0;
+    return edge;
+  }
+
+  std::optional<int> FindNear(int step, double place, int reach) const {
+    const int middle = static_cast<int>(std::lround(place));
+    for (int off = 0; off <= reach; ++off) {
+      if (view_.IsEdge(step, middle + off, darkAfter_)) return middle + off;
+      if (view_.IsEdge(step, middle - off, darkAfter_)) return middle - off;
+    }
+    return std::nullopt;
   }
 
   const View& view_;
   const int step_, place_;
   const bool darkAfter_;
-  float low_, high_;                                     // slopes that are possible
+  Cone cone_;
+  bool isBent_;
   int64_t count_, steps_, places_, squares_, products_;  // sums over all places
 };
 
@@ -220,9 +266,14 @@ class EdgeScanner {
 
 // The solid edge of a symbol: a line with dark on one side.
 struct Leg {
-  PointD from, to, inwards;  // a unit
+  PointD from, to;
+  double bend;     // inwards, of its middle
+  PointD inwards;  // a unit
 
   double Length() const { return scanner::Length(to - from); }
+  PointD At(double part) const {
+    return Between(from, to, part) + inwards * (4 * part * (1 - part) * bend);
+  }
 };
 
 class CornerFinder {
@@ -245,7 +296,8 @@ class CornerFinder {
     const double farY = atTop ? down.last + 1 : down.first;
     const double farX = way > 0 ? across->last + 1 : across->first;
     const PointD first{x0 + down.slope * farY, farY}, second{farX, y0 + across->slope * farX};
-    return Judge(corner, first, second);
+    // Inwards is where the other leg leads.
+    return Judge(corner, {first, down.bend * way}, {second, across->bend * (atTop ? 1 : -1)});
   }
 
  private:
@@ -271,18 +323,24 @@ class CornerFinder {
     return std::nullopt;
   }
 
-  std::optional<DataMatrixFinderL> Judge(PointD corner, PointD first, PointD second) const {
-    PointD a = first - corner, b = second - corner;
+  struct Arm {
+    PointD end;
+    double bend;
+  };
+
+  std::optional<DataMatrixFinderL> Judge(PointD corner, Arm upper, Arm right) const {
+    PointD a = upper.end - corner, b = right.end - corner;
     // The upright leg of an upright symbol comes a quarter turn before the other.
     if (a.x * b.y - a.y * b.x < 0) {
       std::swap(a, b);
-      std::swap(first, second);
+      std::swap(upper, right);
     }
     const double lengthA = Length(a), lengthB = Length(b);
     if (std::min(lengthA, lengthB) < kLeastLength) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostRatio * std::min(lengthA, lengthB)) return std::nullopt;
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
-    const std::array<Leg, 2> legs = {{{corner, first, Unit(b)}, {corner, second, Unit(a)}}};
+    const std::array<Leg, 2> legs = {
+        {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
     const double module = Module(legs);
     constexpr double kLeastModules = 6, kMostModules = 180;
     if (std::min(lengthA, lengthB) < kLeastModules * module) return std::nullopt;
@@ -291,8 +349,12 @@ class CornerFinder {
     const auto toFloat = [](PointD p) {
       return PointF{static_cast<float>(p.x), static_cast<float>(p.y)};
     };
-    return DataMatrixFinderL{toFloat(corner), toFloat(first), toFloat(second),
-                             static_cast<float>(module)};
+    return DataMatrixFinderL{toFloat(corner),
+                             toFloat(upper.end),
+                             toFloat(right.end),
+                             static_cast<float>(module),
+                             static_cast<float>(upper.bend),
+                             static_cast<float>(right.bend)};
   }
 
   bool IsDark(PointD p) const {
@@ -307,7 +369,7 @@ class CornerFinder {
     for (const Leg& leg : legs) {
       const double longest = leg.Length() / 5;
       for (int i = 1; i <= kSamples; ++i, ++width) {
-        const PointD edge = Between(leg.from, leg.to, i / (kSamples + 1.0));
+        const PointD edge = leg.At(i / (kSamples + 1.0));
         *width = 1.5;
         while (*width < longest && IsDark(edge + leg.inwards * *width)) *width += 0.5;
       }
@@ -323,7 +385,7 @@ class CornerFinder {
     constexpr int kSamples = 16, kMostWrong = 3;
     int wrong = 0;
     for (int i = 1; i < kSamples && wrong <= kMostWrong; ++i) {
-      const PointD edge = Between(leg.from, leg.to, static_cast<double>(i) / kSamples);
+      const PointD edge = leg.At(static_cast<double>(i) / kSamples);
       wrong += !IsDark(edge + leg.inwards * (0.4 * module));
       wrong += IsDark(edge - leg.inwards * (0.7 * module));
     }

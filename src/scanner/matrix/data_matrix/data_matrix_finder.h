@@ -12,6 +12,8 @@ struct DataMatrixFinderL {
   PointF corner;        // where both edges meet: below on the left of an upright symbol
   PointF upper, right;  // their other ends
   float module;         // about the side of a module, in pixels
+  // How far the middle of both edges lies inwards of a straight line, in pixels: round a bottle.
+  float upperBend = 0, rightBend = 0;
 };
 
 namespace DataMatrixFinder {

@@ -15,6 +15,8 @@
 namespace korvo::scanner::DataMatrixTimingReader {
 namespace {
 
+float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
 constexpr double kMostSwing = 0.45;  // radians, as seen much from aside
 constexpr int kLeastChanges = 6;
 
@@ -134,18 +136,36 @@ struct Candidate {
   float alternation;
 };
 
+// What bends a flat grid like the solid edges.
+std::vector<ModuleGrid::Shift> FindBend(const DataMatrixFinderL& finder, Size modules) {
+  std::vector<ModuleGrid::Shift> shifts;
+  if (finder.upperBend == 0 && finder.rightBend == 0) return shifts;
+  const float width = static_cast<float>(modules.width),
+              height = static_cast<float>(modules.height);
+  const float across = finder.upperBend * width / Distance(finder.right, finder.corner);
+  const float up = finder.rightBend * height / Distance(finder.upper, finder.corner);
+  for (const float y : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
+    for (const float x : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
+      const PointF offset{4 * y * (1 - y) * across, -4 * x * (1 - x) * up};
+      shifts.push_back({{x * width, y * height}, offset});
+    }
+  }
+  return shifts;
+}
+
 // Moves the far corner to where both edges alternate best.
 Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, PointD far,
                    Size modules) {
+  constexpr float kHopeless = 0.1f;
   const float width = static_cast<float>(modules.width),
               height = static_cast<float>(modules.height);
+  const auto bend = FindBend(finder, modules);
   const auto look = [&](PointD centre) {
-    const ModuleGrid grid(modules,
-                          {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
-                          {finder.upper, ToPointF(centre), finder.right, finder.corner});
+    ModuleGrid grid(modules, {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
+                    {finder.upper, ToPointF(centre), finder.right, finder.corner});
+    if (!bend.empty()) grid.Bend(bend);
     return Candidate{grid, Alternation(grid, image)};
   };
-  constexpr float kHopeless = 0.1f;
   Candidate best = look(far);
   if (best.alternation < kHopeless) return best;
   const PointD corner = ToPointD(finder.corner);
@@ -165,8 +185,8 @@ Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, Poin
 // Of all sizes whose modules are about as wide as high, and as large as they seem.
 std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
                                       const DataMatrixFinderL& finder, PointD far) {
-  const double width = Geometry::Distance(finder.right, finder.corner);
-  const double height = Geometry::Distance(finder.upper, finder.corner);
+  const double width = Distance(finder.right, finder.corner);
+  const double height = Distance(finder.upper, finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
   std::vector<Candidate> candidates;
   const auto add = [&](Size modules) {
@@ -231,16 +251,18 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.3f, kPlainAlternation = 0.6f;
+  constexpr float kLeastAlternation = 0.3f, kPlainAlternation = 0.85f;
   constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
   if (const auto far = GuessFarCentre(binary, finder)) {
     candidates = FindCandidates(image, binary, finder, *far);
   }
   if (candidates.empty() || candidates[0].alternation < kPlainAlternation) {
-    const auto far = FindFarCentre(binary, finder);
-    if (!far) return {};
-    candidates = FindCandidates(image, binary, finder, *far);
+    if (const auto far = FindFarCentre(binary, finder)) {
+      const auto more = FindCandidates(image, binary, finder, *far);
+      candidates.insert(candidates.end(), more.begin(), more.end());
+      std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+    }
   }
   std::vector<ModuleGrid> grids;
   for (const Candidate& c : std::span(candidates).first(std::min(kMost, candidates.size()))) {
