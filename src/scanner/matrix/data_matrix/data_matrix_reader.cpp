@@ -71,7 +71,8 @@ class Pass {
   }
 
   void Read(const DataMatrixFinderL& finder) {
-    constexpr float kHopeless = 0.3f, kLeastShare = 0.65f, kLeastAlternation = 0.7f;
+    constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
+    constexpr float kLeastAlternation = 0.7f, kPlainAlternation = 0.8f;
     for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary_, finder)) {
       const GrayImage fixed = FixedModules(grid.Modules());
       float share = grid.Fit(image_, fixed);
@@ -84,7 +85,7 @@ class Pass {
         symbols_.push_back(std::move(*symbol));
         return;
       }
-      sawUnread_ = true;
+      if (share > kPlainShare && alternation > kPlainAlternation) sawUnread_ = true;
     }
   }
 

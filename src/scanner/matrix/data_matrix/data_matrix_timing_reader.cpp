@@ -139,7 +139,12 @@ struct Candidate {
 // What bends a flat grid like the solid edges.
 std::vector<ModuleGrid::Shift> FindBend(const DataMatrixFinderL& finder, Size modules) {
   std::vector<ModuleGrid::Shift> shifts;
-  if (finder.upperBend == 0 && finder.rightBend == 0) return shifts;
+  // What is less, edges are found beside.
+  constexpr float kLeastBend = 0.4f;  // modules
+  if (std::max(std::abs(finder.upperBend), std::abs(finder.rightBend)) <
+      kLeastBend * finder.module) {
+    return shifts;
+  }
   const float width = static_cast<float>(modules.width),
               height = static_cast<float>(modules.height);
   const float across = finder.upperBend * width / Distance(finder.right, finder.corner);
@@ -251,7 +256,7 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.3f, kPlainAlternation = 0.85f;
+  constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.85f;
   constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
   if (const auto far = GuessFarCentre(binary, finder)) {

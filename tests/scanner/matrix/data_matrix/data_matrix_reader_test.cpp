@@ -59,6 +59,8 @@ TEST(DataMatrixReader, ReadsWornSymbols) {
   } cases[] = {
       {"small", 1.5, [](const auto& p) { return p; }},
       {"without a quiet zone", 3, [](const auto& p) { return p; }, 0},
+      {"across a shadow's edge", 3, [](const auto& p) { return peers::CastShadow(p, 0.4, 45); }},
+      {"round a bottle", 4, [](const auto& p) { return peers::Bend(p, 130); }, 10},
       {"shaded", 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
       {"noisy", 3, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
       {"blurred", 4, [](const auto& p) { return peers::Blur(p, 1.5); }},
