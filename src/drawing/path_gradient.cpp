@@ -18,6 +18,7 @@ constexpr RectangleF kSquare = {0, 0, kSide, kSide};
 constexpr size_t kMaxEdges = 10'000;
 
 ArgbColor Mix(ArgbColor from, ArgbColor to, float t) {
+  t = std::clamp(t, 0.0f, 1.0f);
   const auto channel = [t](int a, int b) { return a + ToInt((b - a) * t); };
   return {channel(from.Alpha(), to.Alpha()), channel(from.Red(), to.Red()),
           channel(from.Green(), to.Green()), channel(from.Blue(), to.Blue())};

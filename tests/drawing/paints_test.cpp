@@ -150,7 +150,7 @@ TEST(BrushPaintFactory, RunsPathGradientsFromTheCentre) {
   brush.surroundColors = {kRed};
   for (int i = 0; i < 100; ++i) EXPECT_EQ(Fill(brush).GetPixel(i, i) >> 24, 0xFFu) << i;
   brush.blendPositions = {0, 0.5f, 1};
-  brush.blendFactors = {0, 0, 1};
+  brush.blendFactors = {-1e30f, 0, 1e30f};
   ExpectNear(Fill(brush).GetPixel(20, 50), kRed, 12);
 
   brush.interpolationColors = {{kRed, 0}, {kBlue, 0.5}, {kWhite, 1}};
