@@ -92,7 +92,8 @@ class Bitmap : public Image {
   Bitmap() = default;
 };
 
-// A WMF or EMF file, drawn into pixels.
+// A WMF or EMF file, drawn into pixels. One that cannot be played throws, and has no fallback
+// picture.
 class MetafileImage : public Image {
  public:
   explicit MetafileImage(std::vector<uint8_t> file);
