@@ -26,6 +26,7 @@ struct Label {
   const Symbology* symbology;
   std::string text;
   bool isDamaged = false;
+  Point cell;  // its top left corner
 };
 
 struct Sheet {
@@ -60,13 +61,13 @@ GrayPicture Damage(const GrayPicture& label, Dice& dice) {
 // Bars as high as their place on the page has room for, and on some pages letters below them.
 void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, int margin,
            bool hasLetters) {
-  static const GrayPicture letters = peers::TextPage(2400, 60);
+  static const GrayPicture letters = peers::TextPage(3500, 60);
   GrayPicture bars(symbol.width, std::min(symbol.height - 2 * margin, cell.height * 3 / 5));
   peers::Paste(bars, symbol, 0, -margin);
   const int left = cell.x + (cell.width - bars.width) / 2, top = cell.y + cell.height / 10;
   if (hasLetters && cell.height > 60) {
     GrayPicture line(bars.width - 2 * margin, 18);
-    peers::Paste(line, letters, -20, -20);
+    peers::Paste(line, letters, -20 - cell.y % 997, -20);
     peers::Paste(page, line, left + margin, top + bars.height + 3);
   }
   peers::Paste(page, bars, left, top);
@@ -80,25 +81,25 @@ Sheet MakeSheet(int number) {
   const auto next = [&](int low, int high) { return static_cast<int>(dice.Next(low, high + 1)); };
   const int width = next(600, 2480), height = width * 297 / 210;
   const int rows = next(12, 27);
-  int columns = next(1, 5);
+  const int columns = next(1, std::clamp(width / 300, 1, 5));
+  const int cellWidth = width / columns, cellHeight = height / rows;
   const bool isMixed = dice.Once(3), hasLetters = dice.Once(3), hasDamage = dice.Once(4);
   const Symbology* symbology = symbologies[dice.Seed() % symbologies.size()];
   Sheet sheet{{}, GrayPicture(width, height), {}};
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column) {
       if (isMixed) symbology = symbologies[dice.Seed() % symbologies.size()];
-      Label label{symbology, symbology->text(dice.Engine())};
+      Label label{.symbology = symbology, .text = symbology->text(dice.Engine()), .cell = {}};
       const int modules = Draw(*symbology, label.text, 1).width;
-      // Fewer columns where a page is too small for so many.
-      while (columns > 1 && modules * kLeastModule * columns > width) --columns;
-      const double most = std::min(kMostModule, static_cast<double>(width) / columns / modules);
-      const double module = dice.Next(std::min(kLeastModule, most), most);
+      const double most = std::min(kMostModule, static_cast<double>(cellWidth) / modules);
+      if (most < kLeastModule) continue;
+      const double module = dice.Next(kLeastModule, most);
       GrayPicture symbol = Draw(*symbology, label.text, module);
       label.isDamaged = hasDamage && dice.Once(8);
       if (label.isDamaged) symbol = Damage(symbol, dice);
-      const int cellWidth = width / columns, cellHeight = height / rows;
       Print(sheet.page, {column * cellWidth, row * cellHeight, cellWidth, cellHeight}, symbol,
             static_cast<int>(std::ceil(kQuietZone * module)), hasLetters);
+      label.cell = {column * cellWidth, row * cellHeight};
       sheet.labels.push_back(std::move(label));
     }
   }
@@ -131,7 +132,9 @@ Score Judge(const Reading& reading, const std::vector<Label>& labels, std::strin
   }
   for (size_t i = 0; i < labels.size(); ++i) {
     if (!isRead[i] && !labels[i].isDamaged) {
-      story += std::string(" ") + labels[i].symbology->name + " '" + labels[i].text + "'";
+      const Label& label = labels[i];
+      story += std::string(" ") + label.symbology->name + " '" + label.text + "' at " +
+               std::to_string(label.cell.x) + "," + std::to_string(label.cell.y);
     }
   }
   return score;

@@ -20,6 +20,7 @@ using enum BarCodeReadType;
 template <BarCodeReadType kType>
 void Report(ScanContext& context) {
   context.Results().emplace_back(FromUtf8(NameOf(kType)), kType);
+  context.Results().back().confidence = 100;
 }
 void Fail(ScanContext&) { throw ScanException("broken"); }
 void RunOutOfMemory(ScanContext&) { throw std::bad_alloc(); }

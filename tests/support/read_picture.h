@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/scan_pipeline.h"
@@ -9,10 +10,12 @@
 
 namespace korvo::scanner {
 
-// What the linear readers report.
+// What the linear readers alone tell.
 inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
   ScanContext context(GrayImage(picture.pixels, picture.width), settings);
-  return LinearRecognizer::Recognize(context);
+  constexpr Recognizer kLinearOnly[] = {{ReadTypeMask::kLinear, LinearRecognizer::Process}};
+  ScanPipeline(context.Settings(), kLinearOnly).Process(context);
+  return context.Results();
 }
 
 // What is left of it at the end of a whole scan.

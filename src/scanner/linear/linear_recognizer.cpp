@@ -10,6 +10,7 @@
 #include "scanner/linear/neighbour_profiles.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
+#include "scanner/linear/readers/code16k_reader.h"
 #include "scanner/linear/strip_scanner.h"
 
 namespace korvo::scanner {
@@ -26,6 +27,48 @@ bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
   }
   return std::ranges::all_of(
       place.Corners(), [&](Point corner) { return PolygonMath::PointInPolygon(corner, outline); });
+}
+
+// Whether it is another reading of the same row, or the next row of the same stack.
+bool FollowsRow(const DecodeResult& next, DecodeResult row) {
+  if (next.rowNumber == row.rowNumber) return AreInOnePlace(next, row);
+  if (next.rowNumber != row.rowNumber + 1) return false;
+  for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
+    const Point from = row.points[upper], to = row.points[lower];
+    row.points[upper] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+    row.points[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
+  }
+  const PointD middle = MiddleOf(next);
+  return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, row.points);
+}
+
+// Puts Code 16K symbols in the place of their rows, which stand below each other. Rows without a
+// symbol disappear.
+void AssembleCode16K(DecodeResultList& results) {
+  const auto first = std::ranges::stable_partition(results, [](const DecodeResult& result) {
+    return result.readType != BarCodeReadType::Code16K;
+  });
+  DecodeResultList rows(std::move_iterator(first.begin()), std::move_iterator(first.end()));
+  results.erase(first.begin(), first.end());
+  std::ranges::stable_sort(rows, {}, &DecodeResult::rowNumber);
+  std::vector<DecodeResultList> stacks;
+  for (DecodeResult& row : rows) {
+    const auto belongs = [&](const DecodeResultList& stack) {
+      return std::ranges::any_of(stack, [&](const DecodeResult& r) { return FollowsRow(row, r); });
+    };
+    const auto stack = std::ranges::find_if(stacks, belongs);
+    (stack == stacks.end() ? stacks.emplace_back() : *stack).push_back(std::move(row));
+  }
+  for (const DecodeResultList& stack : stacks) {
+    auto symbol = Code16KReader::DecodeCandidate(stack);
+    if (!symbol) continue;
+    DecodeResult result = stack.front();
+    std::copy_n(stack.back().points.begin() + 2, 2, result.points.begin() + 2);
+    result.votes = {};
+    result.storedText = std::move(symbol->text);
+    result.checkText = std::move(symbol->checkText);
+    results.push_back(std::move(result));
+  }
 }
 
 }  // namespace
@@ -60,12 +103,6 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   DecodeResultList results = groups.Take();
   AssembleCode16K(results);
   CheckNeighbourProfiles(context.Gray(), context.ReadTypeMask(), results);
-  DropNoisyCode128(results);
-  ResolveHalfLengthDuplicates(results);
-  SelectPerLine(results);
-  DropPharmacodeAmongOthers(results);
-  ResolveStripOverlaps(results);
-  ResolveOverlaps(results);
   return results;
 }
 

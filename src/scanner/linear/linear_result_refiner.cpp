@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/numbers.h"
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/oriented_box.h"
@@ -15,8 +15,6 @@ namespace korvo::scanner {
 namespace {
 
 using enum BarCodeReadType;
-
-constexpr double kLeastHeight = 4;  // of bars, in pixels
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
@@ -48,13 +46,13 @@ void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
   });
 }
 
-// Several of them on a page of anything are bars of something else.
+// Any few bars make a Pharmacode: beside other symbols, or several on a page of anything, they are
+// bars of something else.
 void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
-  if (asked == AllSupportedTypes && results.size() > 1) {
-    std::erase_if(results, [](const DecodeResult& r) { return r.readType == Pharmacode; });
-  } else {
-    LinearRecognizer::DropPharmacodeAmongOthers(results);
-  }
+  const auto isPharmacode = [](const DecodeResult& r) { return r.readType == Pharmacode; };
+  const bool mayBeMany = asked != AllSupportedTypes || results.size() < 2;
+  if (mayBeMany && std::ranges::all_of(results, isPharmacode)) return;
+  std::erase_if(results, isPharmacode);
 }
 
 // Widens `x` along its bars as far as `y` reaches.
@@ -71,11 +69,13 @@ void UniteCorners(DecodeResult& x, const DecodeResult& y) {
 
 // A scratch or a tape across the bars makes two symbols of one.
 void MergeNearbyEqualReadings(DecodeResultList& results) {
-  constexpr double kWidestGap = 0.2;  // of the lower part
-  SettlePairs(results, [](DecodeResult& a, DecodeResult& b) {
+  const auto widestGap = [](const DecodeResult& result) {
+    return HasArea(result) ? std::max(3.0, 0.2 * HeightOf(result)) : 0;
+  };
+  const auto settle = [&](DecodeResult& a, DecodeResult& b) {
     if (a.readType != b.readType || a.Text() != b.Text()) return Stays::Both;
     if (!IsOneDimensional(a) || !HasArea(a) || !HasArea(b)) return Stays::Both;
-    const double gap = std::max(3.0, kWidestGap * std::min(HeightOf(a), HeightOf(b)));
+    const double gap = std::max(widestGap(a), widestGap(b));
     const auto goOn = [&](int from, int to) {
       return Geometry::SegmentDistance({a.points[from], a.points[to]},
                                        {b.points[from], b.points[to]}) <= gap;
@@ -83,73 +83,93 @@ void MergeNearbyEqualReadings(DecodeResultList& results) {
     if (!goOn(0, 3) || !goOn(1, 2)) return Stays::Both;
     UniteCorners(a, b);
     return Stays::First;
-  });
+  };
+  double widest = 0;
+  for (const DecodeResult& result : results) widest = std::max(widest, widestGap(result));
+  SettlePairs(results, ToInt(widest), settle);
 }
 
-// A matrix symbol may be found twice.
-void NullSameBoxDuplicates(DecodeResultList& results) {
-  SettlePairs(results, [](const DecodeResult& a, const DecodeResult& b) {
-    if (a.readType != b.readType || IsOneDimensional(a)) return Stays::Both;
-    if (a.points.empty() || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
-    return a.confidence < b.confidence ? Stays::Second : Stays::First;
-  });
-}
-
-Stays StaysOfRelated(const DecodeResult& a, const DecodeResult& b) {
-  if (ReadsPartOf(a, b)) return Stays::Second;
-  if (ReadsPartOf(b, a)) return Stays::First;
-  if (RefinerTypeRules::PreferSecond(a, b)) return Stays::Second;
-  if (RefinerTypeRules::PreferSecond(b, a)) return Stays::First;
-  return a.Text().size() < b.Text().size() ? Stays::Second : Stays::First;
-}
-
-void MergeIntersecting(DecodeResultList& results) {
-  SettlePairs(results, [](const DecodeResult& a, const DecodeResult& b) {
-    if (!AreInOnePlace(a, b)) return Stays::Both;
-    if (IsOneDimensional(a) && IsOneDimensional(b)) {
-      return a.readType == b.readType ? LinearRecognizer::BestOfReadType(a, b)
-                                      : StaysOfRelated(a, b);
-    }
-    // The modules of a matrix or stacked symbol look like bars.
-    if (IsOneDimensional(a)) return Stays::Second;
-    return IsOneDimensional(b) ? Stays::First : Stays::Both;
-  });
-}
-
-void DropImplausible(DecodeResultList& results) {
-  const bool alone = results.size() < 2;
-  std::erase_if(results, [&](const DecodeResult& r) {
-    if (!IsOneDimensional(r)) return false;
-    const Text& text = r.Text();
-    if (text.empty()) return true;
-    if (HasArea(r) && ReadTypeMask::IsLinear(r.readType) && HeightOf(r) < kLeastHeight) return true;
-    if (r.readType == Code11 && !alone && HasArea(r) && WidthOf(r) < 7.0 * text.size()) return true;
-    if (r.readType == MSI && r.checkText.empty() && r.confidence < 80) return true;
-    if (text.size() > 2) return false;
-    const bool isWeak = r.readType == RM4SCC || ReaderRegistry::TraitsOf(r.readType).isEverywhere;
-    return alone ? isWeak && r.confidence < 90 : isWeak || r.confidence < 75;
-  });
-}
-
-}  // namespace
-
-bool RefinerTypeRules::PreferSecond(const DecodeResult& a, const DecodeResult& b) {
+// Whether `b` tells more of the same bars, by what kind of symbol it is.
+bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
   const bool isPostal = ReadTypeMask::IsPostal(a.readType);
   if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
-  if (isPostal) return true;
+  if (isPostal || a.readType == Supplement) return true;
   // UPC-A is an EAN-13 that begins with 0.
   if (a.readType == EAN13 && b.readType == UPCA) return a.Text() == u"0" + b.Text();
   return Contains(ReaderRegistry::PluginOf(b.readType).preferredOver, a.readType);
 }
 
+// Whether `b` was read more clearly.
+bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
+  const bool areRelated =
+      a.readType != b.readType && ReaderRegistry::AreRelated(a.readType, b.readType);
+  if (!areRelated && a.VoteCount() != b.VoteCount()) return a.VoteCount() < b.VoteCount();
+  if (!areRelated && a.confidence != b.confidence) return a.confidence < b.confidence;
+  return a.Text().size() < b.Text().size();
+}
+
+// What several lines read, or a check character proves, is there.
+bool IsConfirmed(const DecodeResult& result) {
+  return result.VoteCount() > 1 || !result.checkText.empty();
+}
+
+// Whether such a text is worth telling, wherever it stands.
+bool IsPlausible(const DecodeResult& result) {
+  constexpr double kLeastHeight = 4;  // of bars, in pixels
+  // How poor a reading may be that one line made, a text without a check character, a text of two
+  // characters, and one that letters look like.
+  constexpr float kLeastOfLine = 65, kLeastUnchecked = 80, kLeastOfShort = 75, kLeastOfLikely = 90;
+  if (!IsOneDimensional(result)) return true;
+  const Text& text = result.Text();
+  if (text.empty()) return false;
+  const bool isLinear = ReadTypeMask::IsLinear(result.readType);
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastHeight) return false;
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
+  if (isLinear && result.VoteCount() < 2) {
+    // Noise now and then looks like Code 128 with several control characters.
+    const bool isNoisy = std::ranges::count_if(text, [](char16_t c) { return c < ' '; }) > 2;
+    if (traits.isOfFewBars || result.confidence < (isNoisy ? 85 : kLeastOfLine)) return false;
+  }
+  if (result.readType == Code11 && HasArea(result) && WidthOf(result) < 7.0 * text.size()) {
+    return false;
+  }
+  if (traits.proof == Proof::WeakGuards && result.checkText.empty() &&
+      result.confidence < kLeastUnchecked) {
+    return false;
+  }
+  if (text.size() > 2) return true;
+  const bool isLikely = result.readType == RM4SCC || traits.isEverywhere;
+  return result.confidence >= (isLikely ? kLeastOfLikely : kLeastOfShort);
+}
+
+// Two results of one place.
+Stays SettleOverlap(const DecodeResult& a, const DecodeResult& b) {
+  if (!AreInOnePlace(a, b)) return Stays::Both;
+  if (!IsOneDimensional(a) && !IsOneDimensional(b)) {
+    // A matrix symbol may be found twice.
+    if (a.readType != b.readType || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
+    return a.confidence < b.confidence ? Stays::Second : Stays::First;
+  }
+  // The modules of a matrix or stacked symbol look like bars.
+  if (!IsOneDimensional(b)) return Stays::Second;
+  if (!IsOneDimensional(a)) return Stays::First;
+  // A line across a damaged symbol may take some of its bars for a whole one.
+  if (ReadsPartOf(a, b) && IsConfirmed(b)) return Stays::Second;
+  if (ReadsPartOf(b, a) && IsConfirmed(a)) return Stays::First;
+  if (IsPreferred(a, b)) return Stays::Second;
+  if (IsPreferred(b, a)) return Stays::First;
+  return IsBetterReading(a, b) ? Stays::Second : Stays::First;
+}
+
+}  // namespace
+
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
+  std::erase_if(results, [](const DecodeResult& result) { return !IsPlausible(result); });
   DropOrphanSupplements(results, context.ReadTypeMask());
   DropPharmacode(results, context.ReadTypeMask());
   MergeNearbyEqualReadings(results);
-  NullSameBoxDuplicates(results);
-  MergeIntersecting(results);
-  DropImplausible(results);
+  SettlePairs(results, 0, SettleOverlap);
 }
 
 }  // namespace korvo::scanner

@@ -27,7 +27,7 @@ using Profile = std::vector<int32_t>;
 using Neighbours = std::vector<const DecodeResult*>;
 
 // How far other bars may stand from a result that they belong to, in its width or height.
-constexpr double kWidestGap = 2.5;
+constexpr double kWidestGap = 1.5;
 
 // Lines across the bars of a result and past them. Places are told as parts of the bars: `down`
 // their height, `from` and `to` across them, all 0 and 1 at the outermost ones.
@@ -120,7 +120,8 @@ class NeighbourProfiles {
   bool HasStrokes() const {
     constexpr double kLeastWay = 0.2, kFaint = 0.17;
     constexpr int kLines = 6;
-    const double gap = kEdge / height_, step = std::max(kLeastWay, 2 * gap) / kLines;
+    constexpr double kLetter = 18;  // pixels; what stands above and below a label is no stroke
+    const double gap = kEdge / height_, step = std::max(kLeastWay, kLetter / height_) / kLines;
     std::vector<bool> isStroke;
     for (int i = 1; i <= kLines; ++i) {
       for (const double down : {-gap - i * step, 1 + gap + i * step}) {

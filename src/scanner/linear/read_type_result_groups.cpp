@@ -73,6 +73,11 @@ void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& r
   symbol.confidence = std::max(symbol.confidence, result.confidence);
 }
 
+bool ReadTypeResultGroups::IsClear(size_t symbol) const {
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(results_[symbol].readType);
+  return traits.proof == Proof::Check || IsClearlyRead(results_[symbol]);
+}
+
 bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {
   return std::ranges::any_of(symbols, [this](size_t i) { return IsSure(results_[i]); });
 }

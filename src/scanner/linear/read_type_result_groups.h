@@ -25,6 +25,9 @@ class ReadTypeResultGroups {
   // The corners of `result` are those of its line. A symbol gets those of its bars. `read` are the
   // symbols that the line has voted for, one vote each.
   void Add(DecodeResult result, Symbols& read);
+  const DecodeResult& At(size_t symbol) const { return results_[symbol]; }
+  // Whether a check character or enough lines prove the symbol, as far as they can.
+  bool IsClear(size_t symbol) const;
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.
   bool IsProved(const Symbols& symbols) const;

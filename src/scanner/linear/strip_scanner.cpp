@@ -14,10 +14,11 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kMostStrips = 63;
 // Places of an image that get a second look and show nothing.
 constexpr int kMostVainLooks = 24;
 constexpr double kLeastHeight = 4;
+// In the width of a place or in its height, whichever is less: labels that nearly touch share one.
+constexpr double kMostStrips = 64;
 // Where blurred bars are read, as parts of their height. The middle tells most; a glare may leave
 // nothing but the ends, which are worth a look where that is quick.
 constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89};
@@ -115,6 +116,20 @@ bool StripScanner::IsRead(const BarPlace& place) const {
     if (!groups_.IsProvedAt(next.Middle())) return false;
   }
   return true;
+}
+
+void StripScanner::AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number) {
+  constexpr std::array kPlaces = {0.5, 0.25, 0.75, 0.375, 0.625, 0.125, 0.875};
+  const Look look{readers_, RegionScanLine::kFaint};
+  for (const size_t symbol : symbols) {
+    BarPlace bars = place;
+    static_cast<OrientedBox&>(bars) = OrientedBox::Fit(groups_.At(symbol).points, place.angle);
+    const double height = std::max(bars.Length() / (kPlaces.size() + 1), kLeastHeight);
+    for (const double part : kPlaces) {
+      if (groups_.IsClear(symbol) || context_.IsTimedOut()) break;
+      ScanStrip(bars, bars.alongMin + part * bars.Length() - height / 2, height, number, look);
+    }
+  }
 }
 
 BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
@@ -219,15 +234,16 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
 
 bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   // One less than a power of two, so that every round halves the distances.
+  const double least =
+      std::max(kLeastHeight, std::min(place.Length(), place.Width()) / kMostStrips);
   int count = 3;
-  while (count < kMostStrips && place.Length() / (2 * count + 1) >= kLeastHeight) {
-    count = 2 * count + 1;
-  }
+  while (place.Length() / (2 * count + 1) >= least) count = 2 * count + 1;
   const double height = place.Length() / count;
   std::vector<std::optional<Symbols>> strips(count + 2);
   strips.front() = strips.back() = Symbols();
   bool found = false;
   bool isEmpty = true;
+  Symbols all;
   for (int step = (count + 1) / 2; step > 0; step /= 2) {
     // Three strips are enough for what is no linear symbol.
     if (isEmpty && step == (count + 1) / 8 && !HasLongBars(place)) return false;
@@ -249,9 +265,11 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
           ScanStrip(place, place.alongMin + (i - 1) * height, height, number, {readers_, contrast});
       found |= groups_.IsProved(*strips[i]);
       isEmpty &= strips[i]->empty();
+      all.insert(strips[i]->begin(), strips[i]->end());
     }
   }
-  return found;
+  AskMoreStrips(place, all, number);
+  return found || groups_.IsProved(all);
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,

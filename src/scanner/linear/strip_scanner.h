@@ -35,6 +35,8 @@ class StripScanner {
 
   // Begins with few strips and adds more between those that read different symbols, or none.
   bool ScanClosely(const BarPlace& place, int number);
+  // Until they are clear: see ReadTypeResultGroups.
+  void AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number);
   // Whether symbols that were read cover its middle from one side to the other.
   bool IsRead(const BarPlace& place) const;
   // The widest part where no symbol was read yet.

@@ -73,15 +73,8 @@ class Search {
     for (int y = 0; y < size_.height; ++y) {
       for (int x = 0; x < size_.width; ++x) {
         if (!isFree_[IndexOf({x, y})]) continue;
-        seeds_.assign(1, {x, y});
-        while (!seeds_.empty()) {
-          const Point seed = seeds_.back();
-          seeds_.pop_back();
-          if (!isFree_[IndexOf(seed)]) continue;
-          Grow(seed);
-          ReleaseOutsiders();
-          if (patch_.size() >= kFewestCells) places.push_back(PlaceOfPatch());
-        }
+        Grow({x, y});
+        if (patch_.size() >= kFewestCells) places.push_back(PlaceOfPatch());
       }
     }
     std::ranges::stable_sort(places, std::greater<>(),
@@ -150,32 +143,6 @@ class Search {
     patch_.push_back(cell);
   }
 
-  // Letters in line with the bars, and lower symbols, are another place.
-  void ReleaseOutsiders() {
-    constexpr int kShare = 3;
-    const double angle = sum_.Angle(), c = std::cos(angle), s = std::sin(angle);
-    const auto across = [&](Point cell) { return ToInt(std::floor(cell.x * c + cell.y * s)); };
-    const auto [least, most] = std::ranges::minmax(patch_, {}, across);
-    const int first = across(least);
-    std::vector<int> heights(across(most) - first + 1);
-    for (const Point cell : patch_) ++heights[across(cell) - first];
-    std::vector<int> sorted = heights;
-    const auto high = sorted.begin() + sorted.size() * 3 / 4;
-    std::ranges::nth_element(sorted, high);
-    const int limit = *high / kShare;
-    if (limit < 2) return;
-    const auto others = std::ranges::stable_partition(
-        patch_, [&](Point cell) { return heights[across(cell) - first] >= limit; });
-    if (others.empty()) return;
-    for (const Point cell : others) {
-      isFree_[IndexOf(cell)] = true;
-      seeds_.push_back(cell);
-    }
-    patch_.erase(others.begin(), others.end());
-    sum_ = {};
-    for (const Point cell : patch_) sum_ += cells_[IndexOf(cell)];
-  }
-
   BarPlace PlaceOfPatch() const {
     std::vector<Point> middles;
     for (const Point cell : patch_) {
@@ -192,7 +159,7 @@ class Search {
   Size size_;  // in cells
   std::vector<Change> cells_;
   std::vector<bool> isFree_;  // whether it has bars that belong to no patch yet
-  std::vector<Point> patch_, seeds_;
+  std::vector<Point> patch_;
   Change sum_;  // of the patch
 };
 

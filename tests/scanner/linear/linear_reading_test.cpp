@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "scanner/context/scan_context.h"
-#include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/readers/codabar_reader.h"
 #include "scanner/linear/readers/code128_reader.h"
 #include "scanner/linear/readers/code39_readers.h"
 #include "scanner/linear/readers/ean13_reader.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -17,9 +17,8 @@ namespace {
 using peers::GrayPicture;
 
 std::string Read(const GrayPicture& picture, BarCodeReadType types) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
   std::string found;
-  for (const DecodeResult& result : LinearRecognizer::Recognize(context)) {
+  for (const DecodeResult& result : ReadPicture(picture, {.readTypes = types})) {
     found += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
   }
   return found;

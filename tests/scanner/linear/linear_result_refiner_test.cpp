@@ -70,10 +70,35 @@ TEST(Refiner, KeepsTheMostTellingResultOfOnePlace) {
   }
 }
 
-TEST(Refiner, CountsVotesBeforeConfidence) {
-  DecodeResult often = At(0, Code128, "right", 80);
-  often.votes.Add(u"right");
-  EXPECT_EQ(Refine({At(0, Code128, "wrong", 99), often}), "Code128 right");
+struct Reading {
+  const char* text;
+  int votes;
+  float confidence = 95;
+  int width = 200;
+};
+
+TEST(Refiner, SettlesWhatLinesReadDifferently) {
+  const struct {
+    const char* what;
+    BarCodeReadType type;
+    Reading winner, loser;
+  } cases[] = {
+      {"votes before confidence", Code128, {"right", 2, 80}, {"wrong", 1, 99}},
+      {"half of the bars", MSI, {"12345678", 2}, {"1234", 9, 95, 100}},
+      {"a long text that one line made up", MSI, {"1234", 9, 95, 100}, {"12345678", 1}},
+      {"control characters are noise", Code128, {"a\1b", 1, 80}, {"a\1\2\3", 1, 82}},
+  };
+  for (const auto& [what, type, winner, loser] : cases) {
+    const auto result = [type = type](const Reading& reading) {
+      DecodeResult made = At(0, type, reading.text, reading.confidence, reading.width);
+      made.votes = {};
+      for (int i = 0; i < reading.votes; ++i) made.votes.Add(made.storedText);
+      return made;
+    };
+    const std::string expected = std::string(NameOf(type)) + " " + winner.text;
+    EXPECT_EQ(Refine({result(winner), result(loser)}), expected) << what;
+    EXPECT_EQ(Refine({result(loser), result(winner)}), expected) << what;
+  }
 }
 
 TEST(Refiner, KeepsAMatrixSymbolOnceAndTheOneInsideIt) {

@@ -56,16 +56,16 @@ TEST(BlobFinder, FindsPatchesThatTouchAtCorners) {
 
 // Whether the place holds the symbol's bars and little else.
 void ExpectIsSymbol(const BarPlace& place, double degrees, const peers::GrayPicture& symbol) {
-  constexpr int kQuietZone = 12, kTolerance = 16;
+  constexpr int kQuietZone = 30, kTolerance = 16;
   const double width = symbol.width - 2 * kQuietZone, height = symbol.height - 2 * kQuietZone;
   EXPECT_LT(Geometry::AngleDifference(place.angle, (degrees + 90) * M_PI / 180), 0.1) << degrees;
   EXPECT_GT(place.Width(), width - kTolerance) << degrees;
   EXPECT_GT(place.Length(), height - kTolerance) << degrees;
-  EXPECT_LT(place.Width() * place.Length(), 5 * width * height) << degrees;
+  EXPECT_LT(place.Width() * place.Length(), 6 * width * height) << degrees;
 }
 
 TEST(RegionFinder, TellsASymbolFromThePage) {
-  const auto symbol = peers::DrawZint({.height = 40}, "REGION 123", 3, 4);
+  const auto symbol = peers::DrawZint({.height = 40}, "REGION 123", 3);
   for (const auto& empty : {peers::TextPage(1600, 1200), peers::PhotoPage(1600, 1200)}) {
     for (int degrees = 0; degrees < 180; degrees += 20) {
       auto page = empty;
@@ -76,7 +76,7 @@ TEST(RegionFinder, TellsASymbolFromThePage) {
 }
 
 TEST(RegionFinder, PartsTheLabelsOfAColumn) {
-  const auto symbol = peers::DrawZint({.height = 15}, "REGION 123", 3, 4);
+  const auto symbol = peers::DrawZint({.height = 15}, "REGION 123", 3);
   constexpr int kLabels = 12;
   peers::GrayPicture page(600, kLabels * symbol.height);
   for (int i = 0; i < kLabels; ++i) peers::Paste(page, symbol, 50, i * symbol.height);

@@ -49,13 +49,16 @@ class ResultMap {
 
 enum class Stays { Both, First, Second };
 
-// Leaves what `settle` says of every two results that are both still there.
+// Leaves what `settle` says of every two results that are both still there and, if at all, so many
+// pixels apart.
 template <typename Settle>
-void SettlePairs(DecodeResultList& results, Settle&& settle) {
+void SettlePairs(DecodeResultList& results, int distance, Settle&& settle) {
+  const ResultMap map(results);
   std::vector<bool> lost(results.size());
   for (size_t i = 0; i < results.size(); ++i) {
-    for (size_t j = i + 1; j < results.size() && !lost[i]; ++j) {
-      if (lost[j]) continue;
+    if (lost[i]) continue;
+    for (const size_t j : map.Near(results[i], distance)) {
+      if (j <= i || lost[i] || lost[j]) continue;
       const Stays stays = settle(results[i], results[j]);
       if (stays != Stays::Both) lost[stays == Stays::First ? j : i] = true;
     }
