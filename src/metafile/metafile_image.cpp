@@ -67,7 +67,4 @@ std::shared_ptr<scene::ContainerNode> scene::PlayMetafile(std::span<const uint8_
   return scene;
 }
 
-// Until there is a player of WMF files.
-std::optional<RectangleF> metafile::MeasureWmf(const MetafileHeaderReader&) { return std::nullopt; }
-
 }  // namespace korvo

@@ -2,15 +2,12 @@
 
 #include "metafile/emf/emf_playback_host.h"
 #include "metafile/emf/emf_plus_playback_host.h"
+#include "metafile/wmf/embedded_emf_extractor.h"
 
 namespace korvo::metafile {
 namespace {
 
 using drawing::MetafileKind;
-
-[[noreturn]] void Refuse(const char* what) {
-  throw NotSupportedException(std::string(what) + " images are not supported.");
-}
 
 template <typename Player>
 MetafileRenderer::Scene Play(const MetafileHeaderReader& header, MetafileRenderContext& context,
@@ -37,13 +34,33 @@ MetafileRenderer::Scene PlayDual(const MetafileHeaderReader& header, MetafileRen
   return Play<EmfPlusPlaybackHost>(header, context, stopOnIncomplete, options.emulateRasterOps);
 }
 
+// A WMF that carries an EMF is drawn by that, laid on the bounds of the WMF. One that cannot be
+// played takes the WMF down with it.
+MetafileRenderer::Scene PlayWmf(const MetafileHeaderReader& header, MetafileRenderContext& context,
+                                const scene::MetafileRenderOptions& options,
+                                bool stopOnIncomplete) {
+  std::vector<uint8_t> embedded;
+  if (options.tryEmbeddedEmf) embedded = EmbeddedEmfExtractor::Extract(header);
+  if (embedded.empty()) {
+    return Play<WmfPlayer>(header, context, stopOnIncomplete, options.emulateRasterOps);
+  }
+  const scene::Budget::Metafile budget;
+  const MetafileHeaderReader emf(embedded);
+  const auto scene = MetafileRenderer::Render(emf, context, options);
+  if (scene) {
+    scene->transform.Multiply(AffineMatrix::RectToRect(emf.BoundsF(), header.BoundsF()),
+                              MatrixOrder::kAppend);
+  }
+  return scene;
+}
+
 }  // namespace
 
 MetafileRenderer::Scene MetafileRenderer::Render(const MetafileHeaderReader& header,
                                                  MetafileRenderContext& context,
                                                  const scene::MetafileRenderOptions& options) {
-  if (!header.IsEmf()) Refuse("WMF");
   const bool stopOnIncomplete = options.playbackMode == scene::PlaybackMode::kVectorElseRaster;
+  if (!header.IsEmf()) return PlayWmf(header, context, options, stopOnIncomplete);
   if (header.Kind() == MetafileKind::EmfPlusDual) {
     return PlayDual(header, context, options, stopOnIncomplete);
   }

@@ -13,8 +13,7 @@ namespace korvo::metafile {
 struct MetafileRenderer {
   using Scene = std::shared_ptr<scene::ContainerNode>;
 
-  // Null where the metafile cannot be played: the context then tells why. Kinds without a player
-  // throw NotSupportedException.
+  // Null where the metafile cannot be played: the context then tells why.
   static Scene Render(const MetafileHeaderReader& header, MetafileRenderContext& context,
                       const scene::MetafileRenderOptions& options);
 

@@ -71,4 +71,42 @@ inline std::vector<uint8_t> PlaceableWmf(int left, int top, int right, int botto
   return bytes;
 }
 
+class WmfFile {
+ public:
+  static WmfFile Placeable(Size picture) {
+    return WmfFile(PlaceableWmf(0, 0, picture.width, picture.height));
+  }
+  // Without the header that tells its size.
+  static WmfFile Plain() {
+    const std::vector<uint8_t> headers = PlaceableWmf(0, 0, 1, 1);
+    return WmfFile({headers.begin() + 22, headers.end()});
+  }
+
+  // The fields take 16 bits each.
+  WmfFile& Add(int function, std::initializer_list<int64_t> fields = {}) {
+    std::vector<uint8_t> body;
+    BinaryWriter writer(body);
+    for (const int64_t field : fields) writer.WriteUInt16(static_cast<uint32_t>(field));
+    return AddBytes(function, body);
+  }
+  WmfFile& AddBytes(int function, const std::vector<uint8_t>& body) {
+    BinaryWriter writer(bytes_);
+    writer.WriteUInt32(static_cast<uint32_t>(6 + body.size()) / 2);
+    writer.WriteUInt16(static_cast<uint32_t>(function));
+    writer.WriteBytes(body);
+    return *this;
+  }
+
+  // With the record that ends it.
+  std::vector<uint8_t> GetBytes() const {
+    WmfFile whole = *this;
+    return std::move(whole.Add(0).bytes_);
+  }
+
+ private:
+  explicit WmfFile(std::vector<uint8_t> headers) : bytes_(std::move(headers)) {}
+
+  std::vector<uint8_t> bytes_;
+};
+
 }  // namespace korvo::support

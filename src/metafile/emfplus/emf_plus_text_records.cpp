@@ -1,8 +1,8 @@
 #include <utility>
 
 #include "metafile/emfplus/emf_plus_player.h"
+#include "metafile/playback/text_decoder.h"
 #include "scene/text_nodes.h"
-#include "text/char_to_glyph_map.h"
 #include "text/font_system.h"
 
 // The EMF+ records that draw texts.
@@ -19,16 +19,6 @@ drawing::ArgbColor ColorOf(const drawing::Brush& brush) {
     return gradient->startColor;
   }
   return drawing::colors::kBlack;
-}
-
-Text GlyphsToText(const text::FontFace& face, std::span<const int32_t> glyphs) {
-  Text text;
-  for (const int32_t value : glyphs) {
-    const int glyph = value & 0xFFFF;
-    const bool isKnown = glyph < face.glyphMap->GlyphCount();
-    AppendCodePoint(text, face.glyphMap->GetGlyphById(isKnown ? glyph : 0).GetFirstCodePoint());
-  }
-  return text;
 }
 
 }  // namespace

@@ -143,6 +143,12 @@ SizeF DeviceContextState::MeasureText(TextView text) {
           with.GetMeasurer().Ascent() + with.GetMeasurer().Descent()};
 }
 
+PointF DeviceContextState::PlaceText(PointF reference, SizeF advance) {
+  constexpr int kUpdatePosition = 1;
+  if ((textAlign & kUpdatePosition) == 0) return reference;
+  return std::exchange(currentPosition, currentPosition + advance);
+}
+
 SizeF DeviceContextState::AlignmentOffset(float width) {
   constexpr int kHorizontal = 6, kRight = 2, kCenter = 6;
   constexpr int kVertical = 0x18, kTop = 0, kBottom = 8;

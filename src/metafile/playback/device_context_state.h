@@ -97,6 +97,9 @@ class DeviceContextState : public DeviceContextValues {
 
   // Of a text without advances of its own.
   SizeF MeasureText(TextView text);
+  // Where a text stands: at the point of its record or, where the alignment says so, at the current
+  // position, which it moves.
+  PointF PlaceText(PointF reference, SizeF advance);
   // From a text's reference point to where its baseline begins.
   SizeF AlignmentOffset(float width);
   // Places a text at its reference point. In graphics mode 1 letters stand upright however the

@@ -60,7 +60,6 @@ class FallbackFonts {
 }  // namespace
 
 void SceneDevice::DrawText(const TextRun& run) {
-  constexpr int kUpdatePosition = 1;
   const std::vector<char32_t> codePoints = ToCleanCodePoints(run.text);
   std::vector<PointF> advances = run.advances.value_or(std::vector<PointF>());
   if (!run.advances) {
@@ -75,11 +74,7 @@ void SceneDevice::DrawText(const TextRun& run) {
   SizeF total;
   for (const PointF& advance : advances) total = total + SizeF{advance.x, advance.y};
 
-  PointF reference = run.reference;
-  if ((State().textAlign & kUpdatePosition) != 0) {
-    reference = State().currentPosition;
-    State().currentPosition = reference + total;
-  }
+  const PointF reference = State().PlaceText(run.reference, total);
   const SizeF scale = {run.scale.width == 0 ? 1 : run.scale.width,
                        run.scale.height == 0 ? 1 : run.scale.height};
   const auto outer = std::make_shared<scene::ContainerNode>();

@@ -1,5 +1,6 @@
 #include "metafile/playback/text_decoder.h"
 
+#include "text/char_to_glyph_map.h"
 #include "text/code_points.h"
 #include "text/encoding_tables.h"
 
@@ -34,6 +35,16 @@ Text TextDecoder::Decode(std::span<const uint8_t> bytes) const {
 int TextDecoder::ByteCount(char32_t codePoint) const {
   if (!encoding_ || encoding_->MaxBytesPerUnit() == 1) return 1;
   return static_cast<int>(encoding_->Encode(text::CodePoints::ToString(codePoint)).size());
+}
+
+Text GlyphsToText(const text::FontFace& face, std::span<const int32_t> glyphs) {
+  Text text;
+  for (const int32_t value : glyphs) {
+    const int glyph = value & 0xFFFF;
+    const bool isKnown = glyph < face.glyphMap->GlyphCount();
+    AppendCodePoint(text, face.glyphMap->GetGlyphById(isKnown ? glyph : 0).GetFirstCodePoint());
+  }
+  return text;
 }
 
 }  // namespace korvo::metafile

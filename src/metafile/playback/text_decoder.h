@@ -6,6 +6,7 @@
 
 #include "common/text.h"
 #include "text/encoding.h"
+#include "text/font_face.h"
 
 namespace korvo::metafile {
 
@@ -23,5 +24,8 @@ class TextDecoder {
  private:
   std::optional<text::Encoding> encoding_;  // none for symbols
 };
+
+// The text of which the glyphs would be drawn: the first character that leads to each.
+Text GlyphsToText(const text::FontFace& face, std::span<const int32_t> glyphs);
 
 }  // namespace korvo::metafile

@@ -1,0 +1,185 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "drawing/image.h"
+#include "metafile/playback/metafile_header.h"
+#include "metafile/wmf/wmf_record_type.h"
+#include "tests/metafile/metafile_files.h"
+
+namespace korvo::metafile {
+namespace {
+
+using support::WmfFile;
+using Type = WmfRecordType;
+
+constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000, kRed = 0xFFFF0000,
+                   kBlue = 0xFF0000FF;
+
+// 100 x 100 pixels, with a black brush (handle 0) and no pen (handle 1) selected. Two more handles
+// are free.
+class Wmf : public WmfFile {
+ public:
+  explicit Wmf(const WmfFile& headers = WmfFile::Placeable({100, 100})) : WmfFile(headers) {
+    Brush(0).Select(0).Play(Type::kCreatePenIndirect, {5, 0, 0, 0, 0}).Select(1);
+  }
+
+  Wmf& Play(Type type, std::initializer_list<int64_t> fields = {}) {
+    Add(static_cast<int>(type), fields);
+    return *this;
+  }
+  // The colour is 0xBBGGRR.
+  Wmf& Brush(int64_t color) {
+    return Play(Type::kCreateBrushIndirect, {0, color & 0xFFFF, color >> 16, 0});
+  }
+  Wmf& Select(int64_t handle) { return Play(Type::kSelectObject, {handle}); }
+  Wmf& Fill(int left, int top, int right, int bottom) {
+    return Play(Type::kRectangle, {bottom, right, top, left});
+  }
+  // Of one rectangle.
+  Wmf& Region(int left, int top, int right, int bottom) {
+    return Play(Type::kCreateRegion,
+                {0, 6, 0, 0, 0, 1, 2, left, top, right, bottom, 2, top, bottom, left, right, 2});
+  }
+
+  struct Pixel {
+    int x, y;
+    uint32_t argb;
+  };
+  void Expect(std::initializer_list<Pixel> pixels) const {
+    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(GetBytes());
+    ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
+    for (const auto& [x, y, argb] : pixels) {
+      EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
+    }
+  }
+};
+
+TEST(WmfPlayer, DrawsLinesAndShapes) {
+  Wmf()
+      .Fill(10, 10, 20, 90)
+      .Play(Type::kPolygon, {4, 30, 10, 40, 10, 40, 90, 30, 90})
+      .Play(Type::kPolyPolygon, {2, 3, 3, 50, 10, 60, 10, 50, 50, 50, 60, 60, 60, 50, 90})
+      .Play(Type::kEllipse, {30, 90, 10, 70})
+      .Play(Type::kRoundRect, {20, 20, 60, 90, 40, 70})
+      .Play(Type::kSetPixel, {0xFF, 0, 70, 70})
+      .Play(Type::kPatBlt, {0x21, 0xF0, 10, 10, 80, 70})
+      .Play(Type::kPatBlt, {0x62, 0xFF, 10, 10, 80, 80})
+      .Play(Type::kCreatePenIndirect, {0, 2, 0, 0, 0xFF})
+      .Select(2)
+      .Play(Type::kMoveTo, {95, 10})
+      .Play(Type::kLineTo, {95, 20})
+      .Play(Type::kLineTo, {95, 40})
+      .Expect({{15, 50, kBlack},
+               {35, 50, kBlack},
+               {51, 20, kBlack},
+               {51, 55, kNothing},
+               {51, 70, kBlack},
+               {80, 20, kBlack},
+               {71, 11, kNothing},
+               {80, 50, kBlack},
+               {71, 41, kNothing},
+               {70, 70, kRed},
+               {75, 85, kBlack},
+               {85, 85, kWhite},
+               {30, 95, kBlue}});
+}
+
+TEST(WmfPlayer, TurnsArcsCounterClockwiseOnThePage) {
+  for (const int bottom : {100, -100}) {
+    // From the right over the top and the left to the bottom, whichever way y grows.
+    Wmf()
+        .Play(Type::kSetWindowExt, {bottom, 100})
+        .Play(Type::kPie, {bottom, 50, bottom / 2, 100, bottom, 100, 0, 0})
+        .Expect({{70, 30, kBlack}, {30, 30, kBlack}, {30, 70, kBlack}, {70, 70, kNothing}});
+  }
+}
+
+TEST(WmfPlayer, GivesEveryNewObjectTheLowestFreeHandle) {
+  Wmf()
+      .Play(Type::kCreatePalette, {0x300, 0})
+      .Play(Type::kCreateBrushIndirect, {0})  // cut short
+      .Play(Type::kDeleteObject, {2})
+      .Brush(0xFF)
+      .Select(3)
+      .Fill(0, 0, 10, 10)
+      .Select(2)
+      .Fill(20, 0, 30, 10)
+      .Expect({{5, 5, kBlack}, {25, 5, kRed}});
+  EXPECT_THROW(drawing::Bitmap::FromBytes(Wmf().Brush(1).Brush(2).Brush(3).GetBytes()),
+               ArgumentException);
+}
+
+TEST(WmfPlayer, ClipsUntilTheClipIsTakenAwayOrRestored) {
+  Wmf()
+      .Region(10, 10, 20, 20)
+      .Play(Type::kSelectClipRegion, {2})
+      .Fill(0, 0, 100, 15)
+      .Play(Type::kSelectClipRegion, {0})
+      .Fill(30, 0, 40, 10)
+      .Play(Type::kSaveDc)
+      .Play(Type::kIntersectClipRect, {100, 60, 0, 50})
+      .Play(Type::kExcludeClipRect, {5, 100, 0, 0})
+      .Play(Type::kOffsetClipRegion, {0, 10})
+      .Fill(0, 0, 100, 100)
+      .Play(Type::kRestoreDc, {-1})
+      .Fill(90, 0, 100, 10)
+      .Expect({{5, 5, kNothing},
+               {15, 12, kBlack},
+               {15, 18, kNothing},
+               {35, 5, kBlack},
+               {55, 50, kNothing},
+               {65, 50, kBlack},
+               {65, 2, kNothing},
+               {95, 5, kBlack}});
+}
+
+TEST(WmfPlayer, FillsAndFramesRegions) {
+  Wmf()
+      .Region(10, 10, 40, 40)
+      .Brush(0xFF)
+      .Play(Type::kPaintRegion, {2})
+      .Play(Type::kFrameRegion, {2, 3, 4, 4})
+      .Play(Type::kDeleteObject, {2})
+      .Region(60, 10, 90, 40)
+      .Play(Type::kFillRegion, {2, 3})
+      .Expect({{25, 25, kBlack}, {10, 25, kRed}, {75, 25, kRed}, {50, 25, kNothing}});
+  EXPECT_THROW(drawing::Bitmap::FromBytes(Wmf().Play(Type::kPaintRegion, {0}).GetBytes()),
+               ArgumentException);
+}
+
+TEST(WmfPlayer, SkipsDamagedRecordsAndEndsWhereNoneFollows) {
+  Wmf()
+      .Play(Type::kRectangle, {100, 100, 0})
+      .Play(Type::kPolygon, {-1, 0, 0, 100, 0, 100, 100})
+      .Play(Type::kPolyPolygon, {-1, 3, 3})
+      .Play(static_cast<Type>(0x0922), {1, 2, 3})
+      .Fill(10, 10, 20, 20)
+      .Expect({{5, 5, kNothing}, {15, 15, kBlack}});
+  std::vector<uint8_t> file = Wmf().Fill(10, 10, 20, 20).Fill(0, 0, 100, 100).GetBytes();
+  file.resize(file.size() - 8);
+  const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file);
+  EXPECT_EQ(picture.GetPixel(15, 15), kBlack);
+  EXPECT_EQ(picture.GetPixel(50, 50), kNothing);
+}
+
+TEST(WmfPlayer, MeasuresFilesWhoseHeaderTellsNoSize) {
+  const auto bounds = [](const WmfFile& file) {
+    return MetafileHeaderReader(file.GetBytes()).Bounds();
+  };
+  const Wmf plain(WmfFile::Plain());
+  EXPECT_EQ(bounds(plain), (Rectangle{0, 0, 1280, 1024}));
+  EXPECT_EQ(bounds(Wmf(plain)
+                       .Play(Type::kSetWindowExt, {100, -200})
+                       .Play(Type::kSetWindowExt, {7, 7})
+                       .Fill(0, 0, 300, 300)),
+            (Rectangle{0, 0, 200, 100}));
+  EXPECT_EQ(bounds(Wmf(plain).Fill(-10, 20, 30, 40).Play(Type::kSetPixel, {0, 0, 59, 39})),
+            (Rectangle{-10, 20, 50, 40}));
+  // The upper half of a circle, whose arc ends in directions far away.
+  EXPECT_EQ(bounds(Wmf(plain).Play(Type::kArc, {50, -900, 50, 900, 100, 100, 0, 0})),
+            (Rectangle{0, 0, 100, 50}));
+}
+
+}  // namespace
+}  // namespace korvo::metafile
