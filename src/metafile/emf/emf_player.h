@@ -24,8 +24,15 @@ class EmfPlayer {
   bool PlayObjectRecord(EmfRecordType type, MetafileReader& record);
   bool PlayDrawingRecord(EmfRecordType type, MetafileReader& record);
   bool PlayPathRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayTextRecord(EmfRecordType type, MetafileReader& record);
 
   void ExtSelectClipRegion(MetafileReader& record);
+
+  // What all texts of a record share.
+  TextRun ReadTextMode(MetafileReader& record) const;
+  // The record stands at one of its texts; characters and advances lie behind all of them.
+  void PlayTextObject(EmfRecordType type, MetafileReader record, TextRun run);
+  void SmallTextOut(MetafileReader& record);
 
   SceneDevice& device_;
   DeviceContextState& state_;

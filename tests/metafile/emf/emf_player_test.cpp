@@ -1,49 +1,12 @@
-#include <gtest/gtest.h>
-
 #include <random>
 
-#include "drawing/image.h"
-#include "metafile/emf/emf_record_type.h"
-#include "tests/metafile/metafile_files.h"
+#include "tests/metafile/emf/emf_files.h"
 
 namespace korvo::metafile {
 namespace {
 
-using support::EmfFile;
+using namespace support;
 using Type = EmfRecordType;
-
-constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
-constexpr int64_t kBlackBrush = 0x80000004, kNullBrush = 0x80000005, kBlackPen = 0x80000007,
-                  kNullPen = 0x80000008;
-
-// 100 x 100 pixels, with a black brush and no pen selected.
-class Emf : public EmfFile {
- public:
-  Emf() : EmfFile({100, 100}) {
-    Play(Type::kSelectObject, {kNullPen}).Play(Type::kSelectObject, {kBlackBrush});
-  }
-
-  Emf& Play(Type type, std::initializer_list<int64_t> fields = {}) {
-    Add(static_cast<uint32_t>(type), fields);
-    return *this;
-  }
-  Emf& Select(int64_t object) { return Play(Type::kSelectObject, {object}); }
-  Emf& Fill(int left, int top, int right, int bottom) {
-    return Play(Type::kRectangle, {left, top, right, bottom});
-  }
-
-  struct Pixel {
-    int x, y;
-    uint32_t argb;
-  };
-  void Expect(std::initializer_list<Pixel> pixels) const {
-    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(GetBytes());
-    ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
-    for (const auto& [x, y, argb] : pixels) {
-      EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
-    }
-  }
-};
 
 int64_t Pair(int x, int y) { return (x & 0xFFFF) | int64_t{y} << 16; }
 
