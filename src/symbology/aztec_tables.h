@@ -35,6 +35,31 @@ inline constexpr int kAztecModes = 5;
 // The width of a code that is written in this mode.
 constexpr int AztecCodeBits(AztecMode mode) { return mode == AztecMode::Digit ? 4 : 5; }
 
+// Codes that change the mode for good. In an order in which one pass finds the shortest way from
+// every mode to every other.
+struct AztecLatch {
+  AztecMode from, to;
+  int code;
+};
+inline constexpr AztecLatch kAztecLatches[] = {
+    {AztecMode::Punct, AztecMode::Upper, 31}, {AztecMode::Mixed, AztecMode::Upper, 29},
+    {AztecMode::Lower, AztecMode::Digit, 30}, {AztecMode::Digit, AztecMode::Upper, 14},
+    {AztecMode::Upper, AztecMode::Digit, 30}, {AztecMode::Upper, AztecMode::Lower, 28},
+    {AztecMode::Upper, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Lower, 28},
+    {AztecMode::Lower, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Punct, 30},
+};
+
+// For a single character of another mode; -1 where there is none.
+constexpr int AztecShiftCode(AztecMode from, AztecMode to) {
+  if (to == AztecMode::Punct && from != to) return 0;
+  if (to != AztecMode::Upper) return -1;
+  return from == AztecMode::Lower ? 28 : from == AztecMode::Digit ? 15 : -1;
+}
+
+// Bytes follow: their number in 5 bits, or 0 and what there are more than 31 in 11. Upper, Lower
+// and Mixed have it.
+inline constexpr int kAztecBinaryShift = 31;
+
 // The characters of each mode in the places of their codes. U+0000 fills the others: they lead to
 // other modes, or are the pairs below.
 inline constexpr TextView kAztecCharacters[kAztecModes] = {

@@ -9,31 +9,13 @@ namespace korvo::generator {
 namespace {
 
 using symbology::AztecCodeBits;
+using symbology::AztecLatch;
 using symbology::AztecMode;
+using symbology::AztecShiftCode;
+using symbology::kAztecLatches;
 using symbology::kAztecModes;
 
-// In an order in which one pass finds the shortest way from every mode to every other.
-struct Latch {
-  AztecMode from, to;
-  int code;
-};
-constexpr Latch kLatches[] = {
-    {AztecMode::Punct, AztecMode::Upper, 31}, {AztecMode::Mixed, AztecMode::Upper, 29},
-    {AztecMode::Lower, AztecMode::Digit, 30}, {AztecMode::Digit, AztecMode::Upper, 14},
-    {AztecMode::Upper, AztecMode::Digit, 30}, {AztecMode::Upper, AztecMode::Lower, 28},
-    {AztecMode::Upper, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Lower, 28},
-    {AztecMode::Lower, AztecMode::Mixed, 29}, {AztecMode::Mixed, AztecMode::Punct, 30},
-};
-
-// For a single character of another mode; -1 where there is none.
-int ShiftCode(AztecMode from, AztecMode to) {
-  if (to == AztecMode::Punct && from != to) return 0;
-  if (to != AztecMode::Upper) return -1;
-  return from == AztecMode::Lower ? 28 : from == AztecMode::Digit ? 15 : -1;
-}
-
-constexpr int kBinaryShift = 31;
-// The modes that have a code for it.
+// The modes that have a code for bytes.
 constexpr AztecMode kRunModes[] = {AztecMode::Upper, AztecMode::Lower, AztecMode::Mixed};
 
 constexpr AztecMode kModes[kAztecModes] = {AztecMode::Upper, AztecMode::Lower, AztecMode::Digit,
@@ -87,7 +69,7 @@ void AztecHighLevelEncoder::Offer(int place, Mode mode, const State& state) {
 }
 
 void AztecHighLevelEncoder::LatchAt(int place) {
-  for (const Latch& latch : kLatches) {
+  for (const AztecLatch& latch : kAztecLatches) {
     const int bitCount = At(place, latch.from).bitCount + AztecCodeBits(latch.from);
     Offer(place, latch.to, {bitCount, State::kLatch, latch.from, place});
   }
@@ -102,7 +84,7 @@ void AztecHighLevelEncoder::AppendCharactersAt(int place) {
 
 void AztecHighLevelEncoder::AppendCode(int place, int length, Mode mode) {
   for (const Mode from : kModes) {
-    if (from != mode && ShiftCode(from, mode) < 0) continue;
+    if (from != mode && AztecShiftCode(from, mode) < 0) continue;
     const int bitCount = At(place, from).bitCount + AztecCodeBits(from) + (from == mode ? 0 : 5);
     Offer(place + length, from, {bitCount, State::kCharacter, mode, place});
   }
@@ -159,19 +141,20 @@ void AztecHighLevelEncoder::AppendStep(int place, Mode mode, AztecBitArray& bits
   const int length = place - state.previous;
   switch (state.step) {
     case State::kLatch:
-      for (const Latch& latch : kLatches) {
+      for (const AztecLatch& latch : kAztecLatches) {
         if (latch.from != state.other || latch.to != mode) continue;
         bits.AppendBits(latch.code, AztecCodeBits(latch.from));
       }
       return;
     case State::kCharacter:
-      if (state.other != mode) bits.AppendBits(ShiftCode(mode, state.other), AztecCodeBits(mode));
+      if (state.other != mode)
+        bits.AppendBits(AztecShiftCode(mode, state.other), AztecCodeBits(mode));
       bits.AppendBits(length == 1 ? CodeOf(text_[state.previous], state.other)
                                   : PairCode(text_.substr(state.previous)),
                       AztecCodeBits(state.other));
       return;
     case State::kBinaryShift:
-      bits.AppendBits(kBinaryShift, 5);
+      bits.AppendBits(symbology::kAztecBinaryShift, 5);
       if (length <= kShortRun.longest) {
         bits.AppendBits(length, kShortRun.lengthBits);
       } else {

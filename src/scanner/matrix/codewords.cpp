@@ -34,7 +34,9 @@ bool CodewordBlock::CorrectDoubtful(const ReedSolomonDecoder& decoder, int check
   std::vector<int> order(values.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [&](int i) { return certainties[i]; });
-  for (int left = checkWords - kProof; left > 0; left -= 4) {
+  // Large blocks take long.
+  const int step = std::max(4, checkWords / 16);
+  for (int left = checkWords - kProof; left > 0; left -= step) {
     auto corrected = Decode(*this, decoder, checkWords, std::span(order).first(left));
     if (!corrected) continue;
     int spent = left;

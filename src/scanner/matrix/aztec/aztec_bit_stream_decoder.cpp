@@ -1,0 +1,92 @@
+#include "scanner/matrix/aztec/aztec_bit_stream_decoder.h"
+
+#include <algorithm>
+#include <string>
+
+#include "common/errors.h"
+
+namespace korvo::scanner {
+
+int AztecBitStreamDecoder::Read(int bits) {
+  if (!Has(bits)) throw IndexOutOfRangeException("The data of an Aztec symbol ends too early.");
+  int value = 0;
+  for (; bits > 0; --bits) value = 2 * value + bits_[position_++];
+  return value;
+}
+
+EciBytes AztecBitStreamDecoder::Decode() {
+  constexpr int kFlag = 0;
+  while (Has(AztecCodeBits(mode_))) {
+    const int code = Read(AztecCodeBits(mode_));
+    if (mode_ == Mode::Punct && code == kFlag) {
+      // Less than a whole flag is padding.
+      if (!Has(3)) break;
+      ReadFlag();
+      mode_ = latched_;
+    } else if (code == symbology::kAztecBinaryShift && mode_ != Mode::Punct) {
+      // A shift that led here is still to come into effect.
+      ReadBinaryShift();
+    } else if (!ApplyLatchOrShift(code)) {
+      AddCharacter(code);
+      mode_ = latched_;
+    }
+  }
+  return std::move(text_);
+}
+
+bool AztecBitStreamDecoder::ApplyLatchOrShift(int code) {
+  for (const symbology::AztecLatch& latch : symbology::kAztecLatches) {
+    if (latch.from != mode_ || latch.code != code) continue;
+    mode_ = latched_ = latch.to;
+    return true;
+  }
+  for (const Mode to : {Mode::Punct, Mode::Upper}) {
+    if (symbology::AztecShiftCode(mode_, to) != code) continue;
+    mode_ = to;
+    return true;
+  }
+  return false;
+}
+
+void AztecBitStreamDecoder::AddCharacter(int code) {
+  const size_t pair = code - symbology::kFirstAztecPairCode;
+  if (mode_ == Mode::Punct && pair < std::size(symbology::kAztecPairs)) {
+    Add(ToUtf8(symbology::kAztecPairs[pair]));
+    return;
+  }
+  const char character =
+      static_cast<char>(symbology::kAztecCharacters[static_cast<size_t>(mode_)].at(code));
+  Add({&character, 1});
+}
+
+void AztecBitStreamDecoder::ReadBinaryShift() {
+  // The ones that fill up the last codeword look like the start of many bytes.
+  const auto skipPadding = [&] { position_ = static_cast<int>(bits_.size()); };
+  if (!Has(5)) return skipPadding();
+  int length = Read(5);
+  if (length == 0 && !Has(11)) return skipPadding();
+  if (length == 0) length = Read(11) + 31;
+  if (!Has(8 * length)) return skipPadding();
+  std::string bytes(length, 0);
+  for (char& byte : bytes) byte = static_cast<char>(Read(8));
+  Add(bytes);
+}
+
+// FNC1, or the number of a character set in so many digits.
+void AztecBitStreamDecoder::ReadFlag() {
+  constexpr int kFirstDigit = 2, kReserved = 7;
+  const int digits = Read(3);
+  if (digits == 0) return Add("\x1D");
+  if (digits == kReserved) throw IndexOutOfRangeException("An Aztec symbol uses a reserved flag.");
+  int eci = 0;
+  for (int i = 0; i < digits; ++i) {
+    const int digit = Read(AztecCodeBits(Mode::Digit)) - kFirstDigit;
+    if (digit < 0 || digit > 9) {
+      throw IndexOutOfRangeException("An Aztec symbol names its character set in no digits.");
+    }
+    eci = 10 * eci + digit;
+  }
+  eci_ = eci;
+}
+
+}  // namespace korvo::scanner
