@@ -27,14 +27,16 @@ class BinaryWriter {
     bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
   }
 
-  // Puts a value into a field that was written before it was known.
-  void OverwriteUInt32(size_t position, uint32_t value) {
-    for (int i = 0; i < 4; ++i) {
-      bytes_.at(position + i) = static_cast<uint8_t>(value >> 8 * PlaceOf(i, 4));
-    }
-  }
+  // Puts a value into a field that is there already.
+  void OverwriteUInt16(size_t position, uint32_t value) { Overwrite(position, value, 2); }
+  void OverwriteUInt32(size_t position, uint32_t value) { Overwrite(position, value, 4); }
 
  private:
+  void Overwrite(size_t position, uint32_t value, int size) {
+    for (int i = 0; i < size; ++i) {
+      bytes_.at(position + i) = static_cast<uint8_t>(value >> 8 * PlaceOf(i, size));
+    }
+  }
   int PlaceOf(int i, int size) const { return order_ == ByteOrder::BigEndian ? size - 1 - i : i; }
 
   std::vector<uint8_t>& bytes_;

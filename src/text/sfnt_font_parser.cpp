@@ -167,6 +167,15 @@ SfntTableDirectory::SfntTableDirectory(Stream& stream) : stream_(stream) {
   for (uint32_t i = 0; i < count; ++i) faceOffsets_.push_back(reader.ReadUInt32());
 }
 
+std::vector<std::string> SfntTableDirectory::Tags() const {
+  std::vector<std::string> tags;
+  for (const Record& record : records_) {
+    std::string& tag = tags.emplace_back();
+    for (int shift = 24; shift >= 0; shift -= 8) tag += static_cast<char>(record.tag >> shift);
+  }
+  return tags;
+}
+
 void SfntTableDirectory::SelectFace(int index) {
   if (index < 0 || index >= FaceCount()) {
     throw InvalidOperationException("The font file has " + std::to_string(FaceCount()) +
@@ -176,9 +185,9 @@ void SfntTableDirectory::SelectFace(int index) {
   const std::vector<uint8_t> other =
       offset == 0 ? std::vector<uint8_t>() : ReadBytes(offset, kDirectoryBytes);
   BigEndianBinaryReader reader(offset == 0 ? start_ : other);
-  const uint32_t version = reader.ReadUInt32();
+  version_ = reader.ReadUInt32();
   const size_t count = reader.ReadUInt16();
-  if (!IsFontVersion(version) || count == 0 || count > kMaxTables) {
+  if (!IsFontVersion(version_) || count == 0 || count > kMaxTables) {
     throw InvalidOperationException("No TrueType or OpenType font starts at the offset " +
                                     std::to_string(offset) + " of the file.");
   }

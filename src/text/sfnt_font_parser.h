@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "common/stream.h"
@@ -46,6 +47,9 @@ class SfntTableDirectory {
   // Turns to the tables of a face. InvalidOperationException where there is no such face.
   void SelectFace(int index);
 
+  // 0x00010000, or "OTTO" for PostScript outlines.
+  uint32_t Version() const { return version_; }
+  std::vector<std::string> Tags() const;
   // Tags have four characters: "cmap", "CFF ".
   bool HasTable(const char* tag) const { return Find(tag) != nullptr; }
   // The table, or as much of its start as `most` allows. InvalidOperationException for a table
@@ -66,6 +70,7 @@ class SfntTableDirectory {
   std::vector<uint8_t> start_;  // of the file
   bool isCollection_ = false;
   std::vector<uint32_t> faceOffsets_;
+  uint32_t version_ = 0;         // of the selected face
   std::vector<Record> records_;  // of the selected face, by tag
 };
 
