@@ -6,15 +6,13 @@
 #include <limits>
 
 #include "common/vectorized.h"
-#include "scanner/imaging/least_squares.h"
-#include "scanner/linear/matching/module_place.h"
-#include "scanner/linear/matching/paper_light.h"
+#include "scanner/linear/matching/fitted_drawing.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kSteps = 2;  // samples for each module
-constexpr int kReach = 2;  // modules that blur carries ink to, on both sides
+constexpr int kSteps = FittedDrawing::kSteps;
+constexpr int kReach = FittedDrawing::kMargin / kSteps;  // modules that blur carries ink to
 constexpr int kWindow = 2 * kReach + 1;
 constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
 constexpr int kMostRounds = 8;
@@ -79,30 +77,23 @@ KORVO_VECTORIZED void AddModule(const InkTable& table, const float* samples, Sta
 }
 
 // One symbol in the picture, with some white around it.
-class Equalization {
+class Equalization final : public FittedDrawing {
  public:
   using Module = ModuleEqualizer::Module;
 
   Equalization(const SampleSequence& picture, std::span<const Module> symbol, double begin,
                double end)
-      : picture_(picture),
+      : FittedDrawing(picture, {begin, (end - begin) / symbol.size(), 0},
+                      (symbol.size() + 2 * kReach) * kSteps, kBlurs.size(), kFirstBlur, false),
         symbol_(symbol),
-        modules_(symbol.size() + 2 * kReach),
-        place_{begin, (end - begin) / symbol.size(), 0},
-        grey_(modules_.size() * kSteps),
-        ink_(grey_.size()),
-        drawn_(grey_.size()) {
-    Resample();
-    const auto [darkest, lightest] = std::ranges::minmax(grey_);
-    light_ = PaperLight(darkest, lightest);
+        modules_(symbol.size() + 2 * kReach) {
     MeasureInk();
   }
 
   // False when nothing changes.
   bool ChooseModules();
-  void FitToPicture();
 
-  float Error() const { return std::sqrt(SquaredError(drawn_) / drawn_.size()); }
+  float Error() const { return std::sqrt(ErrorOf(drawn_, 0, drawn_.size()) / drawn_.size()); }
   // What it takes to mistake the place of an edge by one module.
   float Certainty() const;
   std::vector<uint8_t> Modules() const {
@@ -110,29 +101,11 @@ class Equalization {
   }
 
  private:
-  void Resample();
-  void MeasureInk();
-  void Draw(size_t blur, std::vector<float>& target) const;
-  void FitPlace();
-  void ChooseBlur();
-  float SquaredError(const std::vector<float>& drawn) const;
+  void Draw(size_t blur, std::vector<float>& target) const override;
 
-  const SampleSequence& picture_;
   const std::span<const Module> symbol_;  // white surrounds it
   std::vector<uint8_t> modules_;
-  ModulePlace place_;
-  PaperLight light_{0, 255};
-  size_t blur_ = kFirstBlur;
-  std::vector<float> grey_, ink_, drawn_;
 };
-
-void Equalization::Resample() { SampleHalfModules(picture_, place_, -kReach * kSteps, grey_); }
-
-void Equalization::MeasureInk() {
-  for (size_t i = 0; i < grey_.size(); ++i) {
-    ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, grey_.size()));
-  }
-}
 
 // The cheapest way through all rows of modules (Viterbi): a state is the last modules of a row, and
 // a module is compared once those that darken it are known.
@@ -174,50 +147,6 @@ void Equalization::Draw(size_t blur, std::vector<float>& target) const {
       target[(i - kReach) * kSteps + step] = ink[step][window];
     }
   }
-}
-
-void Equalization::FitToPicture() {
-  light_.Fit(grey_, drawn_);
-  MeasureInk();
-  FitPlace();
-  Resample();
-  MeasureInk();
-  ChooseBlur();
-}
-
-void Equalization::FitPlace() {
-  constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
-  LeastSquares<3> fit;
-  for (size_t i = 1; i + 1 < grey_.size(); ++i) {
-    const float slope = (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
-    const float module = (i + 0.5f) / kSteps - kReach;
-    fit.Add({slope, slope * module, slope * module * module}, ink_[i] - drawn_[i]);
-  }
-  const auto shift = fit.Solve();
-  const double size = place_[1];
-  for (size_t i = 0; i < shift.size(); ++i) {
-    place_[i] -= std::clamp(shift[i], -kMostShift[i], kMostShift[i]) * size;
-  }
-}
-
-void Equalization::ChooseBlur() {
-  std::vector<float> other(drawn_.size());
-  float least = std::numeric_limits<float>::max();
-  const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
-  for (size_t blur = first; blur <= last; ++blur) {
-    Draw(blur, other);
-    const float error = SquaredError(other);
-    if (error >= least) continue;
-    least = error;
-    blur_ = blur;
-    drawn_ = other;
-  }
-}
-
-float Equalization::SquaredError(const std::vector<float>& drawn) const {
-  float sum = 0;
-  for (size_t i = 0; i < drawn.size(); ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
-  return sum;
 }
 
 float Equalization::Certainty() const {

@@ -7,16 +7,17 @@
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
 #include "scanner/imaging/likeness.h"
-#include "scanner/linear/matching/paper_light.h"
+#include "scanner/linear/matching/fitted_drawing.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kSteps = BlurredPart::kStepsOfModule, kMargin = BlurredPart::kMargin;
+constexpr int kSteps = FittedDrawing::kSteps, kMargin = FittedDrawing::kMargin;
+static_assert(kSteps == BlurredPart::kStepsOfModule && kMargin == BlurredPart::kMargin);
 constexpr int kLanes = BlurredPart::kLanes;
 constexpr int kMostPatterns = 128, kMostSteps = 64;
 constexpr int kMostRounds = 6;
-constexpr float kMostSpread = 0.35f;
+constexpr size_t kFirstBlur = 2;
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
@@ -43,22 +44,15 @@ KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int 
   }
 }
 
-// A symbol as it looks in the picture, and what is known of the picture's light, blur and place.
-class Drawing {
+// A symbol as it looks in the picture, character by character.
+class Drawing final : public FittedDrawing {
  public:
   Drawing(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps,
           const ModulePlace& place)
-      : picture_(picture),
+      : FittedDrawing(picture, place, steps + 2 * kMargin, kBlurs.size(), kFirstBlur, true),
         slots_(slots),
-        place_(place),
         count_(steps + 2 * kMargin),
-        chosen_(slots.size(), -1),
-        grey_(count_),
-        ink_(count_),
-        drawn_(count_) {
-    SampleHalfModules(picture_, place_, -kMargin, grey_);
-    const auto [least, greatest] = std::ranges::minmax(grey_);
-    light_ = PaperLight(least, greatest);
+        chosen_(slots.size(), -1) {
     Draw(blur_, drawn_);
     MeasureInk();
   }
@@ -71,28 +65,7 @@ class Drawing {
     return changed;
   }
 
-  void FitToPicture() {
-    light_.Fit(grey_, drawn_);
-    MeasureInk();
-    FitPlace();
-    SampleHalfModules(picture_, place_, -kMargin, grey_);
-    MeasureInk();
-    ChooseBlur();
-  }
-
-  void ChooseBlur() {
-    std::vector<float> other(count_);
-    float best = std::numeric_limits<float>::max();
-    const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, kBlurs.size() - 1);
-    for (size_t blur = first; blur <= last; ++blur) {
-      Draw(blur, other);
-      const float error = SquaredError(other, 0, count_);
-      if (error >= best) continue;
-      best = error;
-      blur_ = blur;
-      drawn_ = other;
-    }
-  }
+  using FittedDrawing::ChooseBlur;
 
   // Moves and stretches the symbol, but does not bend it.
   void FitEnds() {
@@ -104,14 +77,12 @@ class Drawing {
     const double size = place_[1];
     place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
     place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
-    SampleHalfModules(picture_, place_, -kMargin, grey_);
-    MeasureInk();
+    Resample();
   }
-  const ModulePlace& Place() const { return place_; }
 
   // The ends belong to the neighbours, too.
   float Error() const {
-    return std::sqrt(SquaredError(drawn_, kMargin, count_ - kMargin) / (count_ - 2 * kMargin));
+    return std::sqrt(ErrorOf(drawn_, kMargin, count_ - kMargin) / (count_ - 2 * kMargin));
   }
   float LeastLead() const { return leastLead_; }
   // Whether nothing is much further off than the rest: another symbol shares most of its looks with
@@ -120,7 +91,7 @@ class Drawing {
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const int first = FirstStep(slot) + kMargin;
       const int last = FirstStep(slot) + Part(slot, blur_).length - kMargin;
-      const float error = std::sqrt(SquaredError(drawn_, first, last) / (last - first));
+      const float error = std::sqrt(ErrorOf(drawn_, first, last) / (last - first));
       if (error > kMostUneven * Error()) return false;
     }
     const int steps = count_ - 2 * kMargin;
@@ -138,7 +109,7 @@ class Drawing {
   int FirstStep(size_t slot) const { return slots_[slot].firstStep - slots_[0].firstStep; }
   const BlurredPart& Part(size_t slot, size_t blur) const { return (*slots_[slot].drawings)[blur]; }
 
-  void Draw(size_t blur, std::vector<float>& target) const {
+  void Draw(size_t blur, std::vector<float>& target) const override {
     std::ranges::fill(target, 0.f);
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const float* ink = Part(slot, blur).Ink(chosen_[slot]);
@@ -185,48 +156,9 @@ class Drawing {
     return light_.InkOf((grey[0] + grey[1]) / 2, step < 0 ? -0.5 : 0.5);
   }
 
-  // How much ink one module more to the right would bring.
-  float Change(int i) const {
-    return i == 0 || i + 1 == count_ ? 0 : (drawn_[i + 1] - drawn_[i - 1]) * kSteps / 2;
-  }
-  float Slope(int i) const { return std::abs(Change(i)); }
-
-  static float ModuleAt(int i) { return static_cast<float>(i - kMargin) / kSteps; }
-
-  void MeasureInk() {
-    for (int i = 0; i < count_; ++i) {
-      ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, count_)) - spread_ * Slope(i);
-    }
-  }
-
-  // Where the symbol lies, and how much wider its bars are than they should be.
-  void FitPlace() {
-    LeastSquares<4> fit;
-    for (int i = 1; i + 1 < count_; ++i) {
-      const float change = Change(i), module = ModuleAt(i);
-      fit.Add({change, change * module, change * module * module, Slope(i)}, ink_[i] - drawn_[i]);
-    }
-    const auto shift = fit.Solve();
-    const double size = place_[1];
-    for (size_t i = 0; i < 3; ++i) place_[i] -= std::clamp(shift[i], -0.5, 0.5) * size;
-    spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
-  }
-
-  float SquaredError(const std::vector<float>& drawn, int first, int last) const {
-    float sum = 0;
-    for (int i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
-    return sum;
-  }
-
-  const SampleSequence& picture_;
   const std::span<const SymbolSlot> slots_;
-  ModulePlace place_;
   int count_;
-  PaperLight light_{0, 255};
-  size_t blur_ = 2;
-  float spread_ = 0;         // in modules, on each side of a bar
   std::vector<int> chosen_;  // -1 is the mean of all patterns
-  std::vector<float> grey_, ink_, drawn_;
   float leastLead_ = 0;
 };
 

@@ -1,0 +1,86 @@
+#include "scanner/linear/matching/fitted_drawing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "scanner/imaging/least_squares.h"
+
+namespace korvo::scanner {
+
+FittedDrawing::FittedDrawing(const SampleSequence& picture, const ModulePlace& place, size_t steps,
+                             size_t blurs, size_t blur, bool hasInkSpread)
+    : picture_(picture),
+      place_(place),
+      blur_(blur),
+      ink_(steps),
+      drawn_(steps),
+      blurs_(blurs),
+      hasInkSpread_(hasInkSpread),
+      grey_(steps) {
+  SampleHalfModules(picture_, place_, -kMargin, grey_);
+  const auto [darkest, lightest] = std::ranges::minmax(grey_);
+  light_ = PaperLight(darkest, lightest);
+}
+
+void FittedDrawing::Resample() {
+  SampleHalfModules(picture_, place_, -kMargin, grey_);
+  MeasureInk();
+}
+
+void FittedDrawing::MeasureInk() {
+  const size_t count = ink_.size();
+  for (size_t i = 0; i < count; ++i) {
+    ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, count));
+  }
+  if (spread_ == 0) return;
+  for (size_t i = 1; i + 1 < count; ++i) ink_[i] -= spread_ * std::abs(Change(i));
+}
+
+void FittedDrawing::FitToPicture() {
+  light_.Fit(grey_, drawn_);
+  MeasureInk();
+  FitPlace();
+  Resample();
+  ChooseBlur();
+}
+
+void FittedDrawing::FitPlace() {
+  constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
+  constexpr float kMostSpread = 0.35f;
+  LeastSquares<4> fit;
+  for (size_t i = 1; i + 1 < ink_.size(); ++i) {
+    const float change = Change(i), module = ModuleAt(i);
+    fit.Add(
+        {change, change * module, change * module * module, hasInkSpread_ ? std::abs(change) : 0},
+        ink_[i] - drawn_[i]);
+  }
+  const auto shift = fit.Solve();
+  const double size = place_[1];
+  for (size_t i = 0; i < place_.size(); ++i) {
+    place_[i] -= std::clamp(shift[i], -kMostShift[i], kMostShift[i]) * size;
+  }
+  spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
+}
+
+void FittedDrawing::ChooseBlur() {
+  std::vector<float> other(drawn_.size());
+  float least = std::numeric_limits<float>::max();
+  const size_t first = blur_ > 0 ? blur_ - 1 : 0, last = std::min(blur_ + 1, blurs_ - 1);
+  for (size_t blur = first; blur <= last; ++blur) {
+    Draw(blur, other);
+    const float error = ErrorOf(other, 0, other.size());
+    if (error >= least) continue;
+    least = error;
+    blur_ = blur;
+    drawn_ = other;
+  }
+}
+
+float FittedDrawing::ErrorOf(const std::vector<float>& drawn, size_t first, size_t last) const {
+  float sum = 0;
+  for (size_t i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
+  return sum;
+}
+
+}  // namespace korvo::scanner
