@@ -14,10 +14,13 @@ namespace {
 constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .covers = true},
     {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
-    {.types = ReadTypeMask::kStacked, .process = Pdf417Recognizer::Process, .covers = true},
+    {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
+     .process = Pdf417Recognizer::Process,
+     .covers = true},
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
+    {.types = BarCodeReadType::MicroPdf417, .process = Pdf417Recognizer::ProcessWornMicro},
 };
 
 }  // namespace

@@ -4,14 +4,15 @@
 #include <vector>
 
 #include "scanner/context/image_view.h"
-#include "scanner/imaging/vectors.h"
+#include "scanner/stacked/edge_lines.h"
+#include "scanner/stacked/sightings.h"
 
 namespace korvo::scanner {
 
-// The start or stop pattern of a PDF417 symbol, seen on some lines across it.
+// The start or stop pattern of a PDF417 symbol.
 struct Guard {
   bool isStop = false;
-  PointD way;          // one module along these lines, as the symbol is read
+  PointD way;          // one module along the lines that show it, as the symbol is read
   PointD top, bottom;  // the ends of the wide bar's middle
   PointD edge;         // a place on the edge that faces the codewords
   int blur = 0;        // see StackedPatterns
@@ -24,8 +25,11 @@ struct Guard {
 
 namespace GuardFinder {
 
-// The longest first.
-std::vector<Guard> Find(const ImageView& view, const std::function<bool()>& stop);
+// Adds what looks like one of these patterns.
+void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains);
+// What turns out to be one, the longest first.
+std::vector<Guard> Measure(const GrayImage& image,
+                           const std::vector<std::vector<Sighting>>& chains);
 
 }  // namespace GuardFinder
 }  // namespace korvo::scanner

@@ -51,4 +51,14 @@ class ModuleLine {
   std::vector<float> sums_;  // up to each sample
 };
 
+// The same for `count` modules from `from` on, where it is known where they begin.
+template <typename Place>
+void ReadModules(const GrayImage& image, double from, int count, float* modules, Place place) {
+  const auto dark = [&](double module) {
+    const PointD p = place(module);
+    return 255 - image.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
+  };
+  for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
+}
+
 }  // namespace korvo::scanner

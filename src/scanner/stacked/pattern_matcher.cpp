@@ -43,11 +43,13 @@ KORVO_VECTORIZED void Correlate(const float* __restrict values, const float* __r
                                 float* __restrict scores, float* __restrict best, int count,
                                 size_t blocks) {
   for (size_t block = 0; block < blocks; ++block) {
-    float sums[kLanes] = {};
-    for (int i = 0; i < count; ++i) {
-      for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] += modules[i] * values[lane];
+    float sums[kLanes];
+    for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] = modules[0] * values[lane];
+    for (int i = 1; i < count; ++i) {
       values += kLanes;
+      for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] += modules[i] * values[lane];
     }
+    values += kLanes;
     for (size_t lane = 0; lane < kLanes; ++lane) {
       scores[lane] = sums[lane];
       best[lane] = best[lane] < sums[lane] ? sums[lane] : best[lane];

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <vector>
@@ -12,6 +13,10 @@ struct PatternMatch {
   int pattern = -1;
   float score = 0;   // 1 is perfect
   float second = 0;  // of the best one but this
+
+  // From 0, where another pattern does as well, to 1: how much of what the other one leaves
+  // unexplained this one explains.
+  float Certainty() const { return 1 - (1 - score * score) / std::max(1 - second * second, 1e-6f); }
 };
 
 // A pattern of bars and spaces as a blurred image shows it: by how dark each module is.

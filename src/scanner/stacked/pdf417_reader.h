@@ -2,10 +2,10 @@
 
 #include <array>
 #include <functional>
+#include <span>
 #include <vector>
 
-#include "scanner/context/scan_context.h"
-#include "scanner/imaging/vectors.h"
+#include "scanner/stacked/guard_finder.h"
 #include "scanner/stacked/pdf417_high_level_decoder.h"
 
 namespace korvo::scanner {
@@ -14,11 +14,16 @@ struct StackedSymbol {
   Pdf417Text text;
   bool isMicro = false;
   std::array<PointD, 4> corners;  // clockwise from its own top left
+
+  bool Contains(PointD place) const;
 };
 
+// Reads PDF417 symbols between their guards, or beside one of them: truncated symbols have no
+// other, and damaged ones may have lost it.
 namespace Pdf417Reader {
 
-std::vector<StackedSymbol> ReadAll(const ImageView& view, const std::function<bool()>& stop);
+std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Guard> guards,
+                                   const std::function<bool()>& stop);
 
 }  // namespace Pdf417Reader
 }  // namespace korvo::scanner

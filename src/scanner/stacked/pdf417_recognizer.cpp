@@ -4,15 +4,17 @@
 #include <cstdlib>
 #include <numbers>
 
+#include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/stacked/pdf417_reader.h"
+#include "scanner/stacked/stacked_reader.h"
 
 namespace korvo::scanner {
 namespace {
 
 DecodeResult ToResult(const StackedSymbol& symbol) {
-  DecodeResult result(symbol.text.text.GetText(), BarCodeReadType::Pdf417);
+  DecodeResult result(symbol.text.text.GetText(),
+                      symbol.isMicro ? BarCodeReadType::MicroPdf417 : BarCodeReadType::Pdf417);
   for (const PointD corner : symbol.corners) {
     result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
   }
@@ -27,7 +29,17 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
 
 void Pdf417Recognizer::Process(ScanContext& context) {
   const auto stop = [&] { return context.IsTimedOut(); };
-  for (const StackedSymbol& symbol : Pdf417Reader::ReadAll(context.Plain(), stop)) {
+  const bool pdf417 = ReadTypeMask::IsStacked(context.ReadTypeMask());
+  const bool micro = Contains(context.ReadTypeMask(), BarCodeReadType::MicroPdf417);
+  for (const StackedSymbol& symbol : StackedReader::ReadAll(context.Plain(), pdf417, micro, stop)) {
+    context.Results().push_back(ToResult(symbol));
+  }
+}
+
+void Pdf417Recognizer::ProcessWornMicro(ScanContext& context) {
+  if (!context.Results().empty()) return;
+  const auto stop = [&] { return context.IsTimedOut(); };
+  for (const StackedSymbol& symbol : StackedReader::ReadWornMicro(context.Plain(), stop)) {
     context.Results().push_back(ToResult(symbol));
   }
 }

@@ -8,9 +8,12 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-// Reads the PDF417 symbols of an image, truncated and Macro ones too.
+// Reads the PDF417 and MicroPDF417 symbols of an image, truncated and Macro ones too.
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
+
+  // Looks for MicroPDF417 symbols once more, and harder, where nobody has read anything.
+  static void ProcessWornMicro(ScanContext& context);
 
   // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
   // whatever side. An upright symbol has 0, or 90 where it is higher than wide.

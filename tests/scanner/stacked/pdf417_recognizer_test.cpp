@@ -12,7 +12,7 @@ namespace {
 using peers::GrayPicture;
 using enum BarCodeReadType;
 
-constexpr int kPdf417 = 55, kTruncated = 56;
+constexpr int kPdf417 = 55, kTruncated = 56, kMicroPdf417 = 84;
 
 DecodeResultList Scan(const GrayPicture& picture, BarCodeReadType types = AllSupportedTypes) {
   ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
@@ -41,6 +41,21 @@ TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
   for (const int columns : {11, 16, 30}) {
     EXPECT_EQ(Texts(peers::DrawZint({.symbology = kPdf417, .option2 = columns}, longest, 2)),
               longest + "\n");
+  }
+}
+
+TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
+  for (int columns = 1; columns <= 4; ++columns) {
+    for (size_t length = 1; length < 240; length += length / 8 + 1) {
+      const std::string text(length, 'x');
+      GrayPicture picture;
+      try {
+        picture = peers::DrawZint({.symbology = kMicroPdf417, .option2 = columns}, text, 3, 2);
+      } catch (const std::runtime_error&) {
+        break;  // so much does not fit
+      }
+      EXPECT_EQ(Texts(picture, MicroPdf417), text + "\n") << columns << " columns";
+    }
   }
 }
 

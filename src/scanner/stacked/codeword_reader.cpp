@@ -1,0 +1,194 @@
+#include "scanner/stacked/codeword_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <utility>
+
+#include "scanner/stacked/module_line.h"
+#include "scanner/stacked/pdf417_data_decoder.h"
+#include "symbology/pdf417_tables.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kCodeword = symbology::kPdf417CodewordModules;
+
+}  // namespace
+
+CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
+                               const StackedLayout& layout, const RowPlaces& leftRows,
+                               const RowPlaces& rightRows, bool hasLeft, bool hasRight)
+    : image_(image),
+      frame_(frame),
+      blur_(blur),
+      layout_(layout),
+      leftRows_(leftRows),
+      rightRows_(rightRows),
+      hasLeft_(hasLeft),
+      hasRight_(hasRight),
+      shifts_(layout.columns.size()) {}
+
+std::optional<Pdf417Text> CodewordReader::Read() {
+  if (!hasLeft_ || !hasRight_) Reach();
+  frame_.modules = layout_.modules;
+  Align();
+  for (const bool isEven : {true, false}) {
+    matches_.clear();
+    for (int row = 0; row < layout_.rows; ++row) ReadRow(row, isEven);
+    if (auto text = Correct()) return text;
+  }
+  return std::nullopt;
+}
+
+// How plain the codewords are that begin at a module of the frame, near both ends of their bars.
+float CodewordReader::Clarity(double from) const {
+  constexpr int kMost = 8;
+  const int count = std::min(kMost, layout_.rows);
+  float clarity = 0;
+  for (int i = 0; i < count; ++i) {
+    const int row = (2 * i + 1) * layout_.rows / (2 * count);
+    for (const double aside : {-0.3, 0.3}) {
+      std::array<float, kCodeword> modules;
+      ReadModules(image_, from, kCodeword, modules.data(),
+                  [&](double module) { return At(module, row + aside); });
+      clarity += CodewordsOf(row).Match(modules.data()).score;
+    }
+  }
+  return clarity;
+}
+
+// Moves the far edge away, up to twice as far each time, and there to where codewords are plainest.
+void CodewordReader::Reach() {
+  std::vector<int> ends;
+  for (const int column : layout_.columns) {
+    ends.push_back(hasLeft_ ? column + kCodeword : layout_.modules - column);
+  }
+  std::ranges::sort(ends);
+  Settle();
+  for (size_t i = 0; i + 1 < ends.size();) {
+    const int most = 2 * ends[i];
+    for (++i; i + 1 < ends.size() && ends[i + 1] <= most;) ++i;
+    Stretch(ends[i]);
+    Settle();
+  }
+  Stretch(layout_.modules);
+}
+
+void CodewordReader::Stretch(double modules) {
+  const double longer = modules / frame_.modules;
+  SymbolEdge& far = hasLeft_ ? frame_.right : frame_.left;
+  const SymbolEdge& near = hasLeft_ ? frame_.left : frame_.right;
+  far.top = Between(near.top, far.top, longer);
+  far.bottom = Between(near.bottom, far.bottom, longer);
+  frame_.modules = modules;
+}
+
+void CodewordReader::Settle() {
+  SymbolEdge& far = hasLeft_ ? frame_.right : frame_.left;
+  const SymbolEdge& near = hasLeft_ ? frame_.left : frame_.right;
+  const double codeword = hasLeft_ ? frame_.modules - kCodeword : 0;
+  const PointD row = (far.bottom - far.top) * leftRows_.factors[1];
+  const PointD module = Unit(far.top - near.top) * far.module;
+  // Perspective must be plain to see: it grows with the distance.
+  const struct {
+    PointD top, bottom;
+    float leastGain;
+  } moves[] = {{row, row, 1.001f}, {module, module, 1.001f}, {row, row * -1, 1.02f}};
+  float best = Clarity(codeword);
+  for (const double step : {0.5, 0.25, 0.12, 0.06}) {
+    for (const auto& [top, bottom, leastGain] : moves) {
+      for (const double way : {step, -step}) {
+        const SymbolEdge before = far;
+        far.top = far.top + top * way;
+        far.bottom = far.bottom + bottom * way;
+        const float clarity = Clarity(codeword);
+        if (clarity > leastGain * best) {
+          best = clarity;
+          break;
+        }
+        far = before;
+      }
+    }
+  }
+}
+
+ModuleLine CodewordReader::SampleRow(int row) const {
+  ModuleLine line(-2, frame_.modules + 4);
+  for (const double aside : {-0.22, 0.0, 0.22}) {
+    line.Add(image_, [&](double module) { return At(module, row + aside); });
+  }
+  return line;
+}
+
+PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, double from) const {
+  std::array<float, kCodeword> modules;
+  line.Read(from, kCodeword, modules.data());
+  return CodewordsOf(row).Match(modules.data());
+}
+
+// Finds out how far aside each column is, because paper bends and lenses distort: from both edges
+// to the middle, or from the one that is known to the other.
+void CodewordReader::Align() {
+  constexpr int kMost = 8;
+  const int count = std::min(kMost, layout_.rows), columns = static_cast<int>(shifts_.size());
+  std::vector<int> rows;
+  std::vector<ModuleLine> lines;
+  for (int i = 0; i < count; ++i) {
+    rows.push_back((2 * i + 1) * layout_.rows / (2 * count));
+    lines.push_back(SampleRow(rows[i]));
+  }
+  double shift = 0;
+  const auto align = [&](int column) {
+    float best = 0;
+    const double before = shift;
+    for (const double aside : {0.0, -0.2, 0.2, -0.4, 0.4, -0.6, 0.6}) {
+      float clarity = 0;
+      for (int i = 0; i < count; ++i) {
+        clarity += ReadCodeword(lines[i], rows[i], layout_.columns[column] + before + aside).score;
+      }
+      if (clarity <= best) continue;
+      best = clarity;
+      shift = before + aside;
+    }
+    shifts_[column] = shift;
+  };
+  const int middle = !hasRight_ ? columns : !hasLeft_ ? 0 : columns / 2;
+  for (int i = 0; i < middle; ++i) align(i);
+  shift = 0;
+  for (int i = columns; i-- > middle;) align(i);
+}
+
+// Where columns are not `isEven`, rows may be shifted against each other.
+void CodewordReader::ReadRow(int row, bool isEven) {
+  const ModuleLine line = SampleRow(row);
+  for (size_t i = 0; i < layout_.columns.size(); ++i) {
+    const double from = layout_.columns[i] + shifts_[i];
+    PatternMatch best = ReadCodeword(line, row, from);
+    for (const double aside : {-0.25, 0.25}) {
+      if (isEven) break;
+      const PatternMatch match = ReadCodeword(line, row, from + aside);
+      if (match.score > best.score) best = match;
+    }
+    matches_.push_back(best);
+  }
+}
+
+// Where there are too many errors, the codewords that were hardest to tell may count as unread.
+std::optional<Pdf417Text> CodewordReader::Correct() const {
+  std::vector<int> order(matches_.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [&](int i) { return matches_[i].Certainty(); });
+  for (const double share : {0.0, 0.3, 0.6, 0.9}) {
+    std::vector<int> codewords;
+    for (const PatternMatch& match : matches_) codewords.push_back(match.pattern);
+    const int unread = static_cast<int>(share * (layout_.checkCodewords - 2));
+    for (int i = 0; i < unread; ++i) codewords[order[i]] = Pdf417DataDecoder::kUnread;
+    auto text = layout_.isMicro ? Pdf417DataDecoder::DecodeMicro(codewords, layout_.checkCodewords)
+                                : Pdf417DataDecoder::Decode(codewords, layout_.checkCodewords);
+    if (text) return text;
+  }
+  return std::nullopt;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/stacked/module_line.h"
+#include "scanner/stacked/pattern_matcher.h"
+#include "scanner/stacked/pdf417_high_level_decoder.h"
+#include "scanner/stacked/symbol_frame.h"
+
+namespace korvo::scanner {
+
+// What stands where between the edges of a symbol.
+struct StackedLayout {
+  bool isMicro;
+  int rows, checkCodewords;
+  int firstTable;            // of the codewords of row 0
+  std::vector<int> columns;  // the modules that they begin at
+  int modules;               // from edge to edge
+};
+
+// Reads the codewords of a symbol whose size and rows are known.
+class CodewordReader {
+ public:
+  // Without an edge on one side, the frame reaches as far as the first codeword from the other one.
+  CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
+                 const StackedLayout& layout, const RowPlaces& leftRows, const RowPlaces& rightRows,
+                 bool hasLeft, bool hasRight);
+
+  std::optional<Pdf417Text> Read();
+
+  // A place in the symbol, rows counted from the middle of the first one.
+  PointD At(double module, double row) const {
+    return frame_.At(module, leftRows_.At(row), rightRows_.At(row));
+  }
+
+ private:
+  const PatternSet& CodewordsOf(int row) const {
+    return StackedPatterns::Codewords(blur_, (row + layout_.firstTable) % 3);
+  }
+  float Clarity(double from) const;
+  void Reach();
+  void Stretch(double modules);
+  void Settle();
+  ModuleLine SampleRow(int row) const;
+  PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;
+  void Align();
+  void ReadRow(int row, bool isEven);
+  std::optional<Pdf417Text> Correct() const;
+
+  const GrayImage& image_;
+  SymbolFrame frame_;
+  const int blur_;
+  const StackedLayout& layout_;
+  const RowPlaces leftRows_, rightRows_;
+  const bool hasLeft_, hasRight_;
+  std::vector<double> shifts_;  // of columns, in modules
+  std::vector<PatternMatch> matches_;
+};
+
+}  // namespace korvo::scanner

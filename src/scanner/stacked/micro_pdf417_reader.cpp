@@ -1,0 +1,242 @@
+#include "scanner/stacked/micro_pdf417_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "scanner/stacked/codeword_reader.h"
+#include "scanner/stacked/module_line.h"
+#include "scanner/stacked/pattern_matcher.h"
+#include "symbology/pdf417_tables.h"
+
+namespace korvo::scanner::MicroPdf417Reader {
+namespace {
+
+using symbology::MicroPdf417Size;
+using symbology::MicroPdf417Tables;
+
+constexpr int kAddress = MicroPdf417Tables::kAddressModules;
+constexpr int kCodeword = symbology::kPdf417CodewordModules;
+constexpr int kAll = MicroPdf417Tables::kAddresses;
+
+StackedLayout LayoutOf(const MicroPdf417Size& size) {
+  StackedLayout layout{true, size.rows, size.checkCodewords, (size.left - 1) % 3, {}, kAddress};
+  for (int i = 0; i < size.columns; ++i) {
+    if (size.centre && i == size.ColumnsBeforeCentre()) layout.modules += kAddress;
+    layout.columns.push_back(layout.modules);
+    layout.modules += kCodeword;
+  }
+  layout.modules += kAddress + 1;
+  return layout;
+}
+
+// An address as one line shows it.
+struct Sign {
+  double place;  // of the line on the edge
+  bool isLeft;
+  int address;
+};
+
+// Tries a frame that begins with the left addresses and ends behind the bar that closes the symbol.
+class Attempt {
+ public:
+  Attempt(const GrayImage& image, const SymbolFrame& frame) : image_(image), frame_(frame) {}
+
+  std::optional<StackedSymbol> Read() {
+    if (!IsPlain()) return std::nullopt;
+    ReadAddresses();
+    const MicroPdf417Size* size = ChooseSize();
+    if (!size) return std::nullopt;
+    const auto left = FitRows(*size, true), right = FitRows(*size, false);
+    if (!left || !right) return std::nullopt;
+    const StackedLayout layout = LayoutOf(*size);
+    CodewordReader reader(image_, frame_, blur_, layout, *left, *right, true, true);
+    auto text = reader.Read();
+    if (!text) return std::nullopt;
+    const double end = layout.modules, bottom = layout.rows - 0.5;
+    return StackedSymbol{
+        std::move(*text),
+        true,
+        {reader.At(0, -0.5), reader.At(end, -0.5), reader.At(end, bottom), reader.At(0, bottom)}};
+  }
+
+ private:
+  PatternMatch ReadAddress(double place, bool isLeft, int blur) const {
+    const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
+    std::array<float, kAddress> modules;
+    ReadModules(image_, from, kAddress, modules.data(),
+                [&](double module) { return frame_.At(module, place, place); });
+    return StackedPatterns::OuterAddresses(blur).Match(modules.data());
+  }
+
+  // How plain the addresses are.
+  float Clarity(int blur) const {
+    constexpr int lines = 6;
+    float clarity = 0;
+    for (int i = 0; i < lines; ++i) {
+      const double place = (i + 0.5) / lines;
+      clarity +=
+          ReadAddress(place, true, blur).Certainty() + ReadAddress(place, false, blur).Certainty();
+    }
+    return clarity / static_cast<float>(2 * lines);
+  }
+
+  // Whether addresses count on from line to line, at least where they are plain. Most frames hold
+  // something else, and should not take long.
+  bool CountsOn(int blur) const {
+    constexpr int kLines = 6, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
+    std::array<int, kMostSteps + 2> steps{};
+    for (const bool isLeft : {true, false}) {
+      int before = -1;
+      for (int i = 0; i < kLines; ++i) {
+        const int address = ReadAddress((i + 0.5) / kLines, isLeft, blur).pattern;
+        const int step = (address - before + kAll) % kAll;
+        if (i > 0 && step <= kMostSteps) ++steps[step];
+        before = address;
+      }
+      // Bars that stay the same are those of other symbols.
+      int most = 0;
+      for (int step = 1; step <= kMostSteps; ++step) {
+        const int still = step == 1 ? steps[0] : 0;
+        if (steps[step] > 0) most = std::max(most, steps[step] + steps[step + 1] + still);
+      }
+      if (most < (isLeft ? kLeastLeft : kLeast)) return false;
+    }
+    return true;
+  }
+
+  bool IsPlain() {
+    constexpr int kSharp = 1, kSoft = 4;
+    constexpr float kLeast = 0.35f;
+    if (!CountsOn(kSharp) && !CountsOn(kSoft)) return false;
+    ChooseBlur(2);
+    Settle();
+    return clarity_ > kLeast;
+  }
+
+  void ChooseBlur(int step) {
+    for (int blur = 0; blur < StackedPatterns::kBlurs; blur += step) {
+      const float clarity = Clarity(blur);
+      if (clarity <= clarity_) continue;
+      clarity_ = clarity;
+      blur_ = blur;
+    }
+  }
+
+  // Moves both edges to where the addresses are plainest, and looks from how far aside they are
+  // seen.
+  void Settle() {
+    const PointD module = Unit(frame_.right.top - frame_.left.top) * frame_.left.module;
+    const auto move = [&](SymbolEdge& edge, double modules) {
+      edge.top = edge.top + module * modules;
+      edge.bottom = edge.bottom + module * modules;
+    };
+    const std::function<void(double)> changes[] = {
+        [&](double step) { move(frame_.left, step); },
+        [&](double step) { move(frame_.right, step); },
+        [&](double step) { frame_.left.module *= 1 + 0.6 * step; },
+    };
+    for (const double step : {0.5, 0.25, 0.12}) {
+      for (const auto& change : changes) {
+        for (const double way : {step, -step}) {
+          const SymbolFrame before = frame_;
+          change(way);
+          const float clarity = Clarity(blur_);
+          if (clarity > clarity_) {
+            clarity_ = clarity;
+            break;
+          }
+          frame_ = before;
+        }
+      }
+      ChooseBlur(1);
+    }
+  }
+
+  // Some rows may lie above or below what the frame was made of.
+  void ReadAddresses() {
+    constexpr double kBeyond = 0.5;
+    constexpr int kMost = 80;
+    constexpr float kLeastCertainty = 0.3f;
+    const int lines = std::clamp(static_cast<int>(frame_.Height()), 12, kMost);
+    for (int i = 0; i < lines; ++i) {
+      for (const bool isLeft : {true, false}) {
+        const double place = (i + 0.5) / lines * (1 + 2 * kBeyond) - kBeyond;
+        const PatternMatch match = ReadAddress(place, isLeft, blur_);
+        if (match.Certainty() > kLeastCertainty)
+          seen_.push_back({place, isLeft, match.pattern + 1});
+      }
+    }
+  }
+
+  // -1 where the size does not have it.
+  static int RowOf(const Sign& seen, const MicroPdf417Size& size) {
+    const int row = (seen.address - (seen.isLeft ? size.left : size.right) + kAll) % kAll;
+    return row < size.rows ? row : -1;
+  }
+
+  // The one that has most of the addresses, and most of whose addresses are there.
+  const MicroPdf417Size* ChooseSize() const {
+    constexpr double kLeastShare = 0.4;
+    const MicroPdf417Size* best = nullptr;
+    double most = kLeastShare;
+    for (const MicroPdf417Size& size : MicroPdf417Tables::kSizes) {
+      if (LayoutOf(size).modules != frame_.modules) continue;
+      std::array<std::array<bool, 44>, 2> isThere{};
+      double right = 0;
+      for (const Sign& seen : seen_) {
+        const int row = RowOf(seen, size);
+        if (row < 0) continue;
+        isThere[seen.isLeft][row] = true;
+        ++right;
+      }
+      const auto there =
+          std::ranges::count(isThere[0], true) + std::ranges::count(isThere[1], true);
+      const double share =
+          right / static_cast<double>(seen_.size()) * static_cast<double>(there) / (2 * size.rows);
+      if (share <= most) continue;
+      most = share;
+      best = &size;
+    }
+    return best;
+  }
+
+  std::optional<RowPlaces> FitRows(const MicroPdf417Size& size, bool isLeft) const {
+    std::vector<SeenRow> rows;
+    for (const Sign& seen : seen_) {
+      const int row = RowOf(seen, size);
+      if (seen.isLeft == isLeft && row >= 0) rows.push_back({seen.place, row});
+    }
+    return RowPlaces::Fit(rows, size.rows);
+  }
+
+  const GrayImage& image_;
+  SymbolFrame frame_;
+  int blur_ = 0;
+  float clarity_ = 0;
+  std::vector<Sign> seen_;
+};
+
+}  // namespace
+
+std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const SymbolFrame> frames,
+                                   const std::function<bool()>& stop) {
+  std::vector<StackedSymbol> symbols;
+  const auto isRead = [&](const SymbolFrame& frame) {
+    const PointD middle = frame.At(frame.modules / 2, 0.5, 0.5);
+    return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
+  };
+  constexpr int kMostAttempts = 500;
+  int attempts = 0;
+  for (const SymbolFrame& frame : frames) {
+    if (stop() || attempts == kMostAttempts) break;
+    if (isRead(frame)) continue;
+    ++attempts;
+    if (auto symbol = Attempt(image, frame).Read()) symbols.push_back(std::move(*symbol));
+  }
+  return symbols;
+}
+
+}  // namespace korvo::scanner::MicroPdf417Reader

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/stacked/pdf417_reader.h"
+#include "scanner/stacked/symbol_frame.h"
+
+namespace korvo::scanner {
+
+// Reads MicroPDF417 symbols between their row addresses.
+namespace MicroPdf417Reader {
+
+// The frames are what may hold one.
+std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const SymbolFrame> frames,
+                                   const std::function<bool()>& stop);
+
+}  // namespace MicroPdf417Reader
+}  // namespace korvo::scanner

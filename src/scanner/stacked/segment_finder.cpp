@@ -1,0 +1,74 @@
+#include "scanner/stacked/segment_finder.h"
+
+#include <algorithm>
+#include <functional>
+#include <limits>
+
+namespace korvo::scanner::SegmentFinder {
+namespace {
+
+constexpr size_t kLeastBars = 7, kMostBars = 32;
+
+// MicroPDF417 symbols by the number of columns.
+struct MicroWidth {
+  int modules, bars;
+  double leastHeight;  // of the width, where lines do not run quite along the rows
+};
+constexpr MicroWidth kMicroWidths[] = {
+    {38, 11, 0.3}, {55, 15, 0.12}, {82, 22, 0.06}, {99, 26, 0.04}};
+
+}  // namespace
+
+void Look(const EdgeLine& line, SightingChains& chains) {
+  const auto& edges = line.edges;
+  const size_t bars = edges.size() / 2;
+  if (bars < kLeastBars) return;
+  // The space before a bar. There is nothing but paper outside the image.
+  const auto space = [&](size_t bar) {
+    return bar == 0 || bar == bars ? std::numeric_limits<int>::max()
+                                   : edges[2 * bar] - edges[2 * bar - 1];
+  };
+  // Spaces that are still wider than all behind them. One that a wider one follows was the widest
+  // of its group.
+  std::vector<size_t> open{0};
+  for (size_t bar = 1; bar <= bars; ++bar) {
+    while (open.size() > 1 && space(open.back()) <= space(bar)) {
+      const int widest = space(open.back());
+      open.pop_back();
+      const size_t first = open.back(), count = bar - first;
+      if (count < kLeastBars || count > kMostBars) continue;
+      const int from = edges[2 * first], to = edges[2 * bar - 1];
+      if (7 * widest > 2 * (to - from)) continue;
+      const double module = (to - from) / Sighting::kSegmentModules;
+      chains.Add(line.number, {Sighting::kSegment, line.At(from), line.way * module, 0,
+                               static_cast<int>(count)});
+    }
+    open.push_back(bar);
+  }
+}
+
+std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {
+  std::vector<SymbolFrame> frames;
+  for (const auto& chain : chains) {
+    constexpr size_t kLeast = 3;
+    if (chain[0].kind != Sighting::kSegment || chain.size() < kLeast) continue;
+    const SymbolFrame frame = FrameBetween(chain, 0, chain, Sighting::kSegmentModules);
+    const double width = Length(frame.right.top - frame.left.top);
+    double bars = 0;
+    for (const Sighting& s : chain) bars += s.bars / static_cast<double>(chain.size());
+    for (const MicroWidth& shape : kMicroWidths) {
+      const bool isPossible = frame.Height() > shape.leastHeight * width &&
+                              bars < 1.15 * shape.bars + 1 && bars > 0.4 * shape.bars;
+      if (!isPossible) continue;
+      SymbolFrame narrow = frame;
+      narrow.modules = shape.modules;
+      narrow.left.module = narrow.right.module = width / shape.modules;
+      frames.push_back(narrow);
+      frames.push_back(narrow.Turned());
+    }
+  }
+  std::ranges::stable_sort(frames, std::greater(), &SymbolFrame::Height);
+  return frames;
+}
+
+}  // namespace korvo::scanner::SegmentFinder

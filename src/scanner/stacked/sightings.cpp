@@ -1,0 +1,117 @@
+#include "scanner/stacked/sightings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <utility>
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kMostMissing = 3;  // lines in a row
+
+// How far `next` is from where the end may be that showed itself last; none where it is another.
+std::optional<double> Distance(const Sighting& last, const Sighting& next) {
+  constexpr double kMostLean = 0.9;  // as seen much from aside
+  if (last.kind != next.kind || Dot(last.module, next.module) < 0) return std::nullopt;
+  const double module = Length(next.module), before = Length(last.module);
+  const PointD way = Unit(next.module), between = next.place - last.place;
+  const double off = std::abs(Dot(between, way)), down = std::abs(Dot(between, Across(way)));
+  const double most = kMostLean * down + std::min(module, 2.0);
+  if (off > most) return std::nullopt;
+  if (next.kind == Sighting::kSegment) {
+    const double longer =
+        std::abs(Dot(between + (next.module - last.module) * Sighting::kSegmentModules, way));
+    return longer > most ? std::nullopt : std::optional(off + longer);
+  }
+  if (std::abs(module - before) > 0.25 * before + 0.1) return std::nullopt;
+  return off;
+}
+
+// The straight line nearest to some places; `way` is one pixel down.
+struct Line {
+  PointD from, way;
+};
+
+Line FitLine(const std::vector<PointD>& places, PointD down) {
+  const PointD along = Across(down) * -1;
+  PointD mean;
+  for (const PointD place : places)
+    mean = mean + place * (1.0 / static_cast<double>(places.size()));
+  double squares = 1e-6, products = 0;
+  for (const PointD place : places) {
+    const PointD off = place - mean;
+    squares += Dot(off, down) * Dot(off, down);
+    products += Dot(off, down) * Dot(off, along);
+  }
+  return {mean, down + along * (products / squares)};
+}
+
+std::vector<PointD> Places(const std::vector<Sighting>& chain, double modules) {
+  std::vector<PointD> places;
+  for (const Sighting& s : chain) places.push_back(s.place + s.module * modules);
+  return places;
+}
+
+}  // namespace
+
+void SightingChains::Add(int line, const Sighting& sighting) {
+  Chain* nearest = nullptr;
+  double least = 0;
+  for (Chain& chain : open_) {
+    if (chain.lastLine == line) continue;
+    const auto distance = Distance(chain.sightings.back(), sighting);
+    if (!distance || (nearest && *distance >= least)) continue;
+    nearest = &chain;
+    least = *distance;
+  }
+  if (nearest) {
+    nearest->sightings.push_back(sighting);
+    nearest->lastLine = line;
+  } else {
+    open_.push_back({line, {sighting}});
+  }
+}
+
+void SightingChains::EndLine(int line) {
+  std::erase_if(open_, [&](Chain& chain) {
+    if (line - chain.lastLine <= kMostMissing) return false;
+    if (chain.sightings.size() > 1) closed_.push_back(std::move(chain.sightings));
+    return true;
+  });
+}
+
+SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,
+                         const std::vector<Sighting>& right, double rightModules) {
+  const PointD down = Unit(Across(left[0].module));
+  const std::vector<PointD> lefts = Places(left, leftModules), rights = Places(right, rightModules);
+  const Line first = FitLine(lefts, down), second = FitLine(rights, down);
+  // Where the sides converge, rows run as the lines do, more or less.
+  constexpr double kParallel = 0.1;
+  const bool isSquare = std::abs(Cross(Unit(first.way), Unit(second.way))) < kParallel;
+  const PointD across = isSquare ? Unit(Unit(first.way) + Unit(second.way)) : down;
+  const PointD along = Across(across) * -1;
+  double top = 0, bottom = 0;
+  for (const auto* places : {&lefts, &rights}) {
+    for (const PointD place : *places) {
+      top = std::min(top, Dot(place - first.from, across));
+      bottom = std::max(bottom, Dot(place - first.from, across));
+    }
+  }
+  const auto edge = [&](const Line& line, PointD module) {
+    const auto at = [&](double height) {
+      return Meet(first.from + across * height, along, line.from, line.way);
+    };
+    return SymbolEdge{at(top), at(bottom), Length(module)};
+  };
+  const SymbolEdge from = edge(first, left[0].module), to = edge(second, right[0].module);
+  return {from, to, Length(to.top - from.top) / from.module};
+}
+
+std::vector<std::vector<Sighting>> SightingChains::Take() {
+  EndLine(std::numeric_limits<int>::max());
+  return std::move(closed_);
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "scanner/imaging/vectors.h"
+#include "scanner/stacked/symbol_frame.h"
+
+namespace korvo::scanner {
+
+// What may be a piece of a symbol's left or right end, as one line shows it.
+struct Sighting {
+  enum Kind { kStart, kStop, kLeftAddress, kRightAddress, kSegment };
+  static constexpr double kSegmentModules = 60;  // about as many as MicroPDF417 symbols have
+
+  Kind kind;
+  PointD place;     // where its first module begins, as the symbol is read
+  PointD module;    // from there to the next one
+  int address = 0;  // of a row
+  int bars = 0;     // of a segment
+};
+
+// Puts together what neighbouring lines show of the same end.
+class SightingChains {
+ public:
+  // Lines are numbered one by one.
+  void Add(int line, const Sighting& sighting);
+  void EndLine(int line);
+  // Those that more than one line shows.
+  std::vector<std::vector<Sighting>> Take();
+
+ private:
+  struct Chain {
+    int lastLine;
+    std::vector<Sighting> sightings;
+  };
+
+  std::vector<Chain> open_;
+  std::vector<std::vector<Sighting>> closed_;
+};
+
+// What lies between the places so many modules from those of two chains, from the uppermost of them
+// to the lowest. Rows run square to both sides, as far as
+// one can tell.
+SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,
+                         const std::vector<Sighting>& right, double rightModules);
+
+}  // namespace korvo::scanner

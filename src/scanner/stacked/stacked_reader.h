@@ -1,0 +1,18 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "scanner/context/image_view.h"
+#include "scanner/stacked/pdf417_reader.h"
+
+namespace korvo::scanner::StackedReader {
+
+// The PDF417 and MicroPDF417 symbols of an image, each once.
+std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micro,
+                                   const std::function<bool()>& stop);
+
+// MicroPDF417 symbols whose bars cannot be told apart one by one. This takes longer.
+std::vector<StackedSymbol> ReadWornMicro(const ImageView& view, const std::function<bool()>& stop);
+
+}  // namespace korvo::scanner::StackedReader

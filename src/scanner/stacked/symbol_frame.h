@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <optional>
+#include <span>
+
+#include "scanner/imaging/vectors.h"
+
+namespace korvo::scanner {
+
+inline double Cross(PointD a, PointD b) { return a.x * b.y - a.y * b.x; }
+// Where the line from `a` along `way` crosses that from `b` along `other`.
+inline PointD Meet(PointD a, PointD way, PointD b, PointD other) {
+  return a + way * (Cross(b - a, other) / Cross(way, other));
+}
+
+// A straight line that all rows of a symbol begin or end at.
+struct SymbolEdge {
+  PointD top, bottom;
+  double module;  // its length along the rows here
+
+  PointD At(double place) const { return Between(top, bottom, place); }
+};
+
+// What lies between two such edges, seen in perspective.
+class SymbolFrame {
+ public:
+  SymbolFrame(const SymbolEdge& left, const SymbolEdge& right, double modules)
+      : left(left), right(right), modules(modules) {}
+
+  // Places on the edges are 0 at their top and 1 at their bottom.
+  PointD At(double module, double leftPlace, double rightPlace) const {
+    const double part = module / modules, bend = std::sqrt(left.module / right.module);
+    return Between(left.At(leftPlace), right.At(rightPlace), bend * part / (1 + (bend - 1) * part));
+  }
+  double Height() const { return Length(left.bottom - left.top); }
+  // The same upside down.
+  SymbolFrame Turned() const {
+    return {{right.bottom, right.top, right.module}, {left.bottom, left.top, left.module}, modules};
+  }
+
+  SymbolEdge left, right;
+  double modules;  // from edge to edge
+};
+
+// A row that was recognized on a line across the symbol.
+struct SeenRow {
+  double place;  // of the line on the edge
+  int row;
+};
+
+// Where the middles of rows lie on an edge.
+struct RowPlaces {
+  std::array<double, 3> factors{};
+
+  double At(double row) const { return factors[0] + row * (factors[1] + row * factors[2]); }
+  // None where less than two rows are known, or half of them are wrong.
+  static std::optional<RowPlaces> Fit(std::span<const SeenRow> seen, int rows);
+};
+
+}  // namespace korvo::scanner
