@@ -32,5 +32,12 @@ TEST(ScannerEngine, RefusesWhatIsNoImage) {
   EXPECT_THROW(BarcodeScanner::Scan(stream), ArgumentException);
 }
 
+// Inkscape and LibreOffice made them of vector graphics.
+TEST(ScannerEngine, ReadsBarcodesInMetafiles) {
+  const std::string folder = "tests/scanner/data/";
+  EXPECT_EQ(BarcodeScanner::Scan(folder + "code-128.wmf"), std::vector<Text>{u"Code128-Test"});
+  EXPECT_EQ(BarcodeScanner::Scan(folder + "data-matrix.wmf"), std::vector<Text>{u"WMF"});
+}
+
 }  // namespace
 }  // namespace korvo::scanner

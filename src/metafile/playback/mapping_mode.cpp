@@ -6,7 +6,7 @@
 namespace korvo::metafile {
 namespace {
 
-// One logical unit of the modes 2 to 6. An isotropic WMF begins with that of mode 2.
+// One logical unit of the modes 2 to 6. An isotropic EMF begins with that of mode 2.
 constexpr std::array<float, 5> kMillimetres = {0.1f, 0.01f, 0.254f, 0.0254f, 0.017638888f};
 constexpr std::array<float, 5> kPoints = {0.28346458f, 0.028346457f, 0.72f, 0.072f, 0.05f};
 
@@ -166,6 +166,7 @@ WmfMappingMode::WmfMappingMode(const RectangleF& picture, SizeF referenceExtent,
 
 MappingMode::Extents WmfMappingMode::GetExtentsOf(MapMode mode) const {
   if (mode == MapMode::kText) return {{1, 1}, deviceScale_};
+  if (mode == MapMode::kIsotropic) return {windowExt, viewportExt};
   const float unit = UnitOf(kPoints, mode);
   return {{referenceExtent_.width / unit, referenceExtent_.height / unit},
           {referenceExtent_.width * deviceScale_.width,

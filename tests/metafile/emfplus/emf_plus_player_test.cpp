@@ -1,20 +1,15 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <bit>
-#include <cstdlib>
-#include <random>
 #include <string>
 
-#include "common/errors.h"
-#include "common/stream.h"
-#include "common/stream_bytes.h"
 #include "drawing/colors.h"
 #include "drawing/image.h"
 #include "metafile/emfplus/emf_plus_record_type.h"
 #include "raster/canvas.h"
 #include "raster/image_file.h"
 #include "tests/metafile/metafile_files.h"
+#include "tests/metafile/whole_files.h"
 #include "text/char_to_glyph_map.h"
 #include "text/font_system.h"
 
@@ -413,45 +408,15 @@ TEST_F(EmfPlusText, PutsGlyphsWhereTheyBelong) {
   EXPECT_EQ(draw(0, Fields(std::pair(glyph, glyph))), text);
 }
 
-Bytes ReadFile(const std::string& name) {
-  FileStream stream("tests/metafile/emfplus/data/" + name, FileAccess::Read);
-  return StreamBytes::ReadAll(stream);
-}
+constexpr char kShapes[] = "tests/metafile/emfplus/data/shapes.emf";
 
-// One of everything, looked at beside what an office program makes of it. Scaling blurs the edges.
+// One of everything, looked at beside what an office program makes of it.
 TEST(EmfPlusPlayer, DrawsWholePicturesAsTheyWereJudged) {
-  const drawing::Bitmap judged = drawing::Bitmap::FromBytes(ReadFile("shapes.png"));
-  const drawing::Bitmap picture(drawing::BitmapOps::Resize(
-      drawing::Bitmap::FromBytes(ReadFile("shapes.emf")).Pixels().Clone(), judged.Width(),
-      judged.Height()));
-  for (int y = 0; y < judged.Height(); ++y) {
-    for (int x = 0; x < judged.Width(); ++x) {
-      const drawing::ArgbColor expected = judged.GetPixel(x, y), actual = picture.GetPixel(x, y);
-      const int difference = std::max({std::abs(expected.Red() - actual.Red()),
-                                       std::abs(expected.Green() - actual.Green()),
-                                       std::abs(expected.Blue() - actual.Blue())});
-      ASSERT_LE(difference, 40) << x << ", " << y;
-    }
-  }
+  support::ExpectPicture(kShapes, "tests/metafile/emfplus/data/shapes.png");
 }
 
 TEST(EmfPlusPlayer, SurvivesDamagedFiles) {
-  const Bytes whole = ReadFile("shapes.emf");
-  std::mt19937 random(5);
-  int played = 0;
-  for (int i = 0; i < 400; ++i) {
-    Bytes file = whole;
-    if (i % 4 == 0) file.resize(random() % file.size());
-    for (size_t changes = random() % 10; changes > 0 && !file.empty(); --changes) {
-      file[random() % file.size()] = static_cast<uint8_t>(random());
-    }
-    try {
-      drawing::Bitmap::FromBytes(file);
-      ++played;
-    } catch (const Exception&) {
-    }
-  }
-  EXPECT_GT(played, 100);
+  EXPECT_GT(support::CountPlayableDamaged(support::ReadFile(kShapes), 400), 100);
 }
 
 }  // namespace

@@ -91,8 +91,7 @@ TEST(WmfMappingMode, LaysTheWindowOnThePicture) {
   mapping.Restore(WmfMappingMode({0, 0, 400, 200}, {1280, 1024}, {1, 1}).Save());
   mapping.SetMapMode(7);
   mapping.SetWindowExt({100, 100});
-  const AffineMatrix isotropic = mapping.GetTransform();
-  EXPECT_FLOAT_EQ(std::abs(isotropic.m11), std::abs(isotropic.m22));
+  EXPECT_EQ(mapping.GetTransform().TransformPoint({100, 100}), (PointF{200, 200}));
 }
 
 }  // namespace

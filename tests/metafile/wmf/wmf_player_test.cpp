@@ -1,11 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <random>
-
 #include "drawing/image.h"
 #include "metafile/playback/metafile_header.h"
 #include "metafile/wmf/wmf_record_type.h"
 #include "tests/metafile/metafile_files.h"
+#include "tests/metafile/whole_files.h"
 
 namespace korvo::metafile {
 namespace {
@@ -163,6 +162,88 @@ TEST(WmfPlayer, SkipsDamagedRecordsAndEndsWhereNoneFollows) {
   EXPECT_EQ(picture.GetPixel(50, 50), kNothing);
 }
 
+// The red of a text's box, ten pixels a character. Letters are as red as what they stand on.
+std::string RedTenths(const Wmf& file, int y) {
+  const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file.GetBytes());
+  std::string row;
+  for (int x = 5; x < 100; x += 10) row += picture.GetPixel(x, y) == kRed ? '#' : '.';
+  return row;
+}
+
+TEST(WmfPlayer, SpacesTextsAsTheRecordSays) {
+  constexpr int kShiftJis = 128, kNoBox = 0, kOpaque = 2, kClipped = 4, kRightToLeft = 0x80,
+                kWithDy = 0x2000;
+  constexpr int kAb = 'a' | 'b' << 8, kC = 'c', kIdeograph = 0xFA93;
+  struct Case {
+    int charset;
+    std::initializer_list<int64_t> record;
+    const char* row;
+  } cases[] = {// y, x, bytes, options, the text, advances
+               {0, {10, 20, 2, kNoBox, kAb, 20, 30}, "..#####..."},
+               {0, {10, 20, 3, kNoBox, kAb, kC, 20, 10, 10}, "..####...."},
+               {0, {10, 60, 2, kRightToLeft, kAb, 20, 30}, ".#####...."},
+               {0, {10, 20, 2, kWithDy, kAb, 20, 0, 10, 0}, "..###....."},
+               {kShiftJis, {10, 20, 4, kNoBox, kIdeograph, kAb, 20, 20, 10, 10}, "..######.."},
+               {0, {10, 20, 2, kClipped, 0, 0, 40, 100, kAb, 20, 30}, "..##......"},
+               {0, {10, 20, 0, kOpaque, 50, 0, 80, 100}, ".....###.."}};
+  for (const auto& [charset, record, row] : cases) {
+    Wmf file;
+    file.Play(Type::kCreateFontIndirect, {-30, 0, 0, 0, 400, 0, charset << 8, 0, 0, 0x41, 0})
+        .Select(2)
+        .Play(Type::kSetTextColor, {0xFF, 0})
+        .Play(Type::kSetBkColor, {0xFF, 0})
+        .Play(Type::kExtTextOut, record);
+    EXPECT_EQ(RedTenths(file, 20), row);
+  }
+}
+
+TEST(WmfPlayer, FindsThePointBehindATextOfOddLength) {
+  const std::string row = RedTenths(Wmf()
+                                        .Play(Type::kSetTextColor, {0xFF, 0})
+                                        .Play(Type::kSetBkColor, {0xFF, 0})
+                                        .Play(Type::kTextOut, {1, 'W', 10, 50}),
+                                    15);
+  EXPECT_EQ(row, ".....#....");
+}
+
+TEST(WmfPlayer, DrawsImagesByTheirRasterOperation) {
+  constexpr uint32_t kSrcCopy = 0x00CC0020, kSrcAnd = 0x008800C6, kSrcPaint = 0x00EE0086,
+                     kPatCopy = 0x00F00021, kBlackness = 0x42, kWhiteness = 0x00FF0062,
+                     kKeep = 0x00AA0029;
+  struct Case {
+    uint32_t operation;
+    uint32_t left, right;  // of an image that is white and black, on blue
+  } cases[] = {{kSrcCopy, kWhite, kBlack},   {kSrcAnd, kBlue, kBlack},
+               {kSrcPaint, kWhite, kBlue},   {kPatCopy, kBlue, kBlue},
+               {kBlackness, kBlack, kBlack}, {kWhiteness, kWhite, kWhite},
+               {kKeep, kBlue, kBlue}};
+  for (const auto& [operation, left, right] : cases) {
+    const int low = operation & 0xFFFF, high = operation >> 16;
+    Wmf()
+        .Brush(0xFF0000)
+        .Select(2)
+        .Fill(0, 0, 100, 100)
+        .Play(Type::kStretchDib,
+              {low, high, 0, 1, 8, 0, 0,  40,   80,   10, 10,                 // fields
+               40,  0,    8, 0, 1, 0, 1,  1,    0,    0,  0,  0, 0, 0, 0, 0,  // header
+               0,   0,    0, 0, 0, 0, -1, 0xFF, 0xF0, 0})
+        .Expect({{20, 30, left}, {80, 30, right}, {5, 5, kBlue}});
+  }
+}
+
+TEST(WmfPlayer, DrawsTwoColouredImagesInTheColoursOfTexts) {
+  Wmf()
+      .Play(Type::kSetTextColor, {0xFF, 0})
+      .Play(Type::kSetBkColor, {0, 0xFF})
+      .Play(Type::kDibBitBlt,
+            {0x20, 0xCC, 0, 0, 1,  8,    10, 10,                             // fields
+             40,   0,    8, 0, 1,  0,    1,  1,  0,    0, 0, 0, 0, 0, 0, 0,  // header
+             0,    0,    0, 0, -1, 0xFF, 0,  0,  0xF0, 0})
+      .Play(Type::kDibBitBlt, {0x21, 0xF0, 0, 0, 0, 20, 20, 40, 40})
+      .Play(Type::kDibStretchBlt, {0x21, 0xF0, 0, 0, 0, 0, 0, 20, 20, 70, 70})
+      .Expect({{11, 10, kRed}, {16, 10, kBlue}, {50, 50, kBlack}, {80, 80, kBlack}});
+}
+
 TEST(WmfPlayer, MeasuresFilesWhoseHeaderTellsNoSize) {
   const auto bounds = [](const WmfFile& file) {
     return MetafileHeaderReader(file.GetBytes()).Bounds();
@@ -179,6 +260,59 @@ TEST(WmfPlayer, MeasuresFilesWhoseHeaderTellsNoSize) {
   // The upper half of a circle, whose arc ends in directions far away.
   EXPECT_EQ(bounds(Wmf(plain).Play(Type::kArc, {50, -900, 50, 900, 100, 100, 0, 0})),
             (Rectangle{0, 0, 100, 50}));
+}
+
+// The pictures show how an office program draws the files, which it made itself or another program.
+TEST(WmfPlayer, DrawsWholePicturesAsOthersDo) {
+  for (const std::string name : {"inkscape", "libreoffice"}) {
+    const std::string path = "tests/metafile/wmf/data/" + name;
+    support::ExpectPicture(path + ".wmf", path + ".png");
+    EXPECT_GT(support::CountPlayableDamaged(support::ReadFile(path + ".wmf"), 200), 50);
+  }
+}
+
+// An EMF in two comments of a WMF.
+struct EmbeddedEmf {
+  int pieces = 2, type = 1, sizeLeftAtTheEnd = 0;
+  bool isFirst = true;
+
+  std::vector<uint8_t> GetBytes() const {
+    support::EmfFile emf({50, 50});
+    emf.Add(37, {0x80000004}).Add(43, {0, 0, 25, 50});  // its left half is black
+    const std::vector<uint8_t> bytes = emf.GetBytes();
+    const size_t length = bytes.size() / 2;
+    WmfFile wmf = WmfFile::Placeable({100, 100});
+    if (!isFirst) wmf.Add(0x103, {8});
+    for (size_t start = 0; start < bytes.size(); start += length) {
+      const size_t left = start == length ? sizeLeftAtTheEnd : bytes.size() - start - length;
+      std::vector<uint8_t> record;
+      BinaryWriter writer(record);
+      writer.WriteUInt16(15);
+      writer.WriteUInt16(static_cast<uint32_t>(34 + length));
+      for (const int field : {0x43464D57, type, 0x10000}) {
+        writer.WriteUInt32(static_cast<uint32_t>(field));
+      }
+      writer.WriteUInt16(0);
+      for (const size_t field :
+           {size_t{0}, static_cast<size_t>(pieces), length, left, bytes.size()}) {
+        writer.WriteUInt32(static_cast<uint32_t>(field));
+      }
+      writer.WriteBytes(std::span(bytes).subspan(start, length));
+      wmf.AddBytes(0x626, record);
+    }
+    return Wmf(wmf).Fill(90, 90, 100, 100).GetBytes();
+  }
+};
+
+TEST(EmbeddedEmfExtractor, TakesAnEmfInPlaceOfTheRecordsWhereItIsWhole) {
+  const EmbeddedEmf cases[] = {
+      {}, {.pieces = 3}, {.type = 2}, {.sizeLeftAtTheEnd = 1}, {.isFirst = false}};
+  for (const EmbeddedEmf& file : cases) {
+    const bool isWhole = &file == cases;
+    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file.GetBytes());
+    EXPECT_EQ(picture.GetPixel(45, 95), isWhole ? kBlack : kNothing);
+    EXPECT_EQ(picture.GetPixel(95, 95), isWhole ? kNothing : kBlack);
+  }
 }
 
 }  // namespace
