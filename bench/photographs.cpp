@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <cstring>
 #include <fstream>
 #include <map>
 #include <sstream>
+#include <string_view>
 
 #include "bench/reader_race.h"
 #include "common/text.h"
@@ -31,6 +31,7 @@ struct Wanted {
 };
 
 constexpr Wanted kAlone[] = {
+    {"aztec", BarCodeReadType::Aztec, "Aztec"},
     {"codabar", BarCodeReadType::Codabar, "Codabar"},
     {"code128", BarCodeReadType::Code128 | BarCodeReadType::GS1Code128, "Code128"},
     {"code39", BarCodeReadType::Code39Standard | BarCodeReadType::Code39Extended, "Code39"},
@@ -117,7 +118,7 @@ std::string Plain(std::string text) {
     text.erase(0, 3);
   std::string plain;
   for (const char c : text) {
-    if (!std::strchr("()\r\n\x1d", c)) plain += c;
+    if (std::string_view("()\r\n\x1d").find(c) == std::string_view::npos) plain += c;
   }
   return plain;
 }

@@ -91,6 +91,7 @@ constexpr Symbology kSymbologies[] = {
               RandomText(r, 1, 20, kDigits);
      },
      2},
+    {"Aztec", 92, Aztec, "Aztec", [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
     {"Pdf417", 55, Pdf417, "PDF417",
      [](std::mt19937& r) { return RandomText(r, 5, 60, kLetters); }},
     {"MicroPdf417", 84, MicroPdf417, "",

@@ -27,7 +27,7 @@ Texts TextsOf(const std::vector<peers::Reading>& readings) {
   return texts;
 }
 
-// Time in milliseconds, then the texts, each closed by a zero.
+// Lines with the time in milliseconds and the length of each text, which follows it.
 std::string Measure(const std::function<Texts()>& read, int times) {
   // The first reading of a process pays for every page of memory that it touches.
   Texts texts = read();
@@ -38,8 +38,8 @@ std::string Measure(const std::function<Texts()>& read, int times) {
     texts = read();
     ticks = std::min(ticks, std::clock() - start);
   }
-  std::string message = std::to_string(1e3 * ticks / CLOCKS_PER_SEC) + '\0';
-  for (const std::string& text : texts) message += text + '\0';
+  std::string message = std::to_string(1e3 * ticks / CLOCKS_PER_SEC) + '\n';
+  for (const std::string& text : texts) message += std::to_string(text.size()) + '\n' + text;
   return message;
 }
 
@@ -65,9 +65,12 @@ Reading ReadApart(const std::function<Texts()>& read, int times) {
   waitpid(child, nullptr, 0);
   Reading reading;
   std::stringstream parts(message);
-  std::string part;
-  if (std::getline(parts, part, '\0')) reading.milliseconds = std::stod(part);
-  while (std::getline(parts, part, '\0')) reading.texts.push_back(part);
+  std::string line;
+  if (std::getline(parts, line)) reading.milliseconds = std::stod(line);
+  while (std::getline(parts, line)) {
+    std::string& text = reading.texts.emplace_back(std::stoul(line), '\0');
+    parts.read(text.data(), static_cast<std::streamsize>(text.size()));
+  }
   return reading;
 }
 

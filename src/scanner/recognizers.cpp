@@ -2,6 +2,7 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_recognizer.h"
+#include "scanner/matrix/aztec/aztec_recognizer.h"
 #include "scanner/matrix/data_matrix/data_matrix_recognizer.h"
 #include "scanner/matrix/qr/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
@@ -14,6 +15,10 @@ namespace {
 constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .covers = true},
     {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
+    {.types = BarCodeReadType::Aztec,
+     .process = AztecRecognizer::Process,
+     .fullScanOnly = true,
+     .covers = true},
     {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
      .process = Pdf417Recognizer::Process,
      .covers = true},

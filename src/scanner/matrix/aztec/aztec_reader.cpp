@@ -1,0 +1,207 @@
+#include "scanner/matrix/aztec/aztec_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+#include "scanner/context/failures.h"
+#include "scanner/matrix/aztec/aztec_detector.h"
+#include "scanner/matrix/aztec/aztec_symbol_candidate.h"
+#include "scanner/matrix/grid_sampler.h"
+#include "scanner/matrix/module_grid.h"
+
+namespace korvo::scanner::AztecReader {
+namespace {
+
+// From the middle module of a square with an odd side.
+int RingOf(int x, int y, int side) {
+  return std::max(std::abs(x - side / 2), std::abs(y - side / 2));
+}
+
+// The rings that each symbol has around its centre, so many of them.
+GrayImage FixedRings(int rings) {
+  constexpr int kSide = AztecSymbolCandidate::kFullCore;
+  GrayImage fixed(kSide, kSide, ModuleGrid::kUnknown);
+  for (int y = 0; y < kSide; ++y) {
+    for (int x = 0; x < kSide; ++x) {
+      const int ring = RingOf(x, y, kSide);
+      if (ring <= rings) fixed.Row(y)[x] = ring % 2 ? ModuleGrid::kLight : ModuleGrid::kDark;
+    }
+  }
+  return fixed;
+}
+constexpr int kCompactRings = AztecSymbolCandidate::kCompactCore / 2 - 1;
+constexpr int kFullRings = AztecSymbolCandidate::kFullCore / 2 - 1;
+
+// The modules that all symbols of a kind and size share.
+GrayImage FixedModules(const symbology::AztecLayout& layout) {
+  GrayImage fixed(layout.size, layout.size, ModuleGrid::kLight);
+  for (const uint16_t module : layout.darkModules) fixed.Data()[module] = ModuleGrid::kDark;
+  for (const auto* modules : {&layout.modeMessageModules, &layout.dataModules}) {
+    for (const uint16_t module : *modules) fixed.Data()[module] = ModuleGrid::kUnknown;
+  }
+  return fixed;
+}
+
+// Whether the rings go on where those of a compact symbol end.
+bool HasFullRings(const GrayImage& core) {
+  const GrayImage fixed = FixedRings(kFullRings);
+  int right = 0, all = 0;
+  for (int y = 0; y < core.Height(); ++y) {
+    for (int x = 0; x < core.Width(); ++x) {
+      const int ring = RingOf(x, y, core.Width());
+      if (ring <= kCompactRings || ring > kFullRings) continue;
+      ++all;
+      right += (core.Row(y)[x] < ModuleGrid::kUnknown) == (fixed.Row(y)[x] < ModuleGrid::kUnknown);
+    }
+  }
+  return 4 * right > 3 * all;
+}
+
+GrayImage CutMiddle(const GrayImage& modules, int side) {
+  const int edge = (modules.Width() - side) / 2;
+  GrayImage middle(side, side);
+  for (int y = 0; y < side; ++y) std::copy_n(modules.Row(y + edge) + edge, side, middle.Row(y));
+  return middle;
+}
+
+// The square of so many modules around the middle of a symbol.
+PointQuad Square(int symbolSize, int side) {
+  const float first = (symbolSize - side) / 2.0f, last = first + side;
+  return {PointF{first, first}, {last, first}, {last, last}, {first, last}};
+}
+
+// Looks at one view of the image.
+class Pass {
+ public:
+  Pass(const ImageView& view, const ScanContext& context)
+      : view_(view), image_(view.Image()), context_(context) {}
+
+  std::vector<AztecSymbol> ReadAll() {
+    const auto stop = [&] { return context_.IsTimedOut(); };
+    Failures failures;
+    for (const AztecCentreCandidate& centre : AztecDetector::FindCentres(view_.Threshold(), stop)) {
+      if (stop()) break;
+      if (!IsRead(centre)) failures.Guard([&] { Read(centre); });
+    }
+    for (AztecSymbol& symbol : symbols_) {
+      for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
+    }
+    return std::move(symbols_);
+  }
+
+  // Whether something has the rings of a symbol, but could not be read.
+  bool SawUnread() const { return sawUnread_; }
+
+ private:
+  // The corners of its rings may look like more centres.
+  bool IsRead(const AztecCentreCandidate& centre) const {
+    return std::ranges::any_of(
+        read_, [&](const auto& known) { return known.IsNear(centre.centre, kFullRings); });
+  }
+
+  void Read(const AztecCentreCandidate& centre) {
+    constexpr float kLeastShare = 0.7f;
+    constexpr int kSide = AztecSymbolCandidate::kFullCore;
+    const auto [u, v] = centre.module;
+    const auto corner = [&](float x, float y) {
+      return PointF{centre.centre.x + kSide / 2.0f * (x * u.x + y * v.x),
+                    centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
+    };
+    ModuleGrid core({kSide, kSide}, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)});
+    GrayImage fixed = FixedRings(kCompactRings);
+    if (Fit(core, fixed) < kLeastShare) return;
+    sawUnread_ = true;
+    const bool isFull =
+        HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
+    if (isFull) {
+      fixed = FixedRings(kFullRings);
+      Fit(core, fixed);
+    }
+    const GrayImage centres = GridSampler::SampleCentres(core, image_);
+    for (const bool isBlurred : {false, true}) {
+      const GrayImage modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
+                                          : GridSampler::Threshold(centres);
+      const auto candidate = AztecSymbolCandidate::Read(
+          isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
+      if (!candidate) continue;
+      auto symbol = ReadAround(core, *candidate);
+      if (!symbol) continue;
+      symbols_.push_back(std::move(*symbol));
+      read_.push_back(centre);
+      return;
+    }
+  }
+
+  float Fit(ModuleGrid& grid, const GrayImage& fixed) const {
+    float share = 0;
+    for (int round = 0; round < 3 && share < 0.97f; ++round) share = grid.Fit(image_, fixed);
+    return share;
+  }
+
+  // From the core step by step outwards: what was read there tells where the next modules lie.
+  std::optional<AztecSymbol> ReadAround(const ModuleGrid& core,
+                                        const AztecSymbolCandidate& candidate) const {
+    constexpr float kStep = 1.3f;
+    const symbology::AztecLayout& layout = candidate.Layout();
+    const int size = layout.size;
+    PointQuad corners = core.Corners();
+    std::ranges::rotate(corners, corners.begin() + candidate.rotation);
+    ModuleGrid grid({size, size}, Square(size, core.Modules().width), corners);
+    const GrayImage fixed = FixedModules(layout);
+    float radius = candidate.isCompact ? kCompactRings : kFullRings;
+    while (radius < size / 2) {
+      radius = std::min(radius * kStep, size / 2.0f);
+      GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
+      for (int y = 0; y < size; ++y) {
+        for (int x = 0; x < size; ++x) {
+          uint8_t& module = modules.Row(y)[x];
+          if (fixed.Row(y)[x] != ModuleGrid::kUnknown) module = fixed.Row(y)[x];
+          if (RingOf(x, y, size) > radius) module = ModuleGrid::kUnknown;
+        }
+      }
+      grid.Fit(image_, modules);
+    }
+    return Decode(grid, fixed, candidate);
+  }
+
+  // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
+  std::optional<AztecSymbol> Decode(ModuleGrid& grid, const GrayImage& fixed,
+                                    const AztecSymbolCandidate& candidate) const {
+    constexpr int kRounds = 3;
+    constexpr float kLeastShare = 0.6f;
+    for (int round = 1;; ++round) {
+      const GrayImage centres = GridSampler::SampleCentres(grid, image_);
+      GrayImage modules;
+      for (const bool isBlurred : {false, true}) {
+        modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
+                            : GridSampler::Threshold(centres);
+        if (auto text = candidate.Decode(modules)) {
+          return AztecSymbol{std::move(*text), grid.Corners()};
+        }
+      }
+      if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return std::nullopt;
+    }
+  }
+
+  const ImageView& view_;
+  const GrayImage& image_;
+  const ScanContext& context_;
+  std::vector<AztecSymbol> symbols_;
+  std::vector<AztecCentreCandidate> read_;  // theirs
+  bool sawUnread_ = false;
+};
+
+}  // namespace
+
+std::vector<AztecSymbol> ReadAll(ScanContext& context) {
+  Pass plain(context.Plain(), context);
+  auto symbols = plain.ReadAll();
+  if (!symbols.empty() || !plain.SawUnread()) return symbols;
+  if (const ImageView* enlarged = context.Enlarged()) symbols = Pass(*enlarged, context).ReadAll();
+  return symbols.empty() ? Pass(context.Sharpened(), context).ReadAll() : symbols;
+}
+
+}  // namespace korvo::scanner::AztecReader

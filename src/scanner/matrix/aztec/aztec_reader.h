@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "scanner/coding/eci_bytes.h"
+#include "scanner/context/scan_context.h"
+#include "scanner/imaging/perspective.h"
+
+namespace korvo::scanner {
+
+struct AztecSymbol {
+  EciBytes text;
+  PointQuad corners{};  // clockwise from the top left one
+};
+
+namespace AztecReader {
+
+// All Aztec symbols of a scanned image; fewer where its time is up.
+std::vector<AztecSymbol> ReadAll(ScanContext& context);
+
+}  // namespace AztecReader
+}  // namespace korvo::scanner

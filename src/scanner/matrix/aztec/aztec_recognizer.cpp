@@ -1,0 +1,26 @@
+#include "scanner/matrix/aztec/aztec_recognizer.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/matrix/aztec/aztec_reader.h"
+
+namespace korvo::scanner {
+
+void AztecRecognizer::Process(ScanContext& context) {
+  for (const AztecSymbol& symbol : AztecReader::ReadAll(context)) {
+    DecodeResult result(symbol.text.GetText(), BarCodeReadType::Aztec);
+    for (const PointF corner : symbol.corners)
+      result.points.push_back(Geometry::RoundPoint(corner));
+    const auto& [topLeft, topRight, bottomRight, bottomLeft] = symbol.corners;
+    const double turn = std::atan2(topRight.y - topLeft.y, topRight.x - topLeft.x);
+    result.angle = static_cast<float>(NormalizeDegrees(turn * 180 / std::numbers::pi));
+    const std::vector<uint8_t> bytes = symbol.text.GetBytes();
+    result.rawData.assign(bytes.begin(), bytes.end());
+    context.Results().push_back(std::move(result));
+  }
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,66 @@
+#include "scanner/matrix/aztec/aztec_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+constexpr int kAztec = 92;
+
+// What is read, one text a line.
+std::string Read(const GrayPicture& picture) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  std::string texts;
+  for (const AztecSymbol& symbol : AztecReader::ReadAll(context)) {
+    texts += ToUtf8(symbol.text.GetText()) + "\n";
+  }
+  return texts;
+}
+
+TEST(AztecReader, ReadsEverySizeAtAnyTurn) {
+  for (int size = 1; size <= 36; ++size) {
+    const GrayPicture picture = peers::DrawZint({.symbology = kAztec, .option2 = size}, "A1", 3, 4);
+    for (const int degrees : {0, 20, 45, 90, 135, 200, 290}) {
+      EXPECT_EQ(Read(peers::Turn(picture, degrees)), "A1\n") << size << " at " << degrees;
+    }
+  }
+}
+
+TEST(AztecReader, ReadsWornSymbols) {
+  const struct {
+    const char* name;
+    double moduleSize;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+    int quietZone = 4;
+  } cases[] = {
+      {"small", 1.5, [](const auto& p) { return p; }},
+      {"without a quiet zone", 3, [](const auto& p) { return p; }, 0},
+      {"shaded", 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
+      {"noisy", 3, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
+      {"blurred", 4, [](const auto& p) { return peers::Blur(p, 1.5); }},
+      {"tilted", 5,
+       [](const auto& p) {
+         const double w = p.width, h = p.height;
+         return peers::Tilt(p, p.width, p.height,
+                            {{{0.2 * w, 0.1 * h}, {0.9 * w, 0}, {w, 0.9 * h}, {0, h}}});
+       }},
+  };
+  for (const auto& c : cases) {
+    const std::string text = "worn, but not out";
+    for (const int size : {0, 12}) {
+      const GrayPicture picture = peers::DrawZint({.symbology = kAztec, .option2 = size}, text,
+                                                  c.moduleSize, c.quietZone);
+      EXPECT_EQ(Read(c.wear(picture)), text + "\n") << c.name << " of size " << size;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
