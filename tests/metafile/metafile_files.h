@@ -30,7 +30,7 @@ class EmfFile {
   }
 
   // The fields take 32 bits each.
-  EmfFile& Add(uint32_t type, std::initializer_list<int64_t> fields = {}) {
+  EmfFile& Add(uint32_t type, const std::vector<int64_t>& fields = {}) {
     std::vector<uint8_t> body;
     BinaryWriter writer(body);
     for (const int64_t field : fields) writer.WriteUInt32(static_cast<uint32_t>(field));

@@ -22,6 +22,27 @@ std::vector<Points> ReadPolyPoints(MetafileReader& record, bool is16Bit) {
 
 }  // namespace
 
+// Each point comes with a type that says what leads to it.
+void EmfPlayer::PolyDraw(MetafileReader& record, bool is16Bit) {
+  constexpr int kClose = 1, kLine = 2, kBezier = 4, kMove = 6;
+  const Points points = ReadPoints(record, is16Bit);
+  const std::vector<uint8_t> types = record.ReadPointTypes(std::ssize(points));
+  for (size_t i = 0; i < points.size(); ++i) {
+    const int type = types[i] & kMove;
+    if (type == kLine) {
+      device_.LineTo(points[i]);
+    } else if (type == kBezier) {
+      if (points.size() - i < 3) throw IOException("A curve ends before its last point.");
+      device_.DrawPolyBezier({state_.currentPosition, points[i], points[i + 1], points[i + 2]});
+      i += 2;
+    } else if (type != kMove) {
+      continue;
+    }
+    state_.currentPosition = points[i];
+    if (type != kMove && (types[i] & kClose) != 0) state_.pathBracket.CloseFigure();
+  }
+}
+
 bool EmfPlayer::PlayDrawingRecord(Type type, MetafileReader& record) {
   // Lines from the current position to the points, which moves to the last one.
   const auto fromCurrentPosition = [&](Points points) {
@@ -46,6 +67,10 @@ bool EmfPlayer::PlayDrawingRecord(Type type, MetafileReader& record) {
     case Type::kPolyBezierTo16:
       device_.DrawPolyBezier(
           fromCurrentPosition(ReadPoints(record, type == Type::kPolyBezierTo16)));
+      return true;
+    case Type::kPolyDraw:
+    case Type::kPolyDraw16:
+      PolyDraw(record, type == Type::kPolyDraw16);
       return true;
     case Type::kPolygon:
     case Type::kPolygon16:

@@ -20,7 +20,7 @@ std::shared_ptr<scene::ContainerNode> MetafilePlaybackHost::Run() {
 
 void EmfPlaybackHost::Begin() {
   device_.emplace(header_, context_.fonts);
-  player_.emplace(*device_);
+  player_.emplace(*device_, emulateRasterOps_);
 }
 
 void EmfPlaybackHost::PlayRecord(EmfRecordType type, MetafileReader& record) {

@@ -9,7 +9,8 @@ using Type = EmfRecordType;
 void EmfPlayer::PlayRecord(Type type, MetafileReader& record) {
   if (PlayDrawingRecord(type, record) || PlayPathRecord(type, record) ||
       PlayStateRecord(type, record) || PlayObjectRecord(type, record) ||
-      PlayTextRecord(type, record)) {
+      PlayTextRecord(type, record) || PlayBitmapRecord(type, record) ||
+      PlayAreaRecord(type, record)) {
     return;
   }
   switch (type) {

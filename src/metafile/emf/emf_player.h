@@ -9,8 +9,10 @@ namespace korvo::metafile {
 // Plays the records of an EMF, one at a time, on a device. Whoever plays the file finds them.
 class EmfPlayer {
  public:
-  // The device must outlive the player.
-  explicit EmfPlayer(SceneDevice& device) : device_(device), state_(device.State()) {}
+  // The device must outlive the player. Without `emulateRasterOps` bitmaps that should be combined
+  // with the picture are drawn plainly.
+  EmfPlayer(SceneDevice& device, bool emulateRasterOps)
+      : device_(device), state_(device.State()), emulateRasterOps_(emulateRasterOps) {}
 
   // The record begins behind its type and size, and ends where it ends.
   void PlayRecord(EmfRecordType type, MetafileReader& record);
@@ -25,8 +27,17 @@ class EmfPlayer {
   bool PlayDrawingRecord(EmfRecordType type, MetafileReader& record);
   bool PlayPathRecord(EmfRecordType type, MetafileReader& record);
   bool PlayTextRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayBitmapRecord(EmfRecordType type, MetafileReader& record);
+  bool PlayAreaRecord(EmfRecordType type, MetafileReader& record);
 
   void ExtSelectClipRegion(MetafileReader& record);
+  void PolyDraw(MetafileReader& record, bool is16Bit);
+  void DrawRegion(EmfRecordType type, MetafileReader& record);
+
+  // The fields of a record that draws a bitmap. The reader then stands at the bitmap.
+  struct Blit;
+  void DrawBlit(const Blit& blit, MetafileReader& record);
+  void AlphaBlend(MetafileReader& record);
 
   // What all texts of a record share.
   TextRun ReadTextMode(MetafileReader& record) const;
@@ -36,6 +47,7 @@ class EmfPlayer {
 
   SceneDevice& device_;
   DeviceContextState& state_;
+  bool emulateRasterOps_;
   bool incomplete_ = false;
 };
 

@@ -5,7 +5,7 @@ namespace korvo::metafile {
 void EmfPlusPlaybackHost::Begin() {
   emfPlus_.emplace(header_, context_);
   device_.emplace(header_, context_.fonts);
-  emf_.emplace(*device_);
+  emf_.emplace(*device_, emulateRasterOps_);
 }
 
 void EmfPlusPlaybackHost::PlayRecord(EmfRecordType type, MetafileReader& record) {

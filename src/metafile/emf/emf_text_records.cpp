@@ -4,6 +4,7 @@
 
 #include "metafile/emf/emf_player.h"
 #include "text/code_points.h"
+#include "text/seen_line.h"
 
 // The EMF records that draw texts.
 namespace korvo::metafile {
@@ -16,7 +17,6 @@ enum TextOptions : uint32_t {
   kOpaque = 0x2,
   kClipped = 0x4,
   kGlyphIndices = 0x10,
-  kRightToLeft = 0x80,
   kNoRectangle = 0x100,
   kSmallCharacters = 0x200,
   kVerticalAdvances = 0x2000
@@ -70,13 +70,23 @@ std::optional<Points> ReadAdvances(MetafileReader& record, TextView text, TextFo
   return advances;
 }
 
-// Texts that are read from the right are drawn from the left, as all others.
-void Reverse(TextRun& run) {
-  std::vector<char32_t> codePoints;
-  for (size_t at = 0; at < run.text.size();) codePoints.push_back(NextCodePoint(run.text, at));
-  run.text.clear();
-  for (size_t i = codePoints.size(); i-- > 0;) AppendCodePoint(run.text, codePoints[i]);
-  if (run.advances) std::ranges::reverse(*run.advances);
+// Hebrew and Arabic stand in a record as they are typed, whether it says so or not.
+void PutInSeenOrder(TextRun& run, const text::FontFace& face) {
+  if (text::IsSeenAsTyped(run.text)) return;
+  const Text typed = std::exchange(run.text, {});
+  // Letters that the face lacks are drawn with another one, which has their forms too.
+  const auto canDraw = [&](char32_t letter, char32_t form) {
+    return face.HasGlyph(form) || !face.HasGlyph(letter);
+  };
+  std::vector<size_t> indices(typed.size());  // of the code point at each position
+  for (size_t at = 0, index = 0; at < typed.size(); NextCodePoint(typed, at)) indices[at] = index++;
+
+  Points advances;
+  for (const auto& seen : text::InSeenOrder(typed, text::JoinLetters(typed, canDraw))) {
+    AppendCodePoint(run.text, seen.codePoint);
+    if (run.advances) advances.push_back((*run.advances)[indices[seen.position]]);
+  }
+  if (run.advances) run.advances = std::move(advances);
 }
 
 }  // namespace
@@ -141,7 +151,7 @@ void EmfPlayer::PlayTextObject(Type type, MetafileReader record, TextRun run) {
     record.SetPosition(advancesOffset);
     run.advances = ReadAdvances(record, run.text, form, (options & kVerticalAdvances) != 0, state_);
   }
-  if ((options & kRightToLeft) != 0) Reverse(run);
+  if (form != TextForm::kGlyphs) PutInSeenOrder(run, state_.GetFont()->Face());
   device_.DrawText(run);
 }
 
@@ -157,8 +167,9 @@ void EmfPlayer::SmallTextOut(MetafileReader& record) {
     if ((options & kClipped) != 0) run.clip = rectangle;
   }
   if (count == 0) return;
-  run.text = ReadText(record, count, FormOf(Type::kSmallTextOut, options), state_);
-  if ((options & kRightToLeft) != 0) Reverse(run);
+  const TextForm form = FormOf(Type::kSmallTextOut, options);
+  run.text = ReadText(record, count, form, state_);
+  if (form != TextForm::kGlyphs) PutInSeenOrder(run, state_.GetFont()->Face());
   device_.DrawText(run);
 }
 

@@ -136,11 +136,11 @@ void DeviceContextState::SelectClipPath(const VectorPath& path, RegionMode mode)
   clip.Combine(drawing::PolygonRegion(path), mode);
 }
 
-SizeF DeviceContextState::MeasureText(TextView text) {
-  const text::Font& with = *GetFont();
+SizeF DeviceContextState::MeasureText(TextView text, const text::Font& with) {
+  const text::FontMeasurer& line = GetFont()->GetMeasurer();
   const int extra = charExtra * text::CodePointEnumerator::Count(text);
-  return {with.MeasureString(text) + static_cast<float>(extra),
-          with.GetMeasurer().Ascent() + with.GetMeasurer().Descent()};
+  return {with.MeasureString(text) * logFont->GetWidthScale(*GetFont()) + static_cast<float>(extra),
+          line.Ascent() + line.Descent()};
 }
 
 PointF DeviceContextState::PlaceText(PointF reference, SizeF advance) {

@@ -95,8 +95,10 @@ class DeviceContextState : public DeviceContextValues {
   void OffsetClip(SizeF offset);
   void SelectClipPath(const VectorPath& path, RegionMode mode);  // in device units
 
-  // Of a text without advances of its own.
-  SizeF MeasureText(TextView text);
+  // Of a text without advances of its own. Characters that the selected font lacks are drawn with
+  // another one.
+  SizeF MeasureText(TextView text) { return MeasureText(text, *GetFont()); }
+  SizeF MeasureText(TextView text, const text::Font& font);
   // Where a text stands: at the point of its record or, where the alignment says so, at the current
   // position, which it moves.
   PointF PlaceText(PointF reference, SizeF advance);

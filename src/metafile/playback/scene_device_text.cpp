@@ -61,10 +61,13 @@ class FallbackFonts {
 
 void SceneDevice::DrawText(const TextRun& run) {
   const std::vector<char32_t> codePoints = ToCleanCodePoints(run.text);
+  const scene::SharedFont font = State().GetFont();
+  FallbackFonts fonts(context.Fonts(), font);
   std::vector<PointF> advances = run.advances.value_or(std::vector<PointF>());
   if (!run.advances) {
     for (const char32_t codePoint : codePoints) {
-      advances.push_back({State().MeasureText(CodePoints::ToString(codePoint)).width, 0});
+      const Text character = CodePoints::ToString(codePoint);
+      advances.push_back({State().MeasureText(character, *fonts.FontOf(codePoint)).width, 0});
     }
   }
   if (advances.size() < codePoints.size()) {
@@ -87,7 +90,6 @@ void SceneDevice::DrawText(const TextRun& run) {
   inner->transform = State().TextMatrix(run.graphicsMode, reference, total.width, scale);
   if (!IsInvertible(inner->transform)) return;
 
-  const scene::SharedFont font = State().GetFont();
   const text::FontMeasurer& line = font->GetMeasurer();
   if (const drawing::ArgbColor color = State().GetEffectiveBackground(); color.Alpha() != 0) {
     inner->Add<scene::ShapeNode>(
@@ -97,7 +99,6 @@ void SceneDevice::DrawText(const TextRun& run) {
   }
   const auto isSpace = [](char32_t c) { return c == U' ' || c == U'\u00A0'; };
   if (!std::ranges::all_of(codePoints, isSpace)) {
-    FallbackFonts fonts(context.Fonts(), font);
     PointF offset;
     for (size_t i = 0; i < codePoints.size(); ++i) {
       const auto glyph = inner->Add<scene::TextNode>(fonts.FontOf(codePoints[i]),

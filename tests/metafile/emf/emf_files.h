@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <initializer_list>
+#include <vector>
 
 #include "drawing/image.h"
 #include "metafile/emf/emf_record_type.h"
@@ -23,7 +24,7 @@ class Emf : public EmfFile {
     Play(Type::kSelectObject, {kNullPen}).Play(Type::kSelectObject, {kBlackBrush});
   }
 
-  Emf& Play(Type type, std::initializer_list<int64_t> fields = {}) {
+  Emf& Play(Type type, const std::vector<int64_t>& fields = {}) {
     Add(static_cast<uint32_t>(type), fields);
     return *this;
   }

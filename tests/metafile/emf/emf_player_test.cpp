@@ -47,6 +47,21 @@ TEST(EmfPlayer, FillsAndClipsByPaths) {
       .Expect({{20, 20, kBlack}, {5, 20, kNothing}, {20, 60, kNothing}, {95, 95, kBlack}});
 }
 
+TEST(EmfPlayer, DrawsByThePointTypesOfARecord) {
+  constexpr int64_t kClose = 1, kLine = 2, kBezier = 4, kMove = 6;
+  Emf()
+      .Play(Type::kBeginPath)
+      .Play(Type::kPolyDraw16,
+            {0, 0, 0, 0, 7, Pair(10, 10), Pair(50, 10), Pair(50, 50), Pair(60, 10), Pair(60, 40),
+             Pair(90, 40), Pair(90, 10), kMove | kLine << 8 | (kLine | kClose) << 16 | kMove << 24,
+             kBezier | kBezier << 8 | kBezier << 16})
+      .Play(Type::kEndPath)
+      .Play(Type::kFillPath)
+      // Its curve lacks a point.
+      .Play(Type::kPolyDraw, {0, 0, 0, 0, 2, 10, 90, 90, 90, kBezier | kBezier << 8})
+      .Expect({{45, 20, kBlack}, {15, 40, kNothing}, {75, 20, kBlack}, {75, 38, kNothing}});
+}
+
 TEST(EmfPlayer, GoesBackToTheSavedState) {
   constexpr int64_t kTwo = 0x40000000;  // 2.0f
   Emf()
@@ -107,6 +122,16 @@ TEST(EmfPlayer, PlaysOrRefusesWhateverBytesComeIn) {
           .Play(Type::kOffsetClipRgn, {10, 10})
           .Play(Type::kRestoreDc, {-1})
           .Play(Type::kPie, {10, 10, 90, 90, 0, 0, 100, 100})
+          .Play(Type::kPolyDraw16,
+                {0, 0, 0, 0, 4, Pair(9, 9), Pair(90, 9), Pair(90, 90), Pair(9, 90), 0x05040402})
+          .Play(Type::kFrameRgn, {0, 0, 0, 0, 48, 3, 2, 2, 32, 1, 1, 16, 0, 0, 0, 0, 5, 5, 60, 60})
+          .Play(Type::kGradientFill,
+                {0, 0, 0, 0, 3, 1, 2, 9, 9, 0xFF00, 0, 90, 9, 0, 0, 9, 90, 0, 0xFF00, 0, 1, 2})
+          .Play(Type::kExtTextOutW,
+                {0, 0, 0, 0, 1, 0, 0, 9, 9, 2, 76, 0x6, 0, 0, 50, 50, 80, 0x620061, 10, 10})
+          .Play(Type::kStretchDibits, {0,  0,   0, 0, 9,        9,  0,       0,  1, 1, 80,
+                                       40, 120, 4, 0, 0x8800C6, 50, 50,      40, 1, 1, 1 | 32 << 16,
+                                       0,  0,   0, 0, 0,        0,  0xFF0000})
           .Fill(0, 0, 200, 200)
           .GetBytes();
   std::minstd_rand random(1);

@@ -140,8 +140,16 @@ TEST(EmfTextRecords, PlacesCharactersByTheirAdvances) {
                             .Write(Type::kExtTextOutW, Wide(u"b", {}, 0, {50, 30}));
   const std::vector<int> advances = {40, -20, 0, 0};
   ExpectSame(apart, TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", advances, kVerticalAdvances)));
-  ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", {40, 10})),
-             TextEmf().Write(Type::kExtTextOutW, Wide(u"ba", {10, 40}, kRightToLeft)));
+  // Hebrew is typed from the right, and numbers in it from the left.
+  const TextEmf seen = TextEmf()
+                           .Write(Type::kExtTextOutW, Wide(u"1"))
+                           .Write(Type::kExtTextOutW, Wide(u"2", {}, 0, {25, 10}))
+                           .Write(Type::kExtTextOutW, Wide(u"\u05D1", {}, 0, {45, 10}))
+                           .Write(Type::kExtTextOutW, Wide(u"\u05D0", {}, 0, {70, 10}));
+  ExpectSame(seen, TextEmf().Write(Type::kExtTextOutW,
+                                   Wide(u"\u05D0\u05D112", {5, 25, 15, 20}, kRightToLeft)));
+  ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"ab")),
+             TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", {}, kRightToLeft)));
   // A character of two units has two advances.
   ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"b", {}, 0, {60, 10})),
              TextEmf().Write(Type::kExtTextOutW, Wide(u"\u3000b", {50, 10})));
