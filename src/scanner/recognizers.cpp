@@ -13,7 +13,8 @@ namespace {
 
 // Symbols with an area are full of bars: who finds them first spares the others the trouble.
 constexpr Recognizer kRecognizers[] = {
-    {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .covers = true},
+    // Covers what it reads itself, to look beside it once more.
+    {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process},
     {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
     {.types = BarCodeReadType::Aztec,
      .process = AztecRecognizer::Process,

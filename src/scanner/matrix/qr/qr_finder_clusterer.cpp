@@ -11,7 +11,9 @@
 namespace korvo::scanner::QrFinderClusterer {
 namespace {
 
-constexpr size_t kMostCandidates = 1500;
+// However small a page is, and one for so many pixels: a third of the smallest symbol that can be
+// read.
+constexpr size_t kCandidates = 1500, kLeastPixels = 1000;
 constexpr int kRays = RayOutline::kRays, kLeastRays = 20;
 
 using Runs = std::array<float, 5>;
@@ -186,9 +188,10 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
       taken.Add(*candidate);
     }
   }
-  if (candidates.size() > kMostCandidates) {
+  const size_t most = std::max(kCandidates, binary.Data().size() / kLeastPixels);
+  if (candidates.size() > most) {
     std::ranges::stable_sort(candidates, std::greater{}, &FinderCandidate::score);
-    candidates.resize(kMostCandidates);
+    candidates.resize(most);
   }
 }
 

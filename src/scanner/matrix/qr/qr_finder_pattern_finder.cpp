@@ -10,7 +10,7 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
-constexpr size_t kMostNeighbours = 40, kMostPerFinder = 6, kMostTriples = 6000;
+constexpr size_t kMostNear = 300, kMostNeighbours = 40, kMostPerFinder = 6;
 
 // What a tilt may make of a right angle between equal sides.
 struct QrTripleParams {
@@ -72,16 +72,32 @@ float Doubt(const Neighbour& b, const Neighbour& c) {
          0.002f * std::max(b.count.modules, c.count.modules);
 }
 
+// Whether a symbol's side may lead from one to the other. On a page of many, most are farther away.
+bool MayShareSymbol(const FinderCandidate& a, const FinderCandidate& b) {
+  constexpr float kMostModules = 300;  // of the smaller pattern, which may be the far one of a tilt
+  const float reach =
+      kMostModules / 7 * std::min(a.crossingAlong.Length(), b.crossingAlong.Length());
+  return std::abs(b.centre.x - a.centre.x) < reach && std::abs(b.centre.y - a.centre.y) < reach;
+}
+
 std::vector<Neighbour> Neighbours(const FinderCandidate& a,
                                   std::span<const FinderCandidate> candidates) {
-  std::vector<Neighbour> neighbours;
+  struct Candidate {
+    const FinderCandidate* finder;
+    float distance;
+  };
+  std::vector<Candidate> near;
   for (const FinderCandidate& b : candidates) {
-    if (&b == &a) continue;
-    const auto count = QrModuleEstimate::CountBetween(a, b);
+    if (&b == &a || !MayShareSymbol(a, b)) continue;
+    near.push_back({&b, std::hypot(b.centre.x - a.centre.x, b.centre.y - a.centre.y)});
+  }
+  KeepLeast(near, kMostNear, &Candidate::distance);
+  std::vector<Neighbour> neighbours;
+  for (const auto& [b, distance] : near) {
+    const auto count = QrModuleEstimate::CountBetween(a, *b);
     if (!count) continue;
-    const float dx = b.centre.x - a.centre.x, dy = b.centre.y - a.centre.y;
-    const float length = std::hypot(dx, dy);
-    neighbours.push_back({&b, *count, {dx / length, dy / length}});
+    const float dx = b->centre.x - a.centre.x, dy = b->centre.y - a.centre.y;
+    neighbours.push_back({b, *count, {dx / distance, dy / distance}});
   }
   KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.count.modules; });
   return neighbours;
@@ -138,7 +154,7 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
     KeepLeast(ofOne, kMostPerFinder, &RankedTriple::doubt);
     triples.insert(triples.end(), ofOne.begin(), ofOne.end());
   }
-  KeepLeast(triples, kMostTriples, &RankedTriple::doubt);
+  std::ranges::sort(triples, {}, &RankedTriple::doubt);
   std::vector<QrDetectorState> states;
   for (const RankedTriple& t : triples) states.push_back(Arrange(*t.a, *t.b, *t.c));
   return states;

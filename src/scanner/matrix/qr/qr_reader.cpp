@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <span>
 
+#include "common/numbers.h"
 #include "scanner/context/failures.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
@@ -19,7 +22,8 @@
 namespace korvo::scanner::QrReader {
 namespace {
 
-// How often a pass may fail to see a symbol between finder patterns, and to read one that it saw.
+// How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
+// before it reads the next.
 constexpr int kMostUnseen = 2000, kMostUnread = 60;
 
 constexpr float kBeyondDoubt = 0.85f;
@@ -28,6 +32,12 @@ constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagi
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
+
+std::array<Point, 4> RoundCorners(const QrSymbol& symbol) {
+  std::array<Point, 4> corners;
+  std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
+  return corners;
+}
 
 struct Attempt {
   std::optional<QrSymbol> symbol;
@@ -86,6 +96,8 @@ std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& imag
 struct Findings {
   std::vector<QrSymbol> symbols;
   bool sawFinders = false;
+  // Finder patterns that belong to none of the symbols, perhaps to one that is harder to read.
+  bool sawOthers = false;
   // A symbol that is as plain as can be and says nothing: it will not at another scale either.
   bool sawPlain = false;
 };
@@ -96,7 +108,15 @@ class Pass {
       : view_(view), image_(view.Image()), context_(context) {}
 
   bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
-  Findings TakeFindings() { return std::move(findings_); }
+  Findings TakeFindings() {
+    findings_.sawOthers = std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
+      return std::ranges::none_of(findings_.symbols, [&](const QrSymbol& symbol) {
+        return PolygonMath::PointInPolygon(Geometry::RoundPoint(finder.centre),
+                                           RoundCorners(symbol));
+      });
+    });
+    return std::move(findings_);
+  }
 
   // Adds those that stand out at this level.
   void FindFinders(float level) {
@@ -133,8 +153,8 @@ class Pass {
       if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
       Outcome outcome = Outcome::kUnread;
       failures_.Guard([&] { outcome = DecodeCandidate(state); });
-      unseen += outcome == Outcome::kUnseen;
-      unread += outcome == Outcome::kUnread;
+      unseen = outcome == Outcome::kRead ? 0 : unseen + (outcome == Outcome::kUnseen);
+      unread = outcome == Outcome::kRead ? 0 : unread + (outcome == Outcome::kUnread);
     }
   }
 
@@ -151,7 +171,9 @@ class Pass {
     }
     // What is a symbol beyond doubt but cannot be read will not be read as another one.
     if (symbol || isPlain || fitted->share > kBeyondDoubt) {
-      for (const auto* finder : {&state.a, &state.b, &state.c}) used_.push_back(finder->centre);
+      for (const auto* finder : {&state.a, &state.b, &state.c}) {
+        used_.emplace(RowOf(finder->centre.y), finder->centre);
+      }
     }
     findings_.sawPlain |= isPlain;
     if (!symbol) return Outcome::kUnread;
@@ -170,10 +192,14 @@ class Pass {
   }
 
   bool IsUsed(const FinderCandidate& finder) const {
-    return std::ranges::any_of(used_, [&](PointF p) {
-      return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= 3;
+    const int row = RowOf(finder.centre.y);
+    const auto last = used_.upper_bound(row + 1);
+    return std::any_of(used_.lower_bound(row - 1), last, [&](const auto& used) {
+      const PointF p = used.second;
+      return std::hypot(p.x - finder.centre.x, p.y - finder.centre.y) <= kNear;
     });
   }
+  static int RowOf(float y) { return ToInt(y / kNear); }
   void RemoveNearCandidates() {
     std::erase_if(finders_, [&](const FinderCandidate& finder) { return IsUsed(finder); });
   }
@@ -192,8 +218,9 @@ class Pass {
   GrayImage inverted_;
   const ScanContext& context_;
   std::vector<FinderCandidate> finders_;
-  size_t known_ = 0;          // of them, before the last search
-  std::vector<PointF> used_;  // finder patterns whose symbol is known
+  size_t known_ = 0;  // of them, before the last search
+  static constexpr float kNear = 3;
+  std::multimap<int, PointF> used_;  // finder patterns whose symbol is known, by RowOf()
   Findings findings_;
   Failures failures_;  // one candidate's, kept from the others
 };
@@ -219,20 +246,26 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   bool sawFinders = false, sawPlain = false;
-  std::vector<QrSymbol> symbols;
+  std::vector<QrSymbol> all;
   // Whether that was the last pass worth its time.
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
     Findings findings = ReadPass(view, levels, qr, micro, context);
     sawFinders |= findings.sawFinders;
     sawPlain |= findings.sawPlain;
-    symbols = std::move(findings.symbols);
-    return !symbols.empty() || sawPlain || context.IsTimedOut();
+    const bool isLast = findings.symbols.empty() ? sawPlain : !findings.sawOthers;
+    for (QrSymbol& symbol : findings.symbols) {
+      // The next pass looks at what is left.
+      context.Cover(RoundCorners(symbol));
+      all.push_back(std::move(symbol));
+    }
+    return isLast || context.IsTimedOut();
   };
-  if (read(context.Plain(), kMiddle)) return symbols;
-  if (read(context.Filled(), kAllLevels) || !sawFinders) return symbols;
-  if (read(context.Sharpened(), kAllLevels)) return symbols;
+  // Noise may hide the finder patterns of another one even where one was read.
+  if (read(context.Plain(), kMiddle) && all.empty()) return all;
+  if (read(context.Filled(), all.empty() ? kAllLevels : kMiddle) || !sawFinders) return all;
+  if (read(context.Sharpened(), kAllLevels)) return all;
   if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
-  return symbols;
+  return all;
 }
 
 double SymbolAngle(PointF from, PointF to) {

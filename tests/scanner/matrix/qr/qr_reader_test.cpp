@@ -147,7 +147,7 @@ TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
 
 TEST(QrReader, ReadsWholeSheetsOfLabels) {
   const GrayPicture label = DrawQr("A label", 2);
-  constexpr int kAcross = 15, kDown = 10;
+  constexpr int kAcross = 30, kDown = 20;
   GrayPicture sheet(kAcross * label.width, kDown * label.height);
   std::string expected;
   for (int i = 0; i < kAcross * kDown; ++i) {
@@ -155,6 +155,15 @@ TEST(QrReader, ReadsWholeSheetsOfLabels) {
     expected += "A label\n";
   }
   EXPECT_EQ(Read(sheet), expected);
+}
+
+// The noise hides its finder patterns at first.
+TEST(QrReader, ReadsASymbolBesideOneThatIsEasierToRead) {
+  const GrayPicture easy = DrawQr("easy", 4), hard = peers::AddNoise(DrawQr("hard", 4), 90, 1);
+  GrayPicture page(easy.width + hard.width, hard.height);
+  peers::Paste(page, easy, 0, 0);
+  peers::Paste(page, hard, easy.width, 0);
+  EXPECT_EQ(Read(page), "easy\nhard\n");
 }
 
 TEST(QrReader, ReportsTypeCornersAndAngle) {
