@@ -175,13 +175,18 @@ BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   }
 }
 
-bool BlockContrast::IsEven() const {
-  const int width = range_.lightest.Width(), height = range_.lightest.Height();
+bool BlockContrast::IsEven() const { return IsPaperEven() && AreEven(range_.darkest); }
+
+bool BlockContrast::IsPaperEven() const { return AreEven(range_.lightest); }
+
+bool BlockContrast::AreEven(const GrayImage& values) const {
+  const int width = values.Width(), height = values.Height();
+  const auto contrast = [&](int x, int y) {
+    return range_.lightest.Row(y)[x] - range_.darkest.Row(y)[x];
+  };
   const auto differ = [&](int x, int y, int nextX, int nextY) {
-    const int light = range_.lightest.Row(y)[x], nextLight = range_.lightest.Row(nextY)[nextX];
-    const int dark = range_.darkest.Row(y)[x], nextDark = range_.darkest.Row(nextY)[nextX];
-    const int most = std::max(light - dark, nextLight - nextDark) / 4;
-    return std::abs(light - nextLight) > most || std::abs(dark - nextDark) > most;
+    const int most = std::max(contrast(x, y), contrast(nextX, nextY)) / 4;
+    return std::abs(values.Row(y)[x] - values.Row(nextY)[nextX]) > most;
   };
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {

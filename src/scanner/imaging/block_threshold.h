@@ -18,12 +18,16 @@ class BlockContrast {
 
   // Whether paper and ink are about as light everywhere as nearby: all levels show the same then.
   bool IsEven() const;
+  // The same for paper alone: no shadow has an edge here.
+  bool IsPaperEven() const;
 
   struct Range {
     GrayImage darkest, lightest;  // one pixel for each block
   };
 
  private:
+  bool AreEven(const GrayImage& values) const;
+
   const GrayImage& image_;
   Range range_;
 };

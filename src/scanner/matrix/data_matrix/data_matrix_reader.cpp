@@ -124,7 +124,7 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   Pass plain(context.Plain(), context);
   auto symbols = plain.ReadAll();
   if (!symbols.empty()) return symbols;
-  if (!context.Plain().Contrast().IsEven()) {
+  if (!context.Plain().Contrast().IsPaperEven()) {
     symbols = Pass(context.Plain(), context, 0.2f).ReadAll();
     if (!symbols.empty()) return symbols;
   }
