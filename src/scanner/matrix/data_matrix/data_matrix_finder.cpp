@@ -13,11 +13,11 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kRowStep = 10;  // between the rows that are looked at: no symbol is less high
-constexpr float kMostSlope = 1.1f;
+constexpr int kRowStep = 10;     // between the rows that are looked at: no symbol is less high
 constexpr int kLeastLength = 8;  // of an edge, in pixels
-constexpr size_t kMostFound = 500;
+constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
+constexpr size_t kMostFound = 500;
 
 // The image along its columns or along its rows: edges go on from step to step, and each step has
 // places that they may be at.
@@ -28,12 +28,12 @@ struct View {
 
   // Whether paper turns dark (or dark turns paper) before `place`. Outside the image is paper.
   bool IsEdge(int step, int place, bool darkAfter) const {
+    if (place < 0 || place > places) return false;
     const uint8_t* pixel = pixels + step * nextStep + place * nextPlace;
     if (place > 0 && place < places) {
       const uint8_t colour = darkAfter ? 0 : 255;
       return *pixel == colour && pixel[-nextPlace] != colour;
     }
-    if (place < 0 || place > places) return false;
     const bool isDarkBefore = place > 0 && pixel[-nextPlace] == 0;
     const bool isDark = place < places && *pixel == 0;
     return isDark == darkAfter && isDarkBefore != darkAfter;
@@ -55,6 +55,11 @@ struct Edge {
 
   int Length() const { return last - first + 1; }
   double At(double step) const { return place + slope * step; }
+  // The same along its bend, a parabola.
+  double BentAt(int step) const {
+    const double part = static_cast<double>(step - first) / std::max(last - first, 1);
+    return At(step) + 4 * part * (1 - part) * bend;
+  }
 };
 
 // Follows an edge both ways as far as it is straight, or bends slowly.
@@ -72,13 +77,11 @@ class EdgeFollower {
     const End first = Go(-1);
     if (last.step - first.step < kLeastLength) return {first.step, last.step, 0, 0, darkAfter_};
     if (isAtCorner) last = Go(1);
-    if (!isBent_) {
-      const Edge straight = FitStraight(first.step, last.step);
-      if (straight.Length() < kLeastBent) return straight;
-      const Edge bent = FitBent(first, last);
-      return std::abs(bent.bend) > 1 ? bent : straight;
-    }
-    return FitBent(first, last);
+    if (isBent_) return FitBent(first, last);
+    const Edge straight = FitStraight(first.step, last.step);
+    if (straight.Length() < kLeastBent) return straight;
+    const Edge bent = FitBent(first, last);
+    return std::abs(bent.bend) > 1 ? bent : straight;
   }
 
  private:
@@ -126,7 +129,7 @@ class EdgeFollower {
   End Go(int way) {
     // What has gone on for a while is looked at now and then, until it ends.
     constexpr int kStride = 4, kLeastStraight = 10, kLeastMore = 4;
-    constexpr float kMostTurn = 0.12f;
+    constexpr float kMostTurn = 0.12f, kMostTurns = 0.4f;  // of the slope: in one place, and in all
     Cone later, *cone = &cone_;
     End last{step_, place_};
     int missing = 0, found = 0;
@@ -152,9 +155,9 @@ class EdgeFollower {
       const int since = std::abs(last.step - cone->step);
       if (cone == &later && since < kLeastMore) return {later.step, later.place};
       if (cone == &later) isBent_ = true;
-      if (since < kLeastStraight) return last;
-      // Perhaps it goes on a little aside.
       const float slope = cone->Middle();
+      if (since < kLeastStraight || std::abs(slope - cone_.Middle()) > kMostTurns) return last;
+      // Perhaps it goes on a little aside.
       later = {last.step, last.place, slope - kMostTurn, slope + kMostTurn};
       cone = &later;
       missing = 0;
@@ -253,10 +256,8 @@ class EdgeScanner {
 
   void Mark(const Edge& edge, int row) {
     for (int y = row; y <= edge.last; y += kRowStep) {
-      const int x = static_cast<int>(std::lround(edge.At(y)));
-      const int left = std::max(x - 1, 0), right = std::min(x + 2, known_.Width());
-      if (left < right)
-        std::fill(known_.Row(y / kRowStep) + left, known_.Row(y / kRowStep) + right, 1);
+      const int x = static_cast<int>(std::lround(edge.BentAt(y)));
+      for (const int near : {x - 1, x, x + 1}) known_.SetPixel(near, y / kRowStep, 1);
     }
   }
 

@@ -41,8 +41,8 @@ class Counter {
     constexpr size_t kKept = 4;
     const PointD inwards = Unit(corner - end), parallel = otherEnd - corner;
     const PointD from = end + inwards * (module_ / 2);
-    const double whole = kMostStretch * Length(parallel),
-                 start = std::atan2(parallel.y, parallel.x);
+    const double whole = kMostStretch * Length(parallel);
+    const double start = std::atan2(parallel.y, parallel.x);
     struct Try {
       double angle;
       int score;
@@ -72,7 +72,10 @@ class Counter {
     if (best < kLeastChanges) return {from, {}, best};
     const auto last = [&](double way) {
       double angle = tries[0].angle;
-      while (Score(from, inwards, angle + way, whole) >= best) angle += way;
+      while (std::abs(angle - start) < kMostSwing &&
+             Score(from, inwards, angle + way, whole) >= best) {
+        angle += way;
+      }
       return angle;
     };
     const double middle = (last(step / 2) + last(-step / 2)) / 2;
@@ -131,85 +134,7 @@ std::optional<PointD> FindFarCentre(const GrayImage& binary, const DataMatrixFin
   return Cross(top, side);
 }
 
-struct Candidate {
-  ModuleGrid grid;
-  float alternation;
-};
-
-// What bends a flat grid like the solid edges.
-std::vector<ModuleGrid::Shift> FindBend(const DataMatrixFinderL& finder, Size modules) {
-  std::vector<ModuleGrid::Shift> shifts;
-  // What is less, edges are found beside.
-  constexpr float kLeastBend = 0.4f;  // modules
-  if (std::max(std::abs(finder.upperBend), std::abs(finder.rightBend)) <
-      kLeastBend * finder.module) {
-    return shifts;
-  }
-  const float width = static_cast<float>(modules.width),
-              height = static_cast<float>(modules.height);
-  const float across = finder.upperBend * width / Distance(finder.right, finder.corner);
-  const float up = finder.rightBend * height / Distance(finder.upper, finder.corner);
-  for (const float y : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
-    for (const float x : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
-      const PointF offset{4 * y * (1 - y) * across, -4 * x * (1 - x) * up};
-      shifts.push_back({{x * width, y * height}, offset});
-    }
-  }
-  return shifts;
-}
-
-// Moves the far corner to where both edges alternate best.
-Candidate FindGrid(const GrayImage& image, const DataMatrixFinderL& finder, PointD far,
-                   Size modules) {
-  constexpr float kHopeless = 0.1f;
-  const float width = static_cast<float>(modules.width),
-              height = static_cast<float>(modules.height);
-  const auto bend = FindBend(finder, modules);
-  const auto look = [&](PointD centre) {
-    ModuleGrid grid(modules, {PointF{0, 0}, {width - 0.5f, 0.5f}, {width, height}, {0, height}},
-                    {finder.upper, ToPointF(centre), finder.right, finder.corner});
-    if (!bend.empty()) grid.Bend(bend);
-    return Candidate{grid, Alternation(grid, image)};
-  };
-  Candidate best = look(far);
-  if (best.alternation < kHopeless) return best;
-  const PointD corner = ToPointD(finder.corner);
-  const PointD right = (ToPointD(finder.right) - corner) * (1 / width);
-  const PointD up = (ToPointD(finder.upper) - corner) * (1 / height);
-  for (const double step : {0.5, 0.25}) {
-    for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
-      Candidate next = look(far + way);
-      if (next.alternation <= best.alternation) continue;
-      best = next;
-      far = far + way;
-    }
-  }
-  return best;
-}
-
-// Of all sizes whose modules are about as wide as high, and as large as they seem.
-std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
-                                      const DataMatrixFinderL& finder, PointD far) {
-  const double width = Distance(finder.right, finder.corner);
-  const double height = Distance(finder.upper, finder.corner);
-  const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
-  std::vector<Candidate> candidates;
-  const auto add = [&](Size modules) {
-    const double across = width / modules.width, down = height / modules.height;
-    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) return;
-    candidates.push_back(FindGrid(image, finder, far, modules));
-  };
-  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
-  // Where the far corner is dark, both sides have an odd number of modules.
-  if (binary.GetPixel(static_cast<int>(far.x), static_cast<int>(far.y)) == 0) {
-    using namespace DataMatrixEcc000140Decoder;
-    for (int side = kLeastSide; side <= kMostSide; side += 2) add({side, side});
-  }
-  std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
-  return candidates;
-}
-
-// The far corner of a symbol that is seen from above, if paper surrounds it there.
+// The same for a symbol that is seen from above, if paper surrounds it there.
 std::optional<PointD> GuessFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
   constexpr int kSamples = 16, kMostDark = 2;
   const PointD corner = ToPointD(finder.corner), upper = ToPointD(finder.upper),
@@ -228,6 +153,97 @@ std::optional<PointD> GuessFarCentre(const GrayImage& binary, const DataMatrixFi
   look(right, moduleRight * 0.7);
   if (dark > kMostDark) return std::nullopt;
   return far - (moduleUp + moduleRight) * 0.5;
+}
+
+struct Candidate {
+  ModuleGrid grid;
+  float alternation;
+};
+
+// Lays grids of one size between the solid edges and a far corner.
+class GridFinder {
+ public:
+  GridFinder(const GrayImage& image, const DataMatrixFinderL& finder, Size modules)
+      : image_(image),
+        finder_(finder),
+        modules_(modules),
+        width_(static_cast<float>(modules.width)),
+        height_(static_cast<float>(modules.height)) {
+    // What is less, edges are found beside.
+    constexpr float kLeastBend = 0.4f;  // modules
+    const float most = std::max(std::abs(finder.upperBend), std::abs(finder.rightBend));
+    if (most < kLeastBend * finder.module) return;
+    bend_ = {finder.upperBend * width_ / Distance(finder.right, finder.corner),
+             -finder.rightBend * height_ / Distance(finder.upper, finder.corner)};
+  }
+
+  // Moves the far corner to where both edges alternate best.
+  Candidate Find(PointD far) const {
+    constexpr float kHopeless = 0.1f;
+    Candidate best = Look(far);
+    if (best.alternation < kHopeless) return best;
+    const PointD corner = ToPointD(finder_.corner);
+    const PointD right = (ToPointD(finder_.right) - corner) * (1 / width_);
+    const PointD up = (ToPointD(finder_.upper) - corner) * (1 / height_);
+    for (const double step : {0.5, 0.25}) {
+      for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
+        Candidate next = Look(far + way);
+        if (next.alternation <= best.alternation) continue;
+        best = next;
+        far = far + way;
+      }
+    }
+    return best;
+  }
+
+ private:
+  Candidate Look(PointD far) const {
+    ModuleGrid grid(modules_,
+                    {PointF{0, 0}, {width_ - 0.5f, 0.5f}, {width_, height_}, {0, height_}},
+                    {finder_.upper, ToPointF(far), finder_.right, finder_.corner});
+    if (bend_ != PointF{}) Bend(grid);
+    return {grid, Alternation(grid, image_)};
+  }
+
+  void Bend(ModuleGrid& grid) const {
+    constexpr float kParts[] = {0, 0.25f, 0.5f, 0.75f, 1};
+    std::vector<ModuleGrid::Shift> shifts;
+    for (const float y : kParts) {
+      for (const float x : kParts) {
+        // Parabolas between the ends of each side.
+        const PointF offset{4 * y * (1 - y) * bend_.x, 4 * x * (1 - x) * bend_.y};
+        shifts.push_back({{x * width_, y * height_}, offset});
+      }
+    }
+    grid.Bend(shifts);
+  }
+
+  const GrayImage& image_;
+  const DataMatrixFinderL& finder_;
+  const Size modules_;
+  const float width_, height_;
+  PointF bend_;  // how far the middle of each side lies beside it, in modules
+};
+
+// Of all sizes whose modules are about as wide as high, and as large as they seem.
+std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
+                                      const DataMatrixFinderL& finder, PointD far) {
+  const double width = Distance(finder.right, finder.corner);
+  const double height = Distance(finder.upper, finder.corner);
+  const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
+  std::vector<Candidate> candidates;
+  const auto add = [&](Size modules) {
+    const double across = width / modules.width, down = height / modules.height;
+    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) return;
+    candidates.push_back(GridFinder(image, finder, modules).Find(far));
+  };
+  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
+  // Where the far corner is dark, both sides have an odd number of modules.
+  if (binary.GetPixel(static_cast<int>(far.x), static_cast<int>(far.y)) == 0) {
+    using namespace DataMatrixEcc000140Decoder;
+    for (int side = kLeastSide; side <= kMostSide; side += 2) add({side, side});
+  }
+  return candidates;
 }
 
 }  // namespace
@@ -259,14 +275,16 @@ std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binar
   constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.85f;
   constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
+  const auto add = [&](const std::vector<Candidate>& more) {
+    candidates.insert(candidates.end(), more.begin(), more.end());
+    std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+  };
   if (const auto far = GuessFarCentre(binary, finder)) {
-    candidates = FindCandidates(image, binary, finder, *far);
+    add(FindCandidates(image, binary, finder, *far));
   }
   if (candidates.empty() || candidates[0].alternation < kPlainAlternation) {
     if (const auto far = FindFarCentre(binary, finder)) {
-      const auto more = FindCandidates(image, binary, finder, *far);
-      candidates.insert(candidates.end(), more.begin(), more.end());
-      std::ranges::sort(candidates, std::greater(), &Candidate::alternation);
+      add(FindCandidates(image, binary, finder, *far));
     }
   }
   std::vector<ModuleGrid> grids;
