@@ -13,7 +13,7 @@ inline constexpr BarCodeReadType kLinear =
     Supplement | Standard2of5 | Interleaved2of5 | Matrix2of5 | ItalianPost25 | IATA2of5 | ITF14 |
     ITF6 | MSI | VIN | DeutschePostIdentcode | DeutschePostLeitcode | OPC | PZN | Pharmacode |
     DatabarOmniDirectional | DatabarTruncated | DatabarLimited | DatabarExpanded |
-    AustralianPosteParcel | SwissPostParcel | Code16K;
+    AustralianPosteParcel | SwissPostParcel | Code16K | PatchCode;
 inline constexpr BarCodeReadType kPostal = AustraliaPost | Postnet | Planet | OneCode | RM4SCC;
 inline constexpr BarCodeReadType kQr = QR | MicroQR;
 inline constexpr BarCodeReadType kDataMatrix = DataMatrix | GS1DataMatrix;

@@ -9,6 +9,7 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/reader_registry.h"
+#include "scanner/linear/readers/patch_code_reader.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
@@ -170,6 +171,9 @@ void LinearResultRefiner::Process(ScanContext& context) {
   DropPharmacode(results, context.ReadTypeMask());
   MergeNearbyEqualReadings(results);
   SettlePairs(results, 0, SettleOverlap);
+  for (DecodeResult& result : results) {
+    if (result.readType == PatchCode) PatchCodeReader::Orient(result, context.Gray().Size());
+  }
 }
 
 }  // namespace korvo::scanner

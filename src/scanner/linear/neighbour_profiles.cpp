@@ -255,18 +255,30 @@ class NeighbourProfiles {
   int32_t middle_ = 0, contrast_ = 0;
 };
 
-// A few bars anywhere make a Pharmacode: true ones are seen by all lines across them, and nothing
-// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
-bool IsTruePharmacode(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
+// What is asked of the surroundings of symbols of few bars, in parts of their width.
+struct Surroundings {
+  double leastHeight, mostHeight;
+  double quietZone;
+  double lightOfHeight;  // where nothing dark may stand beside them, in parts of their height
+};
+constexpr Surroundings kAroundPharmacode{0.15, 5, 0.3, 0.8};
+constexpr Surroundings kAroundPatchCode{0.5, 15, 0.95, 0};
+
+// A few bars anywhere make a Pharmacode or a Patch Code: true ones are seen by all lines across
+// them, and nothing stands around them. Who asks for nothing else may cut the picture close to the
+// quiet zones.
+bool StandsAlone(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
   constexpr int kFewestVotes = 3;
-  constexpr double kLeastHeight = 0.15, kMostHeight = 5, kBeside = 0.3;  // as parts of the width
+  const Surroundings& s = result.readType == Pharmacode ? kAroundPharmacode : kAroundPatchCode;
   const double width = WidthOf(result), height = HeightOf(result);
   if (result.VoteCount() < kFewestVotes) return false;
-  if (height < kLeastHeight * width || height > kMostHeight * width) return false;
+  if (height < s.leastHeight * width || height > s.mostHeight * width) return false;
   const NeighbourProfiles around(image, result);
   const size_t bars = (result.endRun - result.startRun) / 2 + 1;
-  return (asked == Pharmacode || around.Shows(kBeside)) && around.HasBarsEverywhere(bars) &&
-         around.IsLightBeside(std::max(kBeside, 0.8 * height / width)) && around.IsLightBeyond();
+  return (asked == result.readType || around.Shows(s.quietZone)) &&
+         around.HasBarsEverywhere(bars) &&
+         around.IsLightBeside(std::max(s.quietZone, s.lightOfHeight * height / width)) &&
+         around.IsLightBeyond();
 }
 
 // The width of a narrow element, as a part of the whole: about, by the characters and the guards.
@@ -290,7 +302,7 @@ bool IsContested(const DecodeResult& result, const Neighbours& others) {
 bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Neighbours& others,
                 BarCodeReadType asked) {
   if (!HasArea(result)) return false;
-  if (result.readType == Pharmacode) return !IsTruePharmacode(image, result, asked);
+  if (Contains(result.readType, Pharmacode | PatchCode)) return !StandsAlone(image, result, asked);
   const Proof proof = ReaderRegistry::TraitsOf(result.readType).proof;
   if (proof == Proof::Check) return false;
   if (!IsClearlyRead(result) || IsContested(result, others)) return true;

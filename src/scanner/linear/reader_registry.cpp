@@ -18,6 +18,7 @@
 #include "scanner/linear/readers/gs1_code128_reader.h"
 #include "scanner/linear/readers/interleaved_readers.h"
 #include "scanner/linear/readers/parcel_readers.h"
+#include "scanner/linear/readers/patch_code_reader.h"
 #include "scanner/linear/readers/pharmacode_reader.h"
 #include "scanner/linear/readers/supplement_reader.h"
 #include "scanner/linear/readers/two_of_five_readers.h"
@@ -99,6 +100,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {DatabarExpanded, DataBarExpandedReader::Read, {}},
     {Code16K, Code16KReader::Read, kStacked},
     {Pharmacode, PharmacodeReader::Read, kBarsOnly},
+    {PatchCode, PatchCodeReader::Read, kBarsOnly},
 };
 
 // Nobody would ask for a type that the mask leaves out.

@@ -1,0 +1,87 @@
+#include "scanner/linear/readers/patch_code_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace korvo::scanner {
+namespace {
+
+struct Patch {
+  char16_t name;
+  TextView bars;
+  char16_t mirrored;
+};
+constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3', u"WNWN", u'T'},
+                              {u'4', u"NWWN", u'4'}, {u'T', u"NWNW", u'3'}, {u'6', u"NNWW", u'1'}};
+
+// Longer lines cross something else.
+constexpr size_t kMostRuns = 17;
+constexpr int kLastBar = 6;  // counted from the first one
+constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
+
+// The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
+// zone; what lies beyond the line's ends is for others to see.
+const Patch* PatchAt(const RunLengthList& runs, int first) {
+  const std::array bars{runs[first], runs[first + 2], runs[first + 4], runs[first + 6]};
+  const auto [narrowSpace, wideSpace] =
+      std::minmax({runs[first + 1], runs[first + 3], runs[first + 5]});
+  const int narrow = std::ranges::min(bars);
+  if (std::min(narrow, narrowSpace) < kNarrowest || 4 * wideSpace > 5 * narrowSpace) return nullptr;
+  if (4 * narrowSpace > 5 * narrow || narrow > 2 * narrowSpace) return nullptr;
+
+  constexpr double kMostNarrow = 1 + 1 / 1.9, kLeastWide = 1 + 1 / 1.1;  // in narrow bars
+  Text letters;
+  std::vector<int> wide;
+  for (const int bar : bars) {
+    const bool isWide = bar > kLeastWide * narrow;
+    if (!isWide && bar >= kMostNarrow * narrow) return nullptr;
+    letters += isWide ? u'W' : u'N';
+    if (isWide) wide.push_back(bar);
+  }
+  if (wide.size() != 2 || 2 * std::abs(wide[0] - wide[1]) >= narrow) return nullptr;
+  const int quiet = 2 * (wide[0] + wide[1]), last = first + kLastBar;
+  if (first > 1 && runs[first - 1] <= quiet) return nullptr;
+  if (last + 2 < std::ssize(runs) && runs[last + 1] <= quiet) return nullptr;
+  return std::ranges::find(kPatches, letters, &Patch::bars);
+}
+
+}  // namespace
+
+DecodeResultList PatchCodeReader::Read(ScanLine& line) {
+  const RunLengthList& runs = line.GetRuns();
+  if (line.IsTurned() || runs.size() > kMostRuns) return {};
+  DecodeResultList found;
+  for (int first = 1; first + kLastBar + 1 < std::ssize(runs); first += 2) {
+    const Patch* patch = PatchAt(runs, first);
+    if (!patch) continue;
+    constexpr uint16_t kStart = 128, kStop = 129;
+    found.emplace_back(Text(1, patch->name), first, first + kLastBar, kStart, kStop,
+                       BarCodeReadType::PatchCode);
+    found.back().confidence = 100;
+    first += kLastBar;
+  }
+  return found;
+}
+
+void PatchCodeReader::Orient(DecodeResult& result, Size image) {
+  const Rectangle box = result.BoundingBox();
+  const int x = image.width / 2, y = image.height / 2;
+  const bool isLeft = box.Right() <= x, isRight = box.x > x;
+  const bool isUpper = box.Bottom() <= y, isLower = box.y > y;
+  const Point way = result.points[1] - result.points[0];
+  const bool isUpright = std::abs(way.x) < std::abs(way.y);  // the line; its bars lie flat
+  bool isMirrored = (isUpright ? way.y : way.x) < 0;
+  result.angle = 0;
+  if ((isUpper || isLower) && (isUpright || !(isLeft || isRight))) {
+    result.angle = isUpper ? 0 : 180;
+  } else if (isLeft || isRight) {
+    result.angle = isLeft ? 270 : 90;
+  }
+  isMirrored ^= result.angle == 90 || result.angle == 180;
+  if (!isMirrored) return;
+  result.storedText[0] = std::ranges::find(kPatches, result.Text()[0], &Patch::name)->mirrored;
+  result.votes = {};
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,66 @@
+#include <gtest/gtest.h>
+
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Four bars above each other, each as thick as the letter says: 0.2 and 0.08 inches.
+peers::GrayPicture Draw(std::string_view bars, double dotsPerInch, double length = 2) {
+  const auto dots = [&](double inches) { return static_cast<int>(inches * dotsPerInch + 0.5); };
+  peers::GrayPicture patch(dots(length), dots(0.8));
+  double y = 0;
+  for (const char bar : bars) {
+    const double height = bar == 'W' ? 0.2 : 0.08;
+    peers::Paste(patch, peers::GrayPicture(patch.width, dots(y + height) - dots(y), 0), 0, dots(y));
+    y += height + 0.08;
+  }
+  return patch;
+}
+
+// A letter page with lines of text below the middle.
+peers::GrayPicture SheetWith(const peers::GrayPicture& patch, double dotsPerInch, double x) {
+  peers::GrayPicture sheet(static_cast<int>(8.5 * dotsPerInch), static_cast<int>(11 * dotsPerInch));
+  peers::Paste(sheet, patch, static_cast<int>(x * dotsPerInch),
+               static_cast<int>(0.9 * dotsPerInch));
+  for (int y = sheet.height / 2; y + 20 < sheet.height; y += 20) {
+    for (int word = 40; word + 40 < sheet.width; word += 45) {
+      peers::Paste(sheet, peers::GrayPicture(31 + y % 7, 9, 60), word, y);
+    }
+  }
+  return sheet;
+}
+
+TEST(PatchCode, IsReadHoweverTheSheetIsTurned) {
+  const std::pair<const char*, const char*> patches[] = {
+      {"WWNN", "1"}, {"WNNW", "2"}, {"WNWN", "3"}, {"NWWN", "4"}, {"NWNW", "T"}, {"NNWW", "6"}};
+  for (const auto& [bars, name] : patches) {
+    for (const double x : {0.9, 3.1, 5.5}) {
+      const auto sheet = SheetWith(Draw(bars, 100), 100, x);
+      for (const int turn : {0, 90, 180, 270}) {
+        // Nothing comes out of a feeder quite straight.
+        const auto scanned = peers::AddNoise(peers::Turn(sheet, turn + (x > 3 ? 1 : -1)), 6, 1);
+        const auto found = ScanPicture(scanned, {.readTypes = BarCodeReadType::AllSupportedTypes});
+        EXPECT_EQ(Describe(found), "PatchCode " + std::string(name) + "|\n") << x << " " << turn;
+        for (const DecodeResult& patch : found) EXPECT_EQ(patch.angle, turn);
+      }
+    }
+  }
+}
+
+TEST(PatchCode, IsReadAloneAndNeedsItsQuietZones) {
+  const auto patch = Draw("WWNN", 60, 1.6);
+  const auto read = [&](int quiet) {
+    peers::GrayPicture label(patch.width + 60, patch.height + 2 * quiet + 20);
+    peers::Paste(label, peers::GrayPicture(label.width, 10, 0), 0, 0);
+    peers::Paste(label, peers::GrayPicture(label.width, 10, 0), 0, label.height - 10);
+    peers::Paste(label, patch, 30, quiet + 10);
+    return Describe(ScanPicture(label, {.readTypes = BarCodeReadType::PatchCode}));
+  };
+  EXPECT_EQ(read(55), "PatchCode 1|\n");
+  EXPECT_EQ(read(35), "");
+}
+
+}  // namespace
+}  // namespace korvo::scanner
