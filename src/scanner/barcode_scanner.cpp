@@ -5,7 +5,9 @@ namespace korvo::scanner::BarcodeScanner {
 std::vector<Text> Scan(ScannerEngine engine, bool includeCheckSum) {
   std::vector<Text> texts;
   for (const ScanResultRecord& record : engine.Run()) {
-    texts.push_back(includeCheckSum ? record.text + record.checkText : record.text);
+    // The check character of a VIN stands in its midst.
+    const bool isApart = record.readType != BarCodeReadType::VIN;
+    texts.push_back(includeCheckSum && isApart ? record.text + record.checkText : record.text);
   }
   return texts;
 }

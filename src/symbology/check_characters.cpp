@@ -153,16 +153,16 @@ std::optional<Text> GtinCheck(TextView digits) {
 }
 
 std::optional<Text> Code11Check(TextView data) {
-  return Code11CheckBy(9, data);  // as it has always been here
+  const Text both = Code11Checks(9, data);  // as it has always been here
+  return both.substr(0, data.size() > 9 ? 2 : 1);
 }
 
-Text Code11CheckBy(int secondModulus, TextView data) {
+Text Code11Checks(int secondModulus, TextView data) {
   std::vector<int> values;
   for (const char16_t c : data) values.push_back(c == u'-' ? 10 : DigitValue(c));
   values.push_back(WeightedFromRight(values, 10, 11));
-  Text check(1, kCode11Alphabet[values.back()]);
-  if (data.size() > 9) check += kCode11Alphabet[WeightedFromRight(values, 9, secondModulus)];
-  return check;
+  return {kCode11Alphabet[values.back()],
+          kCode11Alphabet[WeightedFromRight(values, 9, secondModulus)]};
 }
 
 std::optional<Text> Code39Check(TextView data) {

@@ -44,8 +44,8 @@ std::optional<Text> Code128Check(TextView codewords);
 std::optional<Text> GtinCheck(TextView digits);
 // One character; two for more than nine characters of data.
 std::optional<Text> Code11Check(TextView data);
-// Descriptions differ on the second character's modulus, 9 or 11.
-Text Code11CheckBy(int secondModulus, TextView data);
+// Always both. Descriptions differ on the modulus of the second, 9 or 11.
+Text Code11Checks(int secondModulus, TextView data);
 std::optional<Text> Code39Check(TextView data);
 // Over the Code 39 characters that the text is written with.
 std::optional<Text> Code39ExtendedCheck(TextView text);

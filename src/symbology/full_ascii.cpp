@@ -76,6 +76,10 @@ std::optional<char16_t> FromFullAscii(char16_t shift, char16_t letter) {
 std::optional<char16_t> Code93FullAsciiTable::Lookup(TextView key) {
   constexpr size_t kLength = 4;
   if (key.size() != kLength || key[0] != u'(' || key[2] != u')') return std::nullopt;
+  // Some writers shift to "-" and ".", too, which have characters of their own.
+  if (key[1] == u'/' && key[3] >= u'A' && key[3] <= u'O') {
+    return static_cast<char16_t>(key[3] - u'A' + u'!');
+  }
   return FromFullAscii(key[1], key[3]);
 }
 

@@ -90,6 +90,17 @@ TEST(Reading, FindsNothingOnAnEmptyPageWithoutFailing) {
   EXPECT_EQ(error.Text(), "none");
 }
 
+TEST(Reading, AddsCheckCharactersThatAreNotInTheText) {
+  const auto read = [](int zint, std::string_view text) {
+    Error error;
+    const auto png = Page({peers::DrawZint({.symbology = zint, .height = 30}, text, 2)});
+    return Taken(BarcodeScanner_ScanOneSI(Stream(png), 1, error));
+  };
+  constexpr int kZintCode39 = 8, kZintEan = 13;
+  EXPECT_EQ(read(kZintEan, "4006381333931"), "4006381333931");
+  EXPECT_EQ(read(kZintCode39, "1M8GDM9AXKP042788"), "1M8GDM9AXKP042788");
+}
+
 TEST(Reading, FindsEverySymbolOfAPage) {
   std::vector<peers::GrayPicture> symbols;
   std::vector<std::string> expected;

@@ -22,6 +22,13 @@ TEST(FullAscii, WritesEveryCharacterInItsOwnWay) {
   EXPECT_FALSE(FromFullAscii(u'/', u'P'));
 }
 
+TEST(FullAscii, Code93ShiftsToAllSignsFromExclamationMarkToSlash) {
+  for (char16_t letter = u'A'; letter <= u'O'; ++letter) {
+    EXPECT_EQ(Code93FullAsciiTable::Lookup(u"(/)" + Text(1, letter)), letter - u'A' + u'!');
+  }
+  EXPECT_FALSE(Code93FullAsciiTable::Lookup(u"(/)P"));
+}
+
 TEST(FullAscii, Code93ReadsBackItsOwnCharacters) {
   for (int value = 0; value < kCode93Guard; ++value) {
     EXPECT_EQ(Code93Values(Code93Character(value)), std::vector<int>{value});

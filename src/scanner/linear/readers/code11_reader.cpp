@@ -6,18 +6,28 @@
 namespace korvo::scanner {
 namespace {
 
+// Splits the check characters off, if these are they.
+bool TakeCheck(DecodeResult& candidate, const Text& check) {
+  if (!candidate.storedText.ends_with(check)) return false;
+  candidate.checkText = check;
+  candidate.storedText.resize(candidate.storedText.size() - check.size());
+  return true;
+}
+
+// Two check characters end long texts, one or two short ones. A short text that may be either has
+// two: by chance that is so only once in eleven times.
 bool VerifyCheckCharacters(DecodeResult& candidate) {
-  const size_t checks = candidate.storedText.size() > 10 ? 2 : 1;
-  if (candidate.storedText.size() <= checks) return false;
-  const Text data = candidate.storedText.substr(0, candidate.storedText.size() - checks);
-  for (const int modulus : {9, 11}) {
-    const Text check = symbology::Code11CheckBy(modulus, data);
-    if (candidate.storedText != data + check) continue;
-    candidate.checkText = check;
-    candidate.storedText = data;
-    return true;
+  constexpr size_t kMostShort = 9;
+  const TextView text = candidate.storedText;
+  if (text.size() < 2) return false;
+  if (text.size() > 2) {
+    const TextView data = text.substr(0, text.size() - 2);
+    if (TakeCheck(candidate, symbology::Code11Checks(11, data))) return true;
+    if (data.size() > kMostShort) return TakeCheck(candidate, symbology::Code11Checks(9, data));
   }
-  return false;
+  const TextView data = text.substr(0, text.size() - 1);
+  return data.size() <= kMostShort &&
+         TakeCheck(candidate, symbology::Code11Checks(11, data).substr(0, 1));
 }
 
 }  // namespace

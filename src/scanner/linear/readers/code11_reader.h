@@ -10,7 +10,7 @@ struct Code11Symbology {
   static const TwoWidthSymbology& Instance();
 };
 
-// One check character ends short texts, two end those of eleven characters and more.
+// Two check characters end texts of ten characters and more, one or two shorter ones.
 struct Code11Reader {
   static DecodeResultList Read(ScanLine& line);
 };

@@ -78,6 +78,9 @@ Mode DecodeCharacterRun(Bits& bits, Text& text, Mode other,
     if (bits.TakeIf(u"00100")) return other;
     if (bits.TakeIf(u"01111")) {
       text += symbology::kGroupSeparator;
+      // Many label printers latch to digits once more. An element begins with two of them, and no
+      // pair is below 8.
+      if (bits.Remaining() >= 7 && bits.Peek(7) < 8) bits.Take(3, 0);
       return Mode::Numeric;
     }
     if (bits.Peek(5) < 15) {

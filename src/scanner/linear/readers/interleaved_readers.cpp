@@ -79,11 +79,8 @@ DecodeResultList Interleaved2of5Reader::Read(ScanLine& line) {
 
 DecodeResultList Itf14Reader::Read(ScanLine& line) {
   // One in ten of all other symbols ends in a digit that happens to be right.
-  const bool anyLength = !Contains(line.Context().ReadTypeMask(), BarCodeReadType::Interleaved2of5);
   DecodeResultList found = Candidates(line, Itf14Symbology::Instance());
-  std::erase_if(found, [&](const DecodeResult& result) {
-    return !anyLength && result.storedText.size() != 14;
-  });
+  std::erase_if(found, [](const DecodeResult& result) { return result.storedText.size() != 14; });
   return KeepChecked(line, std::move(found), CheckCharacter::Required);
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <random>
 
+#include "scanner/linear/readers/databar_expanded_reader.h"
 #include "symbology/check_characters.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
@@ -109,6 +110,22 @@ TEST(DataBarExpanded, TellsElementsAsTheSymbolHasThem) {
     const auto picture = peers::DrawZint({.symbology = 31, .inputMode = 2}, data, 2);
     EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = DatabarExpanded})),
               "DatabarExpanded " + std::string(text) + "|\n");
+  }
+}
+
+// Behind an FNC1 among letters come digits anyway.
+TEST(DataBarExpanded, SkipsLatchesThatLabelPrintersRepeat) {
+  const auto bits = [](int value, int count) {
+    Text text;
+    while (count-- > 0) text += value >> count & 1 ? u'1' : u'0';
+    return text;
+  };
+  const auto pair = [&](int digits) { return bits(digits / 10 * 11 + digits % 10 + 8, 7); };
+  const Text batch = u"00000" + pair(10) + pair(12) + u"0000" + bits(u'A' - 33, 6) + u"01111";
+  const Text count = pair(42) + pair(21) + pair(23);
+  for (const char16_t* latch : {u"", u"000"}) {
+    EXPECT_EQ(DataBarExpandedSymbology::DecodeElementString(batch + latch + count),
+              u"1012A\u001D422123");
   }
 }
 

@@ -188,6 +188,9 @@ TEST(Code11, EndsInOneOrTwoCheckCharacters) {
     return Read(peers::DrawZint({.symbology = kCode11, .option2 = option}, text, 2), Code11);
   };
   constexpr int kOneCheck = 1, kNoCheck = 2;
+  EXPECT_EQ(read("1", 0), "Code11 1|13\n");
+  EXPECT_EQ(read("123-45", 0), "Code11 123-45|52\n");
+  EXPECT_EQ(read("123456789", 0), "Code11 123456789|03\n");
   EXPECT_EQ(read("123-45", kOneCheck), "Code11 123-45|5\n");
   EXPECT_EQ(read("1234567890-", 0), "Code11 1234567890-|24\n");
   EXPECT_EQ(read("1234567890-27", kNoCheck), "Code11 1234567890-|27\n");
@@ -202,8 +205,9 @@ TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
   EXPECT_EQ(Read(kFullAsciiCode39, "A+B", Code39Extended), "Code39Extended A+B|\n");
 }
 
-TEST(Itf14, HasFourteenDigitsWhereInterleaved2of5IsAskedForToo) {
-  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "ITF14 1234565|6\n");
+TEST(Itf14, HasFourteenDigits) {
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "");
+  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14, CheckMode::None), "");
   EXPECT_EQ(Read(kInterleaved2of5, "12345656", AllSupportedTypes), "Interleaved2of5 12345656|\n");
   EXPECT_EQ(Read(kInterleaved2of5, "12345678901231", AllSupportedTypes), "ITF14 1234567890123|1\n");
 }
