@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/interface/caller.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo {
 namespace {
@@ -29,6 +30,18 @@ TEST(BarcodeScanner, TellsWhatItCannotScan) {
   }
   EXPECT_EQ(BarcodeScanner_ScanInfoFB("no such file", 0, error).count, 0);
   EXPECT_THAT(error.Text(), HasSubstr("no such file"));
+}
+
+TEST(BarcodeScanner, ReadsMetafiles) {
+  constexpr int kCode39 = 8, kEan13 = 13, kCode128 = 20, kPdf417 = 55, kQr = 58, kDataMatrix = 71;
+  Error error;
+  for (const int symbology : {kCode39, kEan13, kCode128, kPdf417, kQr, kDataMatrix}) {
+    const std::string text = "401234567890";
+    const auto file = peers::ZintEmf({.symbology = symbology}, text);
+    const auto size = static_cast<int32_t>(file.size());
+    EXPECT_EQ(Taken(BarcodeScanner_ScanOneS(Korvo_CreateStream(file.data(), size), error)), text);
+  }
+  EXPECT_EQ(error.Text(), "none");
 }
 
 }  // namespace

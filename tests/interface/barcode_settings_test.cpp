@@ -162,6 +162,27 @@ TEST(BarcodeSettings, TakeFontsByNameAndLogosFromFilesOrStreams) {
   EXPECT_EQ(Korvo_GetIntValue(Korvo_GetIntPtr(settings, "QRCodeLogoImage", ""), "Width", ""), 1);
 }
 
+TEST(BarcodeSettings, TakeMetafilesForLogos) {
+  Error error;
+  const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
+  BarcodeSettings_set_Type(settings, KORVO_QR_CODE, error);
+  BarcodeSettings_set_Data(settings, "https://example.org/with/a/logo", error);
+  const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error);
+  const auto draw = [&] {
+    const IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, error);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(png.data[0]);
+    return std::string(bytes, bytes + png.count);
+  };
+  const std::string plain = draw();
+  BarcodeSettings_SetQRCodeLogoImage(settings, "tests/metafile/emf/data/inkscape.emf", error);
+  const std::string image = draw();
+  EXPECT_NE(image, plain);
+  const auto* bytes = reinterpret_cast<const uint8_t*>(image.data());
+  const KorvoHandle stream = Korvo_CreateStream(bytes, static_cast<int32_t>(image.size()));
+  EXPECT_EQ(Taken(BarcodeScanner_ScanOneS(stream, error)), "https://example.org/with/a/logo");
+  EXPECT_EQ(error.Text(), "none");
+}
+
 TEST(BarcodeSettings, AreReachedByName) {
   const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(nullptr);
   Korvo_SetIntValue(settings, "QRCodeECL", "", 3);

@@ -12,6 +12,7 @@
 #include "common/errors.h"
 #include "common/stream.h"
 #include "common/stream_bytes.h"
+#include "drawing/colors.h"
 #include "drawing/image.h"
 
 // Metafiles that other programs made.

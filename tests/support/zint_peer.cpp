@@ -2,6 +2,9 @@
 
 #include <zint.h>
 
+#include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <stdexcept>
 
@@ -50,6 +53,19 @@ std::vector<std::vector<bool>> ZintModules(const ZintSettings& settings, std::st
     }
   }
   return rows;
+}
+
+std::vector<uint8_t> ZintEmf(const ZintSettings& settings, std::string_view text) {
+  const Symbol symbol = Encode(settings, text);
+  symbol->output_options |= BARCODE_QUIET_ZONES;
+  const auto path = std::filesystem::temp_directory_path() /
+                    ("korvo_zint_" + std::to_string(settings.symbology) + ".emf");
+  path.string().copy(symbol->outfile, sizeof(symbol->outfile) - 1);
+  Check(symbol, ZBarcode_Print(symbol.get(), 0));
+  std::ifstream file(path, std::ios::binary);
+  std::vector<uint8_t> bytes(std::istreambuf_iterator<char>(file), {});
+  std::filesystem::remove(path);
+  return bytes;
 }
 
 std::string ZintPrintedText(const ZintSettings& settings, std::string_view text) {

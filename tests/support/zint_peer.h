@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,6 +24,9 @@ struct ZintSettings {
 // The module grid, row by row, true is dark; rows of linear symbols stand once. Throws
 // std::runtime_error with zint's own words where it refuses the text.
 std::vector<std::vector<bool>> ZintModules(const ZintSettings& settings, std::string_view text);
+
+// The symbol with its quiet zones as an EMF file.
+std::vector<uint8_t> ZintEmf(const ZintSettings& settings, std::string_view text);
 
 // What belongs under the bars of a linear symbol: its text, check characters included.
 std::string ZintPrintedText(const ZintSettings& settings, std::string_view text);

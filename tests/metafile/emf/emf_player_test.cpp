@@ -1,6 +1,7 @@
 #include <random>
 
 #include "tests/metafile/emf/emf_files.h"
+#include "tests/metafile/whole_files.h"
 
 namespace korvo::metafile {
 namespace {
@@ -150,6 +151,13 @@ TEST(EmfPlayer, PlaysOrRefusesWhateverBytesComeIn) {
     }
   }
   EXPECT_GT(played, 500);
+}
+
+// The picture shows how an office program draws the file.
+TEST(EmfPlayer, DrawsWholePicturesAsOthersDo) {
+  const std::string path = "tests/metafile/emf/data/inkscape";
+  ExpectPicture(path + ".emf", path + ".png");
+  EXPECT_GT(CountPlayableDamaged(ReadFile(path + ".emf"), 200), 50);
 }
 
 }  // namespace
