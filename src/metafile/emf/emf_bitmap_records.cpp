@@ -101,7 +101,8 @@ bool EmfPlayer::PlayBitmapRecord(Type type, MetafileReader& record) {
 }
 
 void EmfPlayer::DrawBlit(const Blit& blit, MetafileReader& record) {
-  switch (blit.operation) {
+  const uint32_t operation = blit.operation & 0xFFFFFF;  // above are flags for screens
+  switch (operation) {
     case kKeep:
       return;
     case kBlackness:
@@ -117,8 +118,8 @@ void EmfPlayer::DrawBlit(const Blit& blit, MetafileReader& record) {
     default:
       break;
   }
-  const bool isCombining = IsCombining(blit.operation);
-  if (blit.operation != kSrcCopy && !isCombining) {
+  const bool isCombining = IsCombining(operation);
+  if (operation != kSrcCopy && !isCombining) {
     incomplete_ = true;
     return;
   }
@@ -126,7 +127,7 @@ void EmfPlayer::DrawBlit(const Blit& blit, MetafileReader& record) {
   const auto image =
       Share(ImageFormatSniffer::ReadDibAsBmp(record, blit.headerBytes, blit.pixelBytes));
   if (isCombining && emulateRasterOps_) {
-    return device_.DrawImageRop(image, static_cast<RasterOperation>(blit.operation), blit.source,
+    return device_.DrawImageRop(image, static_cast<RasterOperation>(operation), blit.source,
                                 blit.target);
   }
   device_.DrawImageTransformed(blit.transform, image, blit.source, blit.target);

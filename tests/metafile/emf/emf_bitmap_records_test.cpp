@@ -8,6 +8,7 @@ using Type = EmfRecordType;
 
 constexpr int64_t kSrcCopy = 0x00CC0020, kSrcAnd = 0x008800C6, kSrcPaint = 0x00EE0086,
                   kPatCopy = 0x00F00021, kBlackness = 0x00000042, kWhiteness = 0x00FF0062;
+constexpr int64_t kWithWindows = 0x40000000;  // of a screen
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00;
 
 // Draws a bitmap of two pixels, red on the left and green on the right.
@@ -45,7 +46,7 @@ class BitmapEmf : public Emf {
 TEST(EmfBitmapRecords, CopiesBitmaps) {
   BitmapEmf()
       .StretchDibits({10, 10, 20, 20}, kSrcCopy)
-      .StretchBlt({40, 10, 20, 20}, kSrcCopy)
+      .StretchBlt({40, 10, 20, 20}, kSrcCopy | kWithWindows)
       .StretchBlt({90, 10, -20, 20}, kSrcCopy)  // mirrored
       .StretchBlt({40, 50, 0, 20}, kSrcCopy)
       .FillBlt({10, 50, 20, 20}, kSrcCopy)  // without a bitmap
