@@ -2,6 +2,7 @@
 
 #include "metafile/emf/emf_playback_host.h"
 #include "metafile/emf/emf_plus_playback_host.h"
+#include "metafile/metafile_image_renderer.h"
 #include "metafile/wmf/embedded_emf_extractor.h"
 
 namespace korvo::metafile {
@@ -54,11 +55,9 @@ MetafileRenderer::Scene PlayWmf(const MetafileHeaderReader& header, MetafileRend
   return scene;
 }
 
-}  // namespace
-
-MetafileRenderer::Scene MetafileRenderer::Render(const MetafileHeaderReader& header,
-                                                 MetafileRenderContext& context,
-                                                 const scene::MetafileRenderOptions& options) {
+MetafileRenderer::Scene PlayByKind(const MetafileHeaderReader& header,
+                                   MetafileRenderContext& context,
+                                   const scene::MetafileRenderOptions& options) {
   const bool stopOnIncomplete = options.playbackMode == scene::PlaybackMode::kVectorElseRaster;
   if (!header.IsEmf()) return PlayWmf(header, context, options, stopOnIncomplete);
   if (header.Kind() == MetafileKind::EmfPlusDual) {
@@ -68,6 +67,18 @@ MetafileRenderer::Scene MetafileRenderer::Render(const MetafileHeaderReader& hea
              ? Play<EmfPlusPlaybackHost>(header, context, stopOnIncomplete,
                                          options.emulateRasterOps)
              : Play<EmfPlaybackHost>(header, context, stopOnIncomplete, options.emulateRasterOps);
+}
+
+}  // namespace
+
+MetafileRenderer::Scene MetafileRenderer::Render(const MetafileHeaderReader& header,
+                                                 MetafileRenderContext& context,
+                                                 const scene::MetafileRenderOptions& options) {
+  if (options.AllowsVectorPlayback()) {
+    const Scene scene = PlayByKind(header, context, options);
+    if (!context.failed || options.playbackMode == scene::PlaybackMode::kVector) return scene;
+  }
+  return Play<MetafileImageRenderer>(header, context, false, options.emulateRasterOps);
 }
 
 void MetafileRenderer::ApplyFrameTransform(const MetafileHeaderReader& header,

@@ -55,6 +55,20 @@ TEST(MetafileImage, GivesItsFileBack) {
   EXPECT_EQ(Bitmap::FromStream(png).GetPixel(10, 10), kBlack);
 }
 
+TEST(MetafileImage, PlaysIntoOnePictureWhereThatIsAskedFor) {
+  const std::vector<uint8_t> file = HalfBlack({60, 20});
+  scene::MetafileRenderOptions options;
+  options.playbackMode = scene::PlaybackMode::kRaster;
+  const auto scene = scene::PlayMetafile(file, {30, 10}, options);
+  ASSERT_TRUE(scene);
+  ASSERT_EQ(scene->children.size(), 1U);
+  raster::Pixels pixels(30, 10);
+  raster::Canvas canvas(pixels);
+  scene::SceneRenderer().Render(*scene, canvas);
+  EXPECT_EQ(pixels.Row(5)[4 * 10 + 3], 255);
+  EXPECT_EQ(pixels.Row(5)[4 * 20 + 3], 0);
+}
+
 TEST(MetafileImage, FailsToLoadPastALimit) {
   EmfFile file({10, 10});
   for (int i = 0; i <= limits::kMaxSavedStates; ++i) Add(file, EmfRecordType::kSaveDc, {});
