@@ -136,6 +136,7 @@ PolygonRegion::PolygonRegion(const RectangleF& rectangle) : polygons_{ToPolygon(
 PolygonRegion::PolygonRegion(std::span<const RectangleF> rectangles) {
   std::vector<Polygon> polygons;
   for (const RectangleF& rectangle : rectangles) polygons.push_back(ToPolygon(rectangle));
+  Clipper::CheckSize(Clipper::CountCorners(polygons));
   polygons_ = Clipper::Execute(ClipperLib::ctUnion, ClipperLib::pftNonZero, polygons);
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "metafile/playback/shape_path_factory.h"
+#include "scene/budget.h"
 
 namespace korvo::metafile {
 namespace {
@@ -119,6 +120,8 @@ void SceneDevice::SetPixel(drawing::ArgbColor color, PointF point) {
 
 void SceneDevice::DrawRegion(std::span<const RectangleF> region, scene::SharedPen pen,
                              scene::SharedBrush brush) {
+  // A short record can draw a long region again and again.
+  scene::Budget::Spend(scene::Cost::kNodesMade, std::ssize(region));
   VectorPath path;
   for (const RectangleF& r : region) path.figures.push_back(PathFigure::FromRectangle(r));
   Emit(std::move(path), std::move(pen), std::move(brush));

@@ -147,6 +147,22 @@ TEST(WmfPlayer, FillsAndFramesRegions) {
                ArgumentException);
 }
 
+TEST(WmfPlayer, FailsToLoadWhereShortRecordsDrawALongRegionTooOften) {
+  constexpr int kScans = 1000, kRectangles = 600;
+  std::vector<uint8_t> region;
+  BinaryWriter writer(region);
+  for (const int field : {0, 6, 0, 0, 0, kScans, 0, 0, 0, 0, 0}) writer.WriteUInt16(field);
+  for (int i = 0; i < kScans; ++i) {
+    for (const int field : {2 * kRectangles, i, i + 1}) writer.WriteUInt16(field);
+    for (int x = 0; x <= 2 * kRectangles; ++x) writer.WriteUInt16(x);
+  }
+  Wmf file;
+  file.Play(Type::kCreateBrushIndirect, {1, 0, 0, 0}).Select(2);
+  file.AddBytes(static_cast<int>(Type::kCreateRegion), region);
+  file.Play(Type::kPaintRegion, {3}).Play(Type::kPaintRegion, {3});
+  EXPECT_THROW(drawing::Bitmap::FromBytes(file.GetBytes()), ArgumentException);
+}
+
 TEST(WmfPlayer, SkipsDamagedRecordsAndEndsWhereNoneFollows) {
   Wmf()
       .Play(Type::kRectangle, {100, 100, 0})
