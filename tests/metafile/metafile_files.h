@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdint>
 #include <initializer_list>
 #include <utility>
@@ -7,6 +9,7 @@
 
 #include "common/binary_writer.h"
 #include "common/geometry.h"
+#include "drawing/image.h"
 
 // Metafiles made record by record.
 namespace korvo::support {
@@ -108,5 +111,21 @@ class WmfFile {
 
   std::vector<uint8_t> bytes_;
 };
+
+constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
+
+struct Pixel {
+  int x, y;
+  uint32_t argb;
+};
+
+// Of a picture of 100 x 100 pixels.
+inline void ExpectPixels(const std::vector<uint8_t>& file, std::initializer_list<Pixel> pixels) {
+  const drawing::Bitmap picture = drawing::Bitmap::FromBytes(file);
+  ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
+  for (const auto& [x, y, argb] : pixels) {
+    EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
+  }
+}
 
 }  // namespace korvo::support

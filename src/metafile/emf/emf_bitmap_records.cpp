@@ -13,16 +13,6 @@ namespace {
 using Type = EmfRecordType;
 using drawing::ImageFormatSniffer;
 
-enum Operation : uint32_t {
-  kBlackness = 0x00000042,
-  kPatInvert = 0x005A0049,
-  kPatAnd = 0x00A000C9,
-  kKeep = 0x00AA0029,
-  kSrcCopy = 0x00CC0020,
-  kPatCopy = 0x00F00021,
-  kWhiteness = 0x00FF0062
-};
-
 RectangleF ReadArea(MetafileReader& record) {
   const PointF corner = record.ReadPointL();
   const SizeF size = record.ReadSizeL();
@@ -101,37 +91,18 @@ bool EmfPlayer::PlayBitmapRecord(Type type, MetafileReader& record) {
 }
 
 void EmfPlayer::DrawBlit(const Blit& blit, MetafileReader& record) {
-  const uint32_t operation = blit.operation & 0xFFFFFF;  // above are flags for screens
-  switch (operation) {
-    case kKeep:
-      return;
-    case kBlackness:
-      return device_.FillRectangle(blit.target, drawing::colors::kBlack);
-    case kWhiteness:
-      return device_.FillRectangle(blit.target, drawing::colors::kWhite);
-    case kPatCopy:
-      return device_.FillRectangle(blit.target);
-    case kPatInvert:
-    case kPatAnd:
-      incomplete_ = true;
-      return device_.FillRectangle(blit.target);
-    default:
-      break;
-  }
-  const bool isCombining = IsCombining(operation);
-  if (operation != kSrcCopy && !isCombining) {
-    incomplete_ = true;
-    return;
-  }
-  if (blit.pixelBytes == 0) return;
+  using Rest = PlaybackDevice::Blit;
+  const auto operation = ToRasterOperation(blit.operation);
+  const Rest rest = device_.FillByOperation(operation, blit.target);
+  incomplete_ |= rest == Rest::kIncomplete;
+  if (rest == Rest::kDone || rest == Rest::kIncomplete || blit.pixelBytes == 0) return;
   const auto image =
       Share(ImageFormatSniffer::ReadDibAsBmp(record, blit.headerBytes, blit.pixelBytes));
-  if (isCombining && emulateRasterOps_) {
-    return device_.DrawImageRop(image, static_cast<RasterOperation>(operation), blit.source,
-                                blit.target);
+  if (rest == Rest::kCombineImage && emulateRasterOps_) {
+    return device_.DrawImageRop(image, operation, blit.source, blit.target);
   }
   device_.DrawImageTransformed(blit.transform, image, blit.source, blit.target);
-  incomplete_ |= isCombining;
+  incomplete_ |= rest == Rest::kCombineImage;
 }
 
 void EmfPlayer::AlphaBlend(MetafileReader& record) {

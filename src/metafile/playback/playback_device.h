@@ -75,6 +75,10 @@ class PlaybackDevice {
   virtual void DrawImageRop(scene::SharedBytes image, RasterOperation operation,
                             const RectangleF& source, const RectangleF& target) = 0;
 
+  // Does what a raster operation needs no image for, and tells what is left to do.
+  enum class Blit { kDone, kIncomplete, kCopyImage, kCombineImage };
+  Blit FillByOperation(RasterOperation operation, const RectangleF& target);
+
   PlaybackContext context;
 };
 

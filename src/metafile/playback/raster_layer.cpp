@@ -70,18 +70,6 @@ raster::Pixels RasterLayer::CaptureRegion(Size size, const RectangleF& region) {
   return captured;
 }
 
-bool IsCombining(uint32_t operation) {
-  switch (static_cast<RasterOperation>(operation)) {
-    case RasterOperation::kSrcErase:
-    case RasterOperation::kSrcInvert:
-    case RasterOperation::kSrcAnd:
-    case RasterOperation::kMergePaint:
-    case RasterOperation::kSrcPaint:
-      return true;
-  }
-  return false;
-}
-
 uint32_t CombineColors(RasterOperation operation, uint32_t b, uint32_t c) {
   constexpr uint32_t kAlpha = 0xFF000000, kColor = 0x00FFFFFF;
   constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
@@ -103,8 +91,9 @@ uint32_t CombineColors(RasterOperation operation, uint32_t b, uint32_t c) {
       return ((b & kColor) == kColor ? c & kAlpha : alpha) | (~(b & ~c) & kColor);
     case RasterOperation::kSrcPaint:
       return b == kBlack && c <= kColor ? c : b | c;
+    default:
+      return c;
   }
-  return c;
 }
 
 }  // namespace korvo::metafile

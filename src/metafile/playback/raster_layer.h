@@ -40,15 +40,27 @@ class RasterLayer : public SceneOutput {
   scene::SceneRenderer renderer_;
 };
 
-// The raster operations that combine an image with the picture, as records name them.
+// The raster operations that are known here, as records name them.
 enum class RasterOperation : uint32_t {
+  kBlackness = 0x00000042,
+  kPatInvert = 0x005A0049,
+  kPatAnd = 0x00A000C9,
+  kKeep = 0x00AA0029,
+  kPatCopy = 0x00F00021,
+  kWhiteness = 0x00FF0062,
+  kSrcCopy = 0x00CC0020,
+  // These combine an image with the picture.
   kSrcErase = 0x00440328,
   kSrcInvert = 0x00660046,
   kSrcAnd = 0x008800C6,
   kMergePaint = 0x00BB0226,
   kSrcPaint = 0x00EE0086
 };
-bool IsCombining(uint32_t operation);
+
+// Above the operation, records may carry flags for screens.
+inline RasterOperation ToRasterOperation(uint32_t value) {
+  return static_cast<RasterOperation>(value & 0xFFFFFF);
+}
 
 // Both colours are 0xAARRGGBB, not premultiplied.
 uint32_t CombineColors(RasterOperation operation, uint32_t source, uint32_t backdrop);

@@ -14,11 +14,6 @@ bool HasArea(const RectangleF& r) { return r.width != 0 && r.height != 0; }
 
 }  // namespace
 
-RectangleF Normalized(const RectangleF& r) {
-  return {std::min(r.x, r.Right()), std::min(r.y, r.Bottom()), std::abs(r.width),
-          std::abs(r.height)};
-}
-
 void SceneDevice::Emit(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush) {
   if (!pen && !brush) return;
   path.fillMode = PolyFillModes::ToFillMode(State().polyFillMode);

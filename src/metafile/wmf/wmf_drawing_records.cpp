@@ -30,6 +30,15 @@ bool WmfPlayer::PlayDrawingRecord(Type type, WmfRecordReader& record) {
       device_->DrawRoundRect(record.ReadRect16(), corner);
       return true;
     }
+    // Fills with the brush, whichever operation should combine it with the picture.
+    case Type::kPatBlt: {
+      auto operation = ToRasterOperation(record.ReadUInt32());
+      if (operation != RasterOperation::kBlackness && operation != RasterOperation::kWhiteness) {
+        operation = RasterOperation::kPatCopy;
+      }
+      device_->FillByOperation(operation, record.ReadBlitRect());
+      return true;
+    }
     case Type::kEllipse:
       device_->DrawEllipse(record.ReadRect16());
       return true;

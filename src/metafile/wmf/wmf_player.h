@@ -44,7 +44,7 @@ class WmfPlayer : public MetafilePlayerBase {
                                                   int options);
   void DrawText(TextRun run);
   // Without an image, only some operations draw.
-  void DrawDib(uint32_t operation, WmfRecordReader* dib, const RectangleF& source,
+  void DrawDib(RasterOperation operation, WmfRecordReader* dib, const RectangleF& source,
                const RectangleF& target);
   scene::SharedBytes ReadDib(WmfRecordReader& record);
 

@@ -1,17 +1,13 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <initializer_list>
 #include <vector>
 
-#include "drawing/image.h"
 #include "metafile/emf/emf_record_type.h"
 #include "tests/metafile/metafile_files.h"
 
 namespace korvo::support {
 
-constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
 constexpr int64_t kBlackBrush = 0x80000004, kNullBrush = 0x80000005, kBlackPen = 0x80000007,
                   kNullPen = 0x80000008;
 
@@ -33,17 +29,7 @@ class Emf : public EmfFile {
     return Play(Type::kRectangle, {left, top, right, bottom});
   }
 
-  struct Pixel {
-    int x, y;
-    uint32_t argb;
-  };
-  void Expect(std::initializer_list<Pixel> pixels) const {
-    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(GetBytes());
-    ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
-    for (const auto& [x, y, argb] : pixels) {
-      EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
-    }
-  }
+  void Expect(std::initializer_list<Pixel> pixels) const { ExpectPixels(GetBytes(), pixels); }
 };
 
 }  // namespace korvo::support

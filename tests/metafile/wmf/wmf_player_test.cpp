@@ -9,11 +9,13 @@
 namespace korvo::metafile {
 namespace {
 
+using support::kBlack;
+using support::kNothing;
+using support::kWhite;
 using support::WmfFile;
 using Type = WmfRecordType;
 
-constexpr uint32_t kNothing = 0, kWhite = 0xFFFFFFFF, kBlack = 0xFF000000, kRed = 0xFFFF0000,
-                   kBlue = 0xFF0000FF;
+constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
 
 // 100 x 100 pixels, with a black brush (handle 0) and no pen (handle 1) selected. Two more handles
 // are free.
@@ -41,16 +43,8 @@ class Wmf : public WmfFile {
                 {0, 6, 0, 0, 0, 1, 2, left, top, right, bottom, 2, top, bottom, left, right, 2});
   }
 
-  struct Pixel {
-    int x, y;
-    uint32_t argb;
-  };
-  void Expect(std::initializer_list<Pixel> pixels) const {
-    const drawing::Bitmap picture = drawing::Bitmap::FromBytes(GetBytes());
-    ASSERT_EQ(picture.GetSize(), (Size{100, 100}));
-    for (const auto& [x, y, argb] : pixels) {
-      EXPECT_EQ(picture.GetPixel(x, y), argb) << x << ", " << y;
-    }
+  void Expect(std::initializer_list<support::Pixel> pixels) const {
+    support::ExpectPixels(GetBytes(), pixels);
   }
 };
 
