@@ -1,10 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "metafile/emf/emf_player.h"
 #include "text/code_points.h"
-#include "text/seen_line.h"
 
 // The EMF records that draw texts.
 namespace korvo::metafile {
@@ -68,25 +66,6 @@ std::optional<Points> ReadAdvances(MetafileReader& record, TextView text, TextFo
     advances.push_back(advance);
   }
   return advances;
-}
-
-// Hebrew and Arabic stand in a record as they are typed, whether it says so or not.
-void PutInSeenOrder(TextRun& run, const text::FontFace& face) {
-  if (text::IsSeenAsTyped(run.text)) return;
-  const Text typed = std::exchange(run.text, {});
-  // Letters that the face lacks are drawn with another one, which has their forms too.
-  const auto canDraw = [&](char32_t letter, char32_t form) {
-    return face.HasGlyph(form) || !face.HasGlyph(letter);
-  };
-  std::vector<size_t> indices(typed.size());  // of the code point at each position
-  for (size_t at = 0, index = 0; at < typed.size(); NextCodePoint(typed, at)) indices[at] = index++;
-
-  Points advances;
-  for (const auto& seen : text::InSeenOrder(typed, text::JoinLetters(typed, canDraw))) {
-    AppendCodePoint(run.text, seen.codePoint);
-    if (run.advances) advances.push_back((*run.advances)[indices[seen.position]]);
-  }
-  if (run.advances) run.advances = std::move(advances);
 }
 
 }  // namespace

@@ -29,6 +29,10 @@ struct TextRun {
   SizeF scale = {1, 1};
 };
 
+// Hebrew and Arabic stand in a record as they are typed, whether it says so or not. This makes them
+// run from left to right.
+void PutInSeenOrder(TextRun& run, const text::FontFace& face);
+
 // What the records of WMF and EMF files draw, with what is selected in the context's state. All
 // coordinates are those of the records; rectangles may have negative sizes.
 class PlaybackDevice {

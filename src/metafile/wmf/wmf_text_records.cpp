@@ -4,8 +4,7 @@
 namespace korvo::metafile {
 namespace {
 
-constexpr int kOpaque = 0x2, kClipped = 0x4, kGlyphIndex = 0x10, kRightToLeft = 0x80,
-              kWithVerticalAdvances = 0x2000;
+constexpr int kOpaque = 0x2, kClipped = 0x4, kGlyphIndex = 0x10, kWithVerticalAdvances = 0x2000;
 
 }  // namespace
 
@@ -28,6 +27,7 @@ void WmfPlayer::TextOut(WmfRecordReader& record) {
   run.text = State().GetLogFont().Decoder().Decode(record.ReadUpTo(count));
   record.Skip(count % 2);
   run.reference = record.ReadPoint16();
+  PutInSeenOrder(run, State().GetFont()->Face());
   DrawText(std::move(run));
 }
 
@@ -46,6 +46,7 @@ void WmfPlayer::ExtTextOut(WmfRecordReader& record) {
     record.ReadUpTo(count % 2);
   }
   run.advances = ReadAdvances(record, run.text, count, options);
+  if ((options & kGlyphIndex) == 0) PutInSeenOrder(run, State().GetFont()->Face());
   DrawText(std::move(run));
 }
 
@@ -54,7 +55,6 @@ std::optional<std::vector<PointF>> WmfPlayer::ReadAdvances(WmfRecordReader& reco
                                                            int count, int options) {
   const bool isVertical = (options & kWithVerticalAdvances) != 0;
   if (record.Remaining() < count * (isVertical ? 4 : 2)) return std::nullopt;
-  const float sign = (options & kRightToLeft) != 0 ? -1 : 1;
   std::vector<PointF> advances;
   for (size_t at = 0; at < text.size();) {
     const char32_t codePoint = NextCodePoint(text, at);
@@ -64,7 +64,7 @@ std::optional<std::vector<PointF>> WmfPlayer::ReadAdvances(WmfRecordReader& reco
     }
     PointF advance;
     for (; entries > 0 && count > 0; --entries, --count) {
-      advance.x += sign * record.ReadInt16();
+      advance.x += record.ReadInt16();
       if (isVertical) advance.y -= record.ReadInt16();
     }
     advances.push_back(advance);

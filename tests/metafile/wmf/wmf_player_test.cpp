@@ -191,7 +191,7 @@ TEST(WmfPlayer, SpacesTextsAsTheRecordSays) {
   } cases[] = {// y, x, bytes, options, the text, advances
                {0, {10, 20, 2, kNoBox, kAb, 20, 30}, "..#####..."},
                {0, {10, 20, 3, kNoBox, kAb, kC, 20, 10, 10}, "..####...."},
-               {0, {10, 60, 2, kRightToLeft, kAb, 20, 30}, ".#####...."},
+               {0, {10, 20, 2, kRightToLeft, kAb, 20, 30}, "..#####..."},
                {0, {10, 20, 2, kWithDy, kAb, 20, 0, 10, 0}, "..###....."},
                {kShiftJis, {10, 20, 4, kNoBox, kIdeograph, kAb, 20, 20, 10, 10}, "..######.."},
                {0, {10, 20, 2, kClipped, 0, 0, 40, 100, kAb, 20, 30}, "..##......"},
