@@ -250,7 +250,7 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
 
 float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const auto [columns, rows] = grid.Modules();
-  float right = 0, all = 0;
+  float right = 0, squares = 0;
   const auto look = [&](int count, auto place) {
     float before = 0, here = 0;
     for (int i = 0; i < count; ++i) {
@@ -259,7 +259,7 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
       if (i > 1) {
         const float lighter = 2 * here - before - next;
         right += i % 2 ? -lighter : lighter;
-        all += std::abs(lighter);
+        squares += lighter * lighter;
       }
       before = std::exchange(here, next);
     }
@@ -267,7 +267,9 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const ModuleGrid::Line top(grid, 0.5f);
   look(columns, [&](float x) { return top.At(x); });
   look(rows, [&](float y) { return grid.At(columns - 0.5f, rows - y); });
-  return all > 0 ? right / all : 0;
+  // Of edges that alternate here and are plain paper there, less.
+  const float count = static_cast<float>(columns + rows - 4);
+  return squares > 0 ? right / std::sqrt(count * squares) : 0;
 }
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
