@@ -72,7 +72,7 @@ class Pass {
 
   void Read(const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
-    constexpr float kLeastAlternation = 0.7f, kPlainAlternation = 0.8f;
+    constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.6f;
     for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary_, finder)) {
       const GrayImage fixed = FixedModules(grid.Modules());
       float share = grid.Fit(image_, fixed);

@@ -274,7 +274,7 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.85f;
+  constexpr float kLeastAlternation = 0.4f, kPlainAlternation = 0.85f;
   constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
   const auto add = [&](const std::vector<Candidate>& more) {
