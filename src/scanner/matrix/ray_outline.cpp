@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <complex>
 #include <numbers>
 
@@ -26,6 +27,61 @@ int* FindEdges(const uint8_t* row, int width, int* edge) {
   return edge;
 }
 
+namespace {
+
+// Goes from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
+// next, and those after it. None when one of them goes on for more than `limit` steps.
+template <size_t N>
+std::optional<std::array<float, N>> ScanLineRuns(const GrayImage& binary, PointF from, float dx,
+                                                 float dy, float limit) {
+  const int width = binary.Width(), height = binary.Height(), most = static_cast<int>(limit);
+  const uint8_t* pixels = binary.Row(0);
+  // Fixed point with 16 bits behind the point: no conversions in the loop.
+  constexpr float kOne = 65536;
+  // A quarter of a step ahead, as places between two pixels would belong to the left one.
+  constexpr float kStart = 0.25f;
+  int64_t x = static_cast<int64_t>((from.x + kStart * dx) * kOne);
+  int64_t y = static_cast<int64_t>((from.y + kStart * dy) * kOne);
+  const int64_t stepX = static_cast<int64_t>(dx * kOne), stepY = static_cast<int64_t>(dy * kOne);
+  const auto at = [&] {
+    const int64_t column = x >> 16, row = y >> 16;
+    if (static_cast<uint64_t>(column) >= static_cast<uint64_t>(width) ||
+        static_cast<uint64_t>(row) >= static_cast<uint64_t>(height)) {
+      return -1;
+    }
+    return static_cast<int>(pixels[row * width + column]);
+  };
+  int colour = at();
+  if (colour < 0) return std::nullopt;
+  std::array<float, N> ends;
+  int steps = 0, last = 0;
+  for (float& end : ends) {
+    int next;
+    while ((next = at()) == colour) {
+      if (++steps - last > most) return std::nullopt;
+      x += stepX;
+      y += stepY;
+    }
+    // The picture's edge ends the ring, but nothing before it.
+    if (next < 0 && &end != &ends.back()) return std::nullopt;
+    last = steps;
+    end = steps + kStart - 0.5f;
+    colour = next;
+  }
+  return ends;
+}
+
+// The edges of the middle and the two rings around it.
+std::optional<std::array<float, 3>> FindRings(const GrayImage& binary, PointF centre, PointF way,
+                                              float limit, bool hasDot) {
+  if (!hasDot) return ScanLineRuns<3>(binary, centre, way.x, way.y, limit);
+  const auto ends = ScanLineRuns<4>(binary, centre, way.x, way.y, limit);
+  if (!ends) return std::nullopt;
+  return std::array{(*ends)[1], (*ends)[2], (*ends)[3]};
+}
+
+}  // namespace
+
 const std::array<PointF, RayOutline::kRays>& RayOutline::Directions() {
   static const auto kDirections = [] {
     std::array<PointF, kRays> directions;
@@ -36,6 +92,40 @@ const std::array<PointF, RayOutline::kRays>& RayOutline::Directions() {
     return directions;
   }();
   return kDirections;
+}
+
+RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float limit,
+                                 bool mayHaveDot) {
+  const bool hasDot =
+      mayHaveDot && binary.GetPixel(static_cast<int>(centre.x), static_cast<int>(centre.y)) == 0;
+  RayOutline outline;
+  for (int i = 0; i < kRays; ++i) {
+    if (i - outline.seen > kRays - kLeastSeen) break;
+    const PointF way = Directions()[i];
+    const auto ends = FindRings(binary, centre, way, limit, hasDot);
+    if (!ends) continue;
+    const auto& [stone, light, dark] = *ends;
+    // The middles between two edges lie 2 and 3 modules out, however wide the print is.
+    const float inner = (stone + light) / 4, outer = (light + dark) / 6;
+    if (std::abs(inner - outer) > 0.25f * outer + 0.35f) continue;
+    outline.module[i] = (inner + outer) / 2;
+    outline.edge[i] = (stone + light + dark) / 3;
+    ++outline.seen;
+  }
+  return outline;
+}
+
+std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& centre, float limit,
+                                            bool mayHaveDot) {
+  RayOutline outline = TraceOnce(binary, centre, limit, mayHaveDot);
+  for (int round = 0; round < 3 && outline.seen >= kLeastSeen; ++round) {
+    const PointF offset = outline.CentreOffset();
+    if (std::hypot(offset.x, offset.y) < 0.1f) break;
+    centre = {centre.x + offset.x, centre.y + offset.y};
+    outline = TraceOnce(binary, centre, limit, mayHaveDot);
+  }
+  if (outline.seen < kLeastSeen) return std::nullopt;
+  return outline;
 }
 
 PointF RayOutline::CentreOffset() const {

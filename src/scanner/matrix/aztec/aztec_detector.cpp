@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 #include <optional>
+#include <span>
 
 #include "scanner/matrix/ray_outline.h"
 
@@ -18,83 +20,78 @@ bool AztecCentreCandidate::IsNear(PointF place, float modules) const {
 namespace AztecDetector {
 namespace {
 
-// Three rings and the module in the middle make seven runs, and the dark ring around them the edges
-// that these end at.
-constexpr int kRuns = 7, kMiddle = kRuns / 2, kRings = kMiddle + 1;
-constexpr int kLeastRays = 20;
-constexpr float kMostStray = 0.15f;
+// Of symbols on paper, no more; the search ends in a picture that is full of rings.
 constexpr size_t kMostCentres = 200;
+constexpr float kMostStray = 0.15f;
 
-// Whether the runs between these places are like long. Print and threshold widen dark runs at the
-// cost of light ones, so a run and its neighbour are measured together.
-bool AreRings(const int* edges) {
-  const float module = static_cast<float>(edges[kRuns] - edges[0]) / kRuns;
+// The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
+// module in the middle stands in.
+using Edges = std::array<int, 6>;
+
+// Print and threshold widen dark runs at the cost of light ones, so a run and its neighbour are
+// measured together.
+bool AreRings(const Edges& e) {
+  const float module = static_cast<float>(e[5] - e[0]) / 7;
   if (module < 1) return false;
-  const float limit = 0.5f * module + 0.7f;
-  for (int i = 0; i + 2 <= kRuns; ++i) {
-    if (std::abs(edges[i + 2] - edges[i] - 2 * module) > limit) return false;
-  }
-  return true;
+  const float limit = 0.2f * module + 1;
+  return std::abs(e[2] - e[0] - 2 * module) <= limit &&
+         std::abs(e[3] - e[1] - 4 * module) <= limit &&
+         std::abs(e[4] - e[2] - 4 * module) <= limit && std::abs(e[5] - e[3] - 2 * module) <= limit;
 }
 
 struct Crossing {
   float middle, length;
 };
 
-// The way across the rings through one of the middle module's pixels; none where there are none.
+// The way across the rings through a pixel in their middle; none where there are none.
 std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
   const int from = static_cast<int>(place), most = static_cast<int>(mostRun);
-  std::array<int, kRings> back, ahead;
-  if (!line.FindRunEnds(from, -1, most, back) || !line.FindRunEnds(from, 1, most, ahead)) {
+  std::array<int, 4> back, ahead;
+  // Blur may swallow the module in the middle.
+  const int first = line.first[from * line.stride] == 0 ? 0 : 1;
+  if (!line.FindRunEnds(from, -1, most, std::span(back).subspan(first)) ||
+      !line.FindRunEnds(from, 1, most, std::span(ahead).subspan(first))) {
     return std::nullopt;
   }
-  std::array<int, 2 * kRings> edges;
-  std::ranges::reverse_copy(back, edges.begin());
-  std::ranges::copy(ahead, edges.begin() + kRings);
-  if (!AreRings(edges.data())) return std::nullopt;
+  const Edges edges = {back[3], back[2], back[1], ahead[1], ahead[2], ahead[3]};
+  if (!AreRings(edges)) return std::nullopt;
   return Crossing{(edges.front() + edges.back()) / 2.0f,
                   static_cast<float>(edges.back() - edges.front())};
 }
 
-RayOutline Trace(const GrayImage& binary, PointF centre, float limit) {
-  RayOutline outline;
-  for (int i = 0; i < RayOutline::kRays; ++i) {
-    if (i - outline.seen > RayOutline::kRays - kLeastRays) break;
-    const PointF way = RayOutline::Directions()[i];
-    const auto ends = ScanLineRuns<kRings>(binary, centre, way.x, way.y, limit);
-    if (!ends) continue;
-    // The middles between two edges lie 1, 2 and 3 modules out, however wide the print is.
-    const auto& [first, second, third, fourth] = *ends;
-    const float inner = (first + second) / 2, outer = (third + fourth) / 6;
-    if (std::abs(inner - outer) > 0.3f * outer + 0.35f) continue;
-    outline.module[i] = (first + 2 * second + 2 * third + fourth) / 12;
-    outline.edge[i] = (first + second + third + fourth) / 4;
-    ++outline.seen;
-  }
-  return outline;
-}
-
-// Looks at the place from all sides.
-std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF place, float length) {
-  const int width = binary.Width();
-  // A tilt may shorten one side to a third of the other.
-  const float mostRun = 3 * length / kRuns + 1;
-  const PixelLine column{binary.Row(0) + static_cast<int>(place.x), width, binary.Height()};
-  const auto down = CrossingAt(column, place.y, mostRun);
-  if (!down) return std::nullopt;
-  const PixelLine row{binary.Row(static_cast<int>(down->middle)), 1, width};
+// Looks from all sides at a place that rows and columns cross rings at.
+std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF place, float mostRun) {
+  const PixelLine row{binary.Row(static_cast<int>(place.y)), 1, binary.Width()};
   const auto across = CrossingAt(row, place.x, mostRun);
   if (!across) return std::nullopt;
-
-  AztecCentreCandidate candidate{{across->middle, down->middle}, {}};
-  const float limit = 2 * std::max(across->length, down->length) / kRuns + 1;
-  const RayOutline outline = RayOutline::RefineCentre(
-      candidate.centre, kLeastRays, [&](PointF centre) { return Trace(binary, centre, limit); });
-  if (outline.seen < kLeastRays) return std::nullopt;
-  const auto sides = outline.FindSides();
-  if (!sides || outline.StrayFrom(*sides).square > kMostStray) return std::nullopt;
+  AztecCentreCandidate candidate{{across->middle, place.y}, {}};
+  const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
+  if (!outline) return std::nullopt;
+  const auto sides = outline->FindSides();
+  if (!sides || outline->StrayFrom(*sides).square > kMostStray) return std::nullopt;
   candidate.module = *sides;
   return candidate;
+}
+
+// The same by a threshold of its own, as that of a larger area may swallow blurred rings. Half of
+// the modules up to `reach` around the centre are dark.
+std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF place, SizeF reach,
+                                                 float mostRun) {
+  const int left = std::max(static_cast<int>(place.x - reach.width), 0);
+  const int top = std::max(static_cast<int>(place.y - reach.height), 0);
+  const int right = std::min(static_cast<int>(place.x + reach.width) + 1, image.Width());
+  const int bottom = std::min(static_cast<int>(place.y + reach.height) + 1, image.Height());
+  GrayImage part(right - left, bottom - top);
+  for (int y = top; y < bottom; ++y) {
+    std::copy(image.Row(y) + left, image.Row(y) + right, part.Row(y - top));
+  }
+  const auto pixels = part.Data();
+  const int64_t sum = std::accumulate(pixels.begin(), pixels.end(), int64_t{0});
+  const int64_t mean = sum / std::ssize(pixels);
+  for (uint8_t& pixel : pixels) pixel = pixel < mean ? 0 : 255;
+  auto centre = Measure(part, {place.x - left, place.y - top}, mostRun);
+  if (centre) centre->centre = {centre->centre.x + left, centre->centre.y + top};
+  return centre;
 }
 
 // Each centre is crossed by several rows.
@@ -104,27 +101,43 @@ bool IsKnown(const std::vector<AztecCentreCandidate>& centres, PointF place) {
 
 }  // namespace
 
-std::vector<AztecCentreCandidate> FindCentres(const GrayImage& binary,
-                                              const std::function<bool()>& stop) {
-  std::vector<AztecCentreCandidate> centres;
-  std::vector<int> edges(binary.Width() + 1);
-  for (int y = 0; y < binary.Height() && centres.size() < kMostCentres; ++y) {
+void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
+                 std::vector<AztecCentreCandidate>& centres) {
+  const int width = binary.Width(), height = binary.Height();
+  const auto look = [&](const Edges& e, int y) {
+    if (!AreRings(e)) return;
+    const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
+    const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
+    if (!down) return;
+    const PointF place{(e[2] + e[3]) / 2.0f, down->middle};
+    if (IsKnown(centres, place)) return;
+    const float mostRun = 0.6f * std::max<float>(length, down->length);
+    auto centre = Measure(binary, place, mostRun);
+    if (!centre) {
+      centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
+    }
+    if (centre && !IsKnown(centres, centre->centre)) centres.push_back(*centre);
+  };
+  std::vector<int> edges(width + 1);
+  // Few modules are tiny in a large picture.
+  const int step = 1 + height / 500;
+  for (int y = 0; y < height && centres.size() < kMostCentres; y += step) {
     if (y % 64 == 0 && stop()) break;
     const uint8_t* row = binary.Row(y);
-    const int* last = FindEdges(row, binary.Width(), edges.data());
-    // The run in the middle is a dark one.
-    const int* e = edges.data() + (row[0] == 0 ? 1 : 0);
-    for (; e + kRuns <= last; e += 2) {
+    const int* last = FindEdges(row, width, edges.data());
+    // Each light run may be the first one.
+    for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
       // Most places end here.
-      const int left = e[kMiddle] - e[0], right = e[kRuns] - e[kMiddle + 1];
-      if (2 * left > 3 * right + 4 || 2 * right > 3 * left + 4 || !AreRings(e)) continue;
-      const PointF place{(e[kMiddle] + e[kMiddle + 1]) / 2.0f, y + 0.5f};
-      if (IsKnown(centres, place)) continue;
-      const auto centre = Measure(binary, place, static_cast<float>(e[kRuns] - e[0]));
-      if (centre && !IsKnown(centres, centre->centre)) centres.push_back(*centre);
+      const int outer = e[2] - e[0], next = e[3] - e[2];
+      if (next > outer) {
+        look({e[0], e[1], e[2], e[3], e[4], e[5]}, y);
+      } else if (e + 7 <= last) {
+        const int middle = e[5] - e[2], dot = e[4] - e[3], offside = std::abs(next - (e[5] - e[4]));
+        if (3 * dot > 2 * middle + 2 || 2 * offside > middle + 2) continue;
+        look({e[0], e[1], e[2], e[5], e[6], e[7]}, y);
+      }
     }
   }
-  return centres;
 }
 
 }  // namespace AztecDetector

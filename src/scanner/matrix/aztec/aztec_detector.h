@@ -20,9 +20,10 @@ struct AztecCentreCandidate {
 
 namespace AztecDetector {
 
-// Looks at an image in black and white until `stop` tells to.
-std::vector<AztecCentreCandidate> FindCentres(const GrayImage& binary,
-                                              const std::function<bool()>& stop);
+// Adds those of an image to `centres` until `stop` tells to. `binary` is the same in black and
+// white.
+void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
+                 std::vector<AztecCentreCandidate>& centres);
 
 }  // namespace AztecDetector
 }  // namespace korvo::scanner

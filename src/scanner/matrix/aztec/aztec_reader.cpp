@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <span>
 
 #include "scanner/context/failures.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
@@ -14,6 +15,10 @@
 
 namespace korvo::scanner::AztecReader {
 namespace {
+
+// Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
+constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
+constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
 // From the middle module of a square with an odd side.
 int RingOf(int x, int y, int side) {
@@ -79,12 +84,17 @@ class Pass {
   Pass(const ImageView& view, const ScanContext& context)
       : view_(view), image_(view.Image()), context_(context) {}
 
-  std::vector<AztecSymbol> ReadAll() {
+  std::vector<AztecSymbol> ReadAll(std::span<const float> levels) {
     const auto stop = [&] { return context_.IsTimedOut(); };
+    std::vector<AztecCentreCandidate> centres;
     Failures failures;
-    for (const AztecCentreCandidate& centre : AztecDetector::FindCentres(view_.Threshold(), stop)) {
-      if (stop()) break;
-      if (!IsRead(centre)) failures.Guard([&] { Read(centre); });
+    for (const float level : levels) {
+      size_t next = centres.size();
+      AztecDetector::FindCentres(image_, view_.Threshold(level), stop, centres);
+      for (; next < centres.size() && !stop(); ++next) {
+        if (!IsRead(centres[next])) failures.Guard([&] { Read(centres[next]); });
+      }
+      if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
     for (AztecSymbol& symbol : symbols_) {
       for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
@@ -197,11 +207,22 @@ class Pass {
 }  // namespace
 
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
-  Pass plain(context.Plain(), context);
-  auto symbols = plain.ReadAll();
-  if (!symbols.empty() || !plain.SawUnread()) return symbols;
-  if (const ImageView* enlarged = context.Enlarged()) symbols = Pass(*enlarged, context).ReadAll();
-  return symbols.empty() ? Pass(context.Sharpened(), context).ReadAll() : symbols;
+  std::vector<AztecSymbol> symbols;
+  bool sawUnread = false;
+  // Whether that was the last pass worth its time.
+  const auto read = [&](const ImageView& view, std::span<const float> levels) {
+    Pass pass(view, context);
+    symbols = pass.ReadAll(levels);
+    sawUnread |= pass.SawUnread();
+    return !symbols.empty() || context.IsTimedOut();
+  };
+  if (read(context.Plain(), kMiddle)) return symbols;
+  // Where other symbols were read, the plain image is good enough.
+  if (!context.Results().empty() && !sawUnread) return symbols;
+  if (read(context.Filled(), kAllLevels) || !sawUnread) return symbols;
+  if (read(context.Sharpened(), kAllLevels)) return symbols;
+  if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
+  return symbols;
 }
 
 }  // namespace korvo::scanner::AztecReader

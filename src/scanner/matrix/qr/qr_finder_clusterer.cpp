@@ -14,7 +14,6 @@ namespace {
 // However small a page is, and one for so many pixels: a third of the smallest symbol that can be
 // read.
 constexpr size_t kCandidates = 1500, kLeastPixels = 1000;
-constexpr int kRays = RayOutline::kRays, kLeastRays = 20;
 
 using Runs = std::array<float, 5>;
 
@@ -53,25 +52,9 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
   return Crossing{(edges[0] + edges[5]) / 2.0f, static_cast<float>(edges[5] - edges[0]), score};
 }
 
-RayOutline Trace(const GrayImage& binary, PointF centre, float limit) {
-  RayOutline outline;
-  for (int i = 0; i < kRays; ++i) {
-    if (i - outline.seen > kRays - kLeastRays) break;
-    const PointF way = RayOutline::Directions()[i];
-    const auto ends = ScanLineRuns<3>(binary, centre, way.x, way.y, limit);
-    if (!ends) continue;
-    const auto& [stone, light, dark] = *ends;
-    // The middles between two edges lie 2 and 3 modules out, however wide the print is.
-    const float inner = (stone + light) / 4, outer = (light + dark) / 6;
-    if (std::abs(inner - outer) > 0.25f * outer + 0.35f) continue;
-    outline.module[i] = (inner + outer) / 2;
-    outline.edge[i] = (stone + light + dark) / 3;
-    ++outline.seen;
-  }
-  return outline;
+bool AcceptShape(const RayOutline::Stray& stray) {
+  return std::min(stray.square, stray.round) < 0.15f;
 }
-
-bool AcceptShape(const RayOutline::Stray& stray) { return std::min(stray.square, stray.round) < 0.15f; }
 
 // A tilt may shorten one side to a third of the other.
 bool AcceptCross(float across, float down) { return down <= 3 * across && across <= 3 * down; }
@@ -101,12 +84,11 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
 
   PointF at{across->middle, down->middle};
   const float limit = 0.6f * std::max(match.length, down->length);
-  const RayOutline outline = RayOutline::RefineCentre(
-      at, kLeastRays, [&](PointF centre) { return Trace(binary, centre, limit); });
-  if (outline.seen < kLeastRays) return std::nullopt;
-  const auto sides = outline.FindSides();
+  const auto outline = RayOutline::Trace(binary, at, limit, false);
+  if (!outline) return std::nullopt;
+  const auto sides = outline->FindSides();
   if (!sides) return std::nullopt;
-  const RayOutline::Stray stray = outline.StrayFrom(*sides);
+  const RayOutline::Stray stray = outline->StrayFrom(*sides);
   if (!AcceptShape(stray)) return std::nullopt;
 
   FinderCandidate candidate;
@@ -116,7 +98,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   const float widening = candidate.round ? RayOutline::kRoundWidth : 1;
   candidate.crossingAlong = RunAlong(at, (*sides)[0], widening, across->score);
   candidate.crossingAcross = RunAlong(at, (*sides)[1], widening, down->score);
-  candidate.score = match.score * outline.seen / kRays;
+  candidate.score = match.score * outline->seen / RayOutline::kRays;
   return candidate;
 }
 
