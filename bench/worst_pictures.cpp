@@ -98,6 +98,10 @@ constexpr struct {
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 71}, std::string(1500, 'x'), 4));
      }},
+    {"Aztec",
+     [](int side) {
+       return Tile(side, peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), 4));
+     }},
     {"PDF417",
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 55}, std::string(500, 'x'), 3));

@@ -35,7 +35,7 @@ bool CodewordBlock::CorrectDoubtful(const ReedSolomonDecoder& decoder, int check
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [&](int i) { return certainties[i]; });
   // Large blocks take long.
-  const int step = std::max(4, checkWords / 16);
+  const int step = std::max(4, std::min(checkWords / 4, checkWords * checkWords / 1024));
   for (int left = checkWords - kProof; left > 0; left -= step) {
     auto corrected = Decode(*this, decoder, checkWords, std::span(order).first(left));
     if (!corrected) continue;

@@ -20,6 +20,9 @@ namespace {
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
+// Modules of symbols that a scan may try in vain: the largest one twice.
+constexpr int kMostUnread = 50'000;
+
 // From the middle module of a square with an odd side.
 int RingOf(int x, int y, int side) {
   return std::max(std::abs(x - side / 2), std::abs(y - side / 2));
@@ -81,8 +84,9 @@ PointQuad Square(int symbolSize, int side) {
 // Looks at one view of the image.
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context)
-      : view_(view), image_(view.Image()), context_(context) {}
+  // `unreadModules` counts those of symbols that were tried in vain.
+  Pass(const ImageView& view, const ScanContext& context, int& unreadModules)
+      : view_(view), image_(view.Image()), context_(context), unreadModules_(unreadModules) {}
 
   std::vector<AztecSymbol> ReadAll(std::span<const float> levels) {
     const auto stop = [&] { return context_.IsTimedOut(); };
@@ -137,8 +141,13 @@ class Pass {
       const auto candidate = AztecSymbolCandidate::Read(
           isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
       if (!candidate) continue;
+      const int side = candidate->Layout().size;
+      if (unreadModules_ + side * side > kMostUnread) continue;
       auto symbol = ReadAround(core, *candidate);
-      if (!symbol) continue;
+      if (!symbol) {
+        unreadModules_ += side * side;
+        continue;
+      }
       symbols_.push_back(std::move(*symbol));
       read_.push_back(centre);
       return;
@@ -155,23 +164,33 @@ class Pass {
   std::optional<AztecSymbol> ReadAround(const ModuleGrid& core,
                                         const AztecSymbolCandidate& candidate) const {
     constexpr float kStep = 1.3f;
+    constexpr int kLeastProof = 20;
     const symbology::AztecLayout& layout = candidate.Layout();
     const int size = layout.size;
     PointQuad corners = core.Corners();
     std::ranges::rotate(corners, corners.begin() + candidate.rotation);
     ModuleGrid grid({size, size}, Square(size, core.Modules().width), corners);
     const GrayImage fixed = FixedModules(layout);
-    float radius = candidate.isCompact ? kCompactRings : kFullRings;
-    while (radius < size / 2) {
+    const float coreRadius = candidate.isCompact ? kCompactRings : kFullRings;
+    for (float radius = coreRadius; radius < size / 2;) {
       radius = std::min(radius * kStep, size / 2.0f);
       GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
+      int wrong = 0, all = 0;  // of the reference grid
       for (int y = 0; y < size; ++y) {
         for (int x = 0; x < size; ++x) {
           uint8_t& module = modules.Row(y)[x];
-          if (fixed.Row(y)[x] != ModuleGrid::kUnknown) module = fixed.Row(y)[x];
-          if (RingOf(x, y, size) > radius) module = ModuleGrid::kUnknown;
+          const uint8_t known = fixed.Row(y)[x];
+          const int ring = RingOf(x, y, size);
+          if (ring > radius) {
+            module = ModuleGrid::kUnknown;
+          } else if (known != ModuleGrid::kUnknown) {
+            all += ring > coreRadius + 1;
+            wrong += ring > coreRadius + 1 && (module < 128) != (known < 128);
+            module = known;
+          }
         }
       }
+      if (all >= kLeastProof && 3 * wrong > all) return std::nullopt;
       grid.Fit(image_, modules);
     }
     return Decode(grid, fixed, candidate);
@@ -199,6 +218,7 @@ class Pass {
   const ImageView& view_;
   const GrayImage& image_;
   const ScanContext& context_;
+  int& unreadModules_;
   std::vector<AztecSymbol> symbols_;
   std::vector<AztecCentreCandidate> read_;  // theirs
   bool sawUnread_ = false;
@@ -209,9 +229,10 @@ class Pass {
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
   bool sawUnread = false;
+  int unreadModules = 0;
   // Whether that was the last pass worth its time.
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
-    Pass pass(view, context);
+    Pass pass(view, context, unreadModules);
     symbols = pass.ReadAll(levels);
     sawUnread |= pass.SawUnread();
     return !symbols.empty() || context.IsTimedOut();

@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cstdlib>
+#include <span>
 
 #include "common/errors.h"
 #include "scanner/matrix/aztec/aztec_bit_stream_decoder.h"
@@ -120,6 +121,10 @@ std::optional<std::vector<uint8_t>> AztecSymbolCandidate::ReadDataBits(
   const int checkWords = static_cast<int>(block.values.size()) - dataWords;
   const ReedSolomonDecoder& decoder = DecoderFor(wordSize);
   if (!block.Correct(decoder, checkWords) && !block.CorrectDoubtful(decoder, checkWords)) {
+    return std::nullopt;
+  }
+  // Blank paper would pass for a text: nothing at all needs no correction.
+  if (std::ranges::all_of(std::span(block.values).first(dataWords), [](int w) { return w == 0; })) {
     return std::nullopt;
   }
   std::vector<uint8_t> bits;

@@ -55,8 +55,8 @@ TEST(AztecReader, ReadsWornSymbols) {
   for (const auto& c : cases) {
     const std::string text = "worn, but not out";
     for (const int size : {0, 12}) {
-      const GrayPicture picture = peers::DrawZint({.symbology = kAztec, .option2 = size}, text,
-                                                  c.moduleSize, c.quietZone);
+      const GrayPicture picture =
+          peers::DrawZint({.symbology = kAztec, .option2 = size}, text, c.moduleSize, c.quietZone);
       EXPECT_EQ(Read(c.wear(picture)), text + "\n") << c.name << " of size " << size;
     }
   }

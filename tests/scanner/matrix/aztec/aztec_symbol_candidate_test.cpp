@@ -174,5 +174,14 @@ TEST(AztecSymbolCandidate, FindsNoTextInNoise) {
   EXPECT_LE(cores, 2);
 }
 
+TEST(AztecSymbolCandidate, FindsNoTextOnBlankPaper) {
+  for (const int size : {1, 12, 30}) {
+    GrayImage modules = peers::ZintGrid({.symbology = kAztec, .option2 = size}, "CORE");
+    const auto symbol = Find(modules);
+    for (const uint16_t module : symbol->Layout().dataModules) modules.Data()[module] = 255;
+    EXPECT_EQ(Read(modules), "(unreadable)");
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner

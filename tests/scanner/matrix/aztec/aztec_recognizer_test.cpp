@@ -1,0 +1,72 @@
+#include "scanner/matrix/aztec/aztec_recognizer.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "scanner/scan_pipeline.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+using enum BarCodeReadType;
+
+std::vector<DecodeResult> Scan(const GrayPicture& picture, const ScanSettings& settings = {}) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
+  ScanPipeline(settings).Process(context);
+  return context.Results();
+}
+
+double Distance(Point a, double x, double y) { return std::hypot(a.x - x, a.y - y); }
+
+TEST(AztecRecognizer, TellsWhereTheSymbolIsAndHowItIsTurned) {
+  const GrayPicture picture =
+      peers::DrawZint({.symbology = 92, .inputMode = 0}, "caf\xE9 12", 4, 10);
+  const double far = picture.width - 40;
+  const std::pair<double, double> corners[] = {{40, 40}, {far, 40}, {far, far}, {40, far}};
+  for (int turns = 0; turns < 4; ++turns) {
+    const auto results = Scan(peers::Turn(picture, 90 * turns), {.readTypes = Aztec});
+    ASSERT_EQ(results.size(), 1u);
+    const DecodeResult& result = results[0];
+    EXPECT_EQ(result.Text(), u"caf\u00e9 12");
+    EXPECT_EQ(result.readType, Aztec);
+    EXPECT_THAT(result.rawData, testing::ElementsAre('c', 'a', 'f', 0xE9, ' ', '1', '2'));
+    EXPECT_LT(std::abs(std::remainder(result.angle - 90 * turns, 360)), 1);
+    ASSERT_EQ(result.points.size(), 4u);
+    for (int i = 0; i < 4; ++i) {
+      const auto [x, y] = corners[(i + turns) % 4];
+      EXPECT_LT(Distance(result.points[i], x, y), 2) << i << " after " << turns;
+    }
+  }
+}
+
+TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
+  GrayPicture page = peers::TextPage(1000, 800);
+  const struct {
+    int symbology, x, y;
+    const char* text;
+    double degrees = 0;
+  } symbols[] = {{92, 40, 30, "first"},
+                 {92, 700, 40, "second", 30},
+                 {92, 60, 500, "a third one, which is longer than the others and thus larger"},
+                 {58, 400, 60, "QR Code"},
+                 {71, 700, 500, "Data Matrix"},
+                 {20, 330, 600, "Code 128"}};
+  for (const auto& [symbology, x, y, text, degrees] : symbols) {
+    const GrayPicture symbol = peers::DrawZint(
+        {.symbology = symbology, .height = symbology == 20 ? 30.0f : 0}, text, 3, 8);
+    peers::Paste(page, peers::Turn(symbol, degrees), x, y);
+  }
+  const auto results = Scan(page);
+  std::vector<std::string> texts;
+  for (const DecodeResult& result : results) texts.push_back(ToUtf8(result.Text()));
+  EXPECT_THAT(texts,
+              testing::UnorderedElementsAre(symbols[0].text, symbols[1].text, symbols[2].text,
+                                            symbols[3].text, symbols[4].text, symbols[5].text));
+}
+
+}  // namespace
+}  // namespace korvo::scanner
