@@ -123,8 +123,10 @@ class NeighbourProfiles {
     constexpr double kLetter = 18;  // pixels; what stands above and below a label is no stroke
     const double gap = kEdge / height_, step = std::max(kLeastWay, kLetter / height_) / kLines;
     std::vector<bool> isStroke;
-    for (int i = 1; i <= kLines; ++i) {
-      for (const double down : {-gap - i * step, 1 + gap + i * step}) {
+    for (int i = 0; i <= kLines; ++i) {
+      // The first line lies where the bars of the next label in a column have not begun yet.
+      const double way = gap + (i == 0 ? 1.5 / height_ : i * step);
+      for (const double down : {-way, 1 + way}) {
         const std::vector<bool> dark = DarkPlaces(down, 0, 1, kFaint);
         isStroke.resize(dark.size(), true);
         for (size_t x = 1; x + 1 < dark.size(); ++x) {

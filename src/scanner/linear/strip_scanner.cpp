@@ -14,7 +14,7 @@
 namespace korvo::scanner {
 namespace {
 
-// Places of an image that get a second look and show nothing.
+// Places of an image, and of each megapixel, that get a second look and show nothing.
 constexpr int kMostVainLooks = 24;
 constexpr double kLeastHeight = 4;
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
@@ -97,6 +97,11 @@ float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mo
 
 }  // namespace
 
+int StripScanner::MostVainLooks(Size image) {
+  constexpr int64_t kMegapixel = 1'000'000;
+  return ToInt(kMostVainLooks * (1 + int64_t{image.width} * image.height / kMegapixel));
+}
+
 bool StripScanner::Scan(const BarPlace& place, int number) {
   if (ScanClosely(place, number)) {
     // Two symbols side by side share a place, and one may be harder to read.
@@ -153,7 +158,7 @@ BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
 
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
-  if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
+  if (place.share < kClearShare || vainLooks_ >= mostVainLooks_ ||
       groups_.IsProvedAt(place.Middle()) || !HasLongBars(place)) {
     return false;
   }
@@ -163,8 +168,14 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
+  // Some symbols have bars and spaces so wide that they fall apart into several places.
+  constexpr double kWidest = 4;  // in heights
+  BarPlace around = place;
+  around.acrossMin -= kWidest * place.Length();
+  around.acrossMax += kWidest * place.Length();
   // On a high strip a scratch across the bars is hardly a shadow.
-  return ScanThirds(place, number, false) || ScanThirds(place, number, true);
+  const bool found = ScanThirds(around, number, false) && groups_.IsProvedAt(place.Middle());
+  return found || ScanThirds(place, number, true);
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {

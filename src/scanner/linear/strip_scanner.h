@@ -18,12 +18,14 @@ class StripScanner {
         moduleReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::Modules)),
         narrowAndWideReaders_(
             ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::NarrowAndWide)),
-        groups_(groups) {}
+        groups_(groups),
+        mostVainLooks_(MostVainLooks(context.Gray().Size())) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was read for certain.
   bool Scan(const BarPlace& place, int number);
 
  private:
+  static int MostVainLooks(Size image);
   using Symbols = ReadTypeResultGroups::Symbols;
   // How a strip is read.
   struct Look {
@@ -60,6 +62,7 @@ class StripScanner {
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   ReadTypeResultGroups& groups_;
   int lines_ = 0, vainLooks_ = 0;
+  const int mostVainLooks_;
 };
 
 }  // namespace korvo::scanner
