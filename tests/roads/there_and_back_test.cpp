@@ -38,6 +38,8 @@ constexpr Journey kJourneys[] = {
      "e",
      "Gr\xC3\xBC\xC3\x9F"
      "e"},
+    {KORVO_PDF417, "Korvo 417", "Korvo 417"},
+    {KORVO_PDF417_MACRO, "Korvo 417", "Korvo 417"},
     {KORVO_RSS14, "0401234512345", "(01)0401234512345"},
     {KORVO_RSS14_TRUNCATED, "0401234512345", "(01)0401234512345"},
     {KORVO_RSS_LIMITED, "0401234512345", "(01)0401234512345"},

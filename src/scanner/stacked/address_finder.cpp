@@ -95,16 +95,29 @@ int TableAt(const Elements& elements, int first, double module) {
 
 void LookFrom(const EdgeLine& line, const GrayImage& image, size_t first, int sign,
               SightingChains& chains) {
-  const auto edge = [&](int n) {
-    return std::abs(line.edges[first + sign * n] - line.edges[first]);
+  const int* edges = &line.edges[first];
+  const auto edge = [&](int n) { return (edges[sign * n] - edges[0]) * sign; };
+  constexpr int kModules = kAddress + kCodeword;
+  const int all = edge(kElements);
+  // Less than a pixel a module cannot be told apart. Places may be off by half a module and one
+  // more pixel.
+  const auto isAt = [&](int element, int module) {
+    return 2 * std::abs(kModules * edge(element) - module * all) < all + 2 * kModules;
   };
-  const double all = edge(kElements), pixels = all / (kAddress + kCodeword);
-  const double tolerance = pixels / 2 + 1;
-  const bool isLeft = std::abs(edge(kAddressElements) - kAddress * pixels) < tolerance;
-  const bool isRight = std::abs(edge(kCodewordElements) - kCodeword * pixels) < tolerance;
+  if (all < kModules) return;
+  // None of an address is wider than four modules.
+  const auto isNarrow = [&](int element) {
+    int widest = 0;
+    for (int i = element; i < element + kAddressElements; ++i) {
+      widest = std::max(widest, edge(i + 1) - edge(i));
+    }
+    return 2 * kModules * (widest - 1) < 9 * all;
+  };
+  const bool isLeft = isAt(kAddressElements, kAddress) && isNarrow(0);
+  const bool isRight = isAt(kCodewordElements, kCodeword) && isNarrow(kCodewordElements);
   if (!isLeft && !isRight) return;
   const Elements elements(line, image, first, sign);
-  const double module = elements.Width(0, kElements) / (kAddress + kCodeword);
+  const double module = elements.Width(0, kElements) / kModules;
   const auto add = [&](Sighting::Kind kind, int element, int address) {
     chains.Add(line.number, {kind, line.At(sign * elements.Place(element)),
                              line.way * (sign * module), address});

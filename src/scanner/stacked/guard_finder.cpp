@@ -13,7 +13,9 @@
 namespace korvo::scanner::GuardFinder {
 namespace {
 
-constexpr float kLeastAtFirst = 0.75f, kLeastScore = 0.8f, kLeastMeanScore = 0.94f;
+// How like the pattern a line must be, before and while its place is worked out, and then.
+constexpr float kLeastAtFirst = 0.7f, kLeastMeanwhile = 0.85f, kLeastScore = 0.9f;
+constexpr float kLeastMeanScore = 0.94f;  // of all lines together
 constexpr size_t kMostGuards = 200;
 
 // What both patterns have: a wide bar that begins them, and a space that is wider than the others.
@@ -44,23 +46,28 @@ bool IsSoft(const Shape& shape, const GrayImage& image, PointD from, PointD modu
 // blur, may have swallowed what stands between both.
 std::optional<Sighting> LookBehind(const EdgeLine& line, size_t first, int sign, const Shape& shape,
                                    const GrayImage& image) {
-  const int at = line.edges[first];
-  const double module = std::abs(line.edges[first + sign] - at) / static_cast<double>(shape.bar);
+  const int at = line.edges[first], bar = std::abs(line.edges[first + sign] - at);
+  const double perPixel = static_cast<double>(shape.bar) / bar;
   const size_t count = sign > 0 ? line.edges.size() - first : first + 1;
-  const auto edge = [&](size_t n) {
-    return std::abs(line.edges[first + sign * static_cast<ptrdiff_t>(n)] - at) / module;
+  const auto edge = [&](size_t n) {  // in modules
+    return std::abs(line.edges[first + sign * static_cast<ptrdiff_t>(n)] - at) * perPixel;
   };
+  // A space of a module, or two that have grown together.
+  constexpr double kWidest = 2.7;
   const auto all = static_cast<size_t>(shape.space);
+  double widestBar = 0;
   for (size_t n = 1; n + 1 < count && n <= all + 2; n += 2) {
     const double begin = edge(n), end = edge(n + 1);
+    if (n > 1) widestBar = std::max(widestBar, begin - edge(n - 1));
     if (end > shape.spaceEnd - 1.5) {
       const bool isThere =
           end < shape.spaceEnd + 1.5 && begin > shape.spaceEnd - 5 && begin < shape.spaceEnd - 1.5;
-      const Sighting sighting{shape.kind, line.At(at), line.way * (sign * module)};
-      if (!isThere || (n < all && !IsSoft(shape, image, sighting.place, sighting.module))) break;
+      if (!isThere || (n == all && widestBar > 1.7 + perPixel)) break;
+      const Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
+      if (n < all && !IsSoft(shape, image, sighting.place, sighting.module)) break;
       return sighting;
     }
-    if (end - begin > 2.7) break;
+    if (end - begin > kWidest) break;
   }
   return std::nullopt;
 }
@@ -86,6 +93,8 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
     const float score = shape.Pattern(blur).Score(seen.data());
     if (score > best.score) best = {begin, end, blur, score};
   };
+  for (const int blur : {1, 4}) look(0, shape.modules, blur);
+  if (best.score < kLeastAtFirst) return std::nullopt;
   for (const double step : {0.6, 0.3, 0.15, 0.07}) {
     const auto middle = best;
     for (const double end : {-step, 0.0, step}) {
@@ -94,7 +103,7 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
       }
     }
     for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) look(best.begin, best.end, blur);
-    if (best.score < kLeastAtFirst) return std::nullopt;
+    if (best.score < kLeastMeanwhile) return std::nullopt;
   }
   if (best.score < kLeastScore) return std::nullopt;
   return Hit{
@@ -124,9 +133,13 @@ PointD Follow(const GrayImage& image, PointD middle, PointD module, PointD step)
   return middle + step * end;
 }
 
+// No symbol is as low as this. Without a height there would be no direction either.
+bool IsHigh(const Guard& guard) { return guard.Height() > 2 * Length(guard.way); }
+
 // Looks at the whole height at once: what is no guard is not the same everywhere.
 void Confirm(const GrayImage& image, Guard& guard) {
   constexpr int kLines = 12;
+  guard.score = 0;
   const Shape& shape = guard.isStop ? kStop : kStart;
   ModuleLine line(-1, shape.modules + 2);
   const PointD down = guard.Down(), first = guard.edge - guard.way * shape.Edge();
@@ -220,8 +233,10 @@ std::vector<Guard> Measure(const GrayImage& image,
     const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
     const std::vector<Hit> hits = FitSome(image, shape, chain);
     if (hits.size() < 2) continue;
-    found.push_back(ToGuard(image, shape, hits));
-    Confirm(image, found.back());
+    Guard guard = ToGuard(image, shape, hits);
+    if (!IsHigh(guard)) continue;
+    Confirm(image, guard);
+    found.push_back(guard);
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);
@@ -232,8 +247,10 @@ std::vector<Guard> Measure(const GrayImage& image,
              Length(other.Middle() - guard.Middle()) < 4 * Length(guard.way);
     };
     if (std::ranges::any_of(guards, isSame)) continue;
-    guards.push_back(Refine(image, guard));
-    Confirm(image, guards.back());
+    Guard refined = Refine(image, guard);
+    if (!IsHigh(refined)) refined = guard;
+    Confirm(image, refined);
+    guards.push_back(refined);
   }
   std::ranges::stable_sort(guards, std::greater(), &Guard::Height);
   if (guards.size() > kMostGuards) guards.resize(kMostGuards);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
+#include <functional>
 #include <optional>
 
 #include "scanner/stacked/codeword_reader.h"
@@ -73,25 +73,25 @@ class Attempt {
 
   // How plain the addresses are.
   float Clarity(int blur) const {
-    constexpr int lines = 6;
+    constexpr int kLines = 6;
     float clarity = 0;
-    for (int i = 0; i < lines; ++i) {
-      const double place = (i + 0.5) / lines;
+    for (int i = 0; i < kLines; ++i) {
+      const double place = (i + 0.5) / kLines;
       clarity +=
           ReadAddress(place, true, blur).Certainty() + ReadAddress(place, false, blur).Certainty();
     }
-    return clarity / static_cast<float>(2 * lines);
+    return clarity / static_cast<float>(2 * kLines);
   }
 
   // Whether addresses count on from line to line, at least where they are plain. Most frames hold
   // something else, and should not take long.
-  bool CountsOn(int blur) const {
-    constexpr int kLines = 6, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
+  bool CountsOn() const {
+    constexpr int kLines = 6, kBlur = 2, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
     std::array<int, kMostSteps + 2> steps{};
     for (const bool isLeft : {true, false}) {
       int before = -1;
       for (int i = 0; i < kLines; ++i) {
-        const int address = ReadAddress((i + 0.5) / kLines, isLeft, blur).pattern;
+        const int address = ReadAddress((i + 0.5) / kLines, isLeft, kBlur).pattern;
         const int step = (address - before + kAll) % kAll;
         if (i > 0 && step <= kMostSteps) ++steps[step];
         before = address;
@@ -108,9 +108,8 @@ class Attempt {
   }
 
   bool IsPlain() {
-    constexpr int kSharp = 1, kSoft = 4;
     constexpr float kLeast = 0.35f;
-    if (!CountsOn(kSharp) && !CountsOn(kSoft)) return false;
+    if (!CountsOn()) return false;
     ChooseBlur(2);
     Settle();
     return clarity_ > kLeast;
@@ -228,7 +227,7 @@ std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Symbo
     const PointD middle = frame.At(frame.modules / 2, 0.5, 0.5);
     return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
   };
-  constexpr int kMostAttempts = 500;
+  constexpr int kMostAttempts = 200;
   int attempts = 0;
   for (const SymbolFrame& frame : frames) {
     if (stop() || attempts == kMostAttempts) break;

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <mutex>
+#include <numbers>
 #include <numeric>
-#include <utility>
+#include <optional>
 
 #include "common/vectorized.h"
 #include "symbology/pdf417_tables.h"
@@ -23,9 +25,10 @@ std::array<float, 2 * kReach + 1> Kernel(double blur) {
   std::array<float, 2 * kReach + 1> kernel{};
   // A module's mean over what a Gaussian makes of another one.
   const auto integral = [&](double x) {  // of the integral of the Gaussian
-    return blur < 0.01 ? std::max(x, 0.0)
-                       : x / 2 * std::erfc(-x / blur / std::sqrt(2)) +
-                             blur / std::sqrt(2 * M_PI) * std::exp(-x * x / (2 * blur * blur));
+    return blur < 0.01
+               ? std::max(x, 0.0)
+               : x / 2 * std::erfc(-x / blur / std::sqrt(2)) +
+                     blur / std::sqrt(2 * std::numbers::pi) * std::exp(-x * x / (2 * blur * blur));
   };
   float sum = 0;
   for (int i = -kReach; i <= kReach; ++i) {
@@ -58,22 +61,15 @@ KORVO_VECTORIZED void Correlate(const float* __restrict values, const float* __r
   }
 }
 
-using Blurs = std::make_integer_sequence<int, StackedPatterns::kBlurs>;
-
 constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
 
-// One for each degree of blur, made when somebody first asks.
+// One for each degree of blur, made when somebody first asks. Each `make` has its own.
 template <typename Make>
 const PatternSet& SetFor(int blur, Make make) {
-  return [&]<int... kBlur>(std::integer_sequence<int, kBlur...>)->const PatternSet& {
-    using Get = const PatternSet& (*)(Make);
-    static constexpr Get kGet[] = {[](Make maker) -> const PatternSet& {
-      static const PatternSet set = maker(BlurOf(kBlur));
-      return set;
-    }...};
-    return kGet[blur](make);
-  }
-  (Blurs());
+  static std::array<std::once_flag, StackedPatterns::kBlurs> isMade;
+  static std::array<std::optional<PatternSet>, StackedPatterns::kBlurs> sets;
+  std::call_once(isMade[blur], [&] { sets[blur].emplace(make(BlurOf(blur))); });
+  return *sets[blur];
 }
 
 std::vector<BlurredPattern> ForAllBlurs(Widths pattern, bool endsSymbol = false) {
@@ -189,12 +185,6 @@ const PatternSet& Codewords(int blur, int table) {
 const PatternSet& OuterAddresses(int blur) {
   return SetFor(blur, [](double sigma) {
     return PatternSet(symbology::MicroPdf417Tables::kOuterAddresses, sigma);
-  });
-}
-
-const PatternSet& CentreAddresses(int blur) {
-  return SetFor(blur, [](double sigma) {
-    return PatternSet(symbology::MicroPdf417Tables::kCentreAddresses, sigma);
   });
 }
 

@@ -62,8 +62,7 @@ const BlurredPattern& Start(int blur);
 const BlurredPattern& Stop(int blur);
 // Of table 0 to 2.
 const PatternSet& Codewords(int blur, int table);
-const PatternSet& OuterAddresses(int blur);
-const PatternSet& CentreAddresses(int blur);
+const PatternSet& OuterAddresses(int blur);  // of MicroPDF417 rows
 
 }  // namespace StackedPatterns
 }  // namespace korvo::scanner

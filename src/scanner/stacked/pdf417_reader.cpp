@@ -86,12 +86,13 @@ class Attempt {
   static double PlaceOf(int line) { return std::fmod((line + 0.5) * std::numbers::phi, 1); }
 
   void ReadIndicators(int lines) {
+    constexpr int kLeastOther = 900;  // values that no indicator has
     seen_.clear();
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         if (!(isLeft ? hasLeft_ : hasRight_)) continue;
         const Indication seen = ReadIndicator(PlaceOf(i), isLeft);
-        if (seen.value < 900) seen_.push_back(seen);
+        if (seen.value >= 0 && seen.value < kLeastOther) seen_.push_back(seen);
       }
     }
   }
@@ -228,8 +229,8 @@ std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
   const double modules =
       Length(right.At(0.5) - left.At(0.5)) / std::sqrt(left.module * right.module);
   constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;
-  if (modules < kLeast || modules > kMost) return std::nullopt;
-  return SymbolFrame(left, right, modules);
+  const bool isPossible = modules > kLeast && modules < kMost;
+  return isPossible ? std::optional(SymbolFrame(left, right, modules)) : std::nullopt;
 }
 
 // From one guard to the end of the first codeword beside its row indicators. The rows' direction,
@@ -258,6 +259,8 @@ class Pass {
       }
     }
     for (const Guard& guard : guards_) {
+      constexpr float kLeastAlone = 0.97f;
+      if (guard.score < kLeastAlone) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
         Try(Lean(guard, lean), guard.blur, !guard.isStop, guard.isStop);

@@ -7,7 +7,7 @@
 namespace korvo::scanner::SegmentFinder {
 namespace {
 
-constexpr size_t kLeastBars = 7, kMostBars = 32;
+constexpr size_t kLeastBars = 7, kMostBars = 32;  // blur joins some, noise adds some
 
 // MicroPDF417 symbols by the number of columns.
 struct MicroWidth {
@@ -38,7 +38,7 @@ void Look(const EdgeLine& line, SightingChains& chains) {
       const size_t first = open.back(), count = bar - first;
       if (count < kLeastBars || count > kMostBars) continue;
       const int from = edges[2 * first], to = edges[2 * bar - 1];
-      if (7 * widest > 2 * (to - from)) continue;
+      if (7 * widest > 2 * (to - from)) continue;  // no symbol has so wide a space
       const double module = (to - from) / Sighting::kSegmentModules;
       chains.Add(line.number, {Sighting::kSegment, line.At(from), line.way * module, 0,
                                static_cast<int>(count)});

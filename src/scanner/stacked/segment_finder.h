@@ -16,8 +16,8 @@ namespace SegmentFinder {
 // Adds the groups of bars on a line that stand farther from others than from each other.
 void Look(const EdgeLine& line, SightingChains& chains);
 
-// What lies between both ends, one for each way to look at it. Their edges run from the first to
-// the last line; a module is a 60th of the width.
+// What lies between both ends, once for each number of columns that a MicroPDF417 symbol there may
+// have, and once more upside down. The highest first.
 std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains);
 
 }  // namespace SegmentFinder

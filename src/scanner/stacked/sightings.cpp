@@ -66,10 +66,11 @@ void SightingChains::Add(int line, const Sighting& sighting) {
     nearest = &chain;
     least = *distance;
   }
+  constexpr size_t kMostOpen = 200;  // a line full of them shows a texture
   if (nearest) {
     nearest->sightings.push_back(sighting);
     nearest->lastLine = line;
-  } else {
+  } else if (open_.size() < kMostOpen) {
     open_.push_back({line, {sighting}});
   }
 }

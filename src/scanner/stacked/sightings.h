@@ -39,8 +39,7 @@ class SightingChains {
 };
 
 // What lies between the places so many modules from those of two chains, from the uppermost of them
-// to the lowest. Rows run square to both sides, as far as
-// one can tell.
+// to the lowest. Rows run square to both sides, as far as one can tell.
 SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,
                          const std::vector<Sighting>& right, double rightModules);
 

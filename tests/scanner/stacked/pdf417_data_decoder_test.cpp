@@ -194,5 +194,21 @@ TEST(Pdf417DataDecoder, TakesNoLengthBeyondTheData) {
   EXPECT_EQ(Pdf417DataDecoder::Decode(std::vector<int>(8, 0), 8), std::nullopt);
 }
 
+// Hardly any random codewords are a symbol, and none are to do harm.
+TEST(Pdf417DataDecoder, MakesNothingOfRandomCodewords) {
+  std::mt19937 random(1);
+  int found = 0;
+  for (int i = 0; i < 3000; ++i) {
+    std::vector<int> codewords(1 + random() % 60);
+    for (int& codeword : codewords) {
+      codeword = random() % 8 ? static_cast<int>(random() % 929) : Pdf417DataDecoder::kUnread;
+    }
+    const int check = 2 << random() % 5;
+    found += Pdf417DataDecoder::Decode(codewords, check).has_value();
+    found += Pdf417DataDecoder::DecodeMicro(codewords, check).has_value();
+  }
+  EXPECT_LT(found, 3);
+}
+
 }  // namespace
 }  // namespace korvo::scanner

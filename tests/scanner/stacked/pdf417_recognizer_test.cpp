@@ -1,8 +1,17 @@
 #include "scanner/stacked/pdf417_recognizer.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+#include "generator/renderer_factory.h"
 #include "scanner/scan_pipeline.h"
+#include "tests/support/pages.h"
+#include "tests/support/pattern_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -20,11 +29,13 @@ DecodeResultList Scan(const GrayPicture& picture, BarCodeReadType types = AllSup
   return context.Results();
 }
 
-// One text a line.
-std::string Texts(const GrayPicture& picture, BarCodeReadType types = AllSupportedTypes) {
-  std::string texts;
-  for (const DecodeResult& result : Scan(picture, types)) texts += ToUtf8(result.Text()) + "\n";
-  return texts;
+// Types and texts, one a line.
+std::string Tell(const GrayPicture& picture, BarCodeReadType types = AllSupportedTypes) {
+  std::string lines;
+  for (const DecodeResult& result : Scan(picture, types)) {
+    lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
+  }
+  return lines;
 }
 
 TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
@@ -33,14 +44,14 @@ TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
       const int degrees = symbology == kPdf417 ? columns * 52 % 360 : columns % 4 * 90;
       const GrayPicture picture =
           peers::DrawZint({.symbology = symbology, .option2 = columns}, "Korvo reads 417", 2, 2);
-      EXPECT_EQ(Texts(peers::Turn(picture, degrees), Pdf417), "Korvo reads 417\n")
+      EXPECT_EQ(Tell(peers::Turn(picture, degrees), Pdf417), "Pdf417 Korvo reads 417\n")
           << symbology << " with " << columns << " columns at " << degrees;
     }
   }
   const std::string longest(1200, 'x');
   for (const int columns : {11, 16, 30}) {
-    EXPECT_EQ(Texts(peers::DrawZint({.symbology = kPdf417, .option2 = columns}, longest, 2)),
-              longest + "\n");
+    EXPECT_EQ(Tell(peers::DrawZint({.symbology = kPdf417, .option2 = columns}, longest, 2)),
+              "Pdf417 " + longest + "\n");
   }
 }
 
@@ -54,8 +65,129 @@ TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
       } catch (const std::runtime_error&) {
         break;  // so much does not fit
       }
-      EXPECT_EQ(Texts(picture, MicroPdf417), text + "\n") << columns << " columns";
+      EXPECT_EQ(Tell(picture, MicroPdf417), "MicroPdf417 " + text + "\n") << columns << " columns";
     }
+  }
+}
+
+TEST(Pdf417Recognizer, ReadsWornSymbols) {
+  const struct {
+    const char* name;
+    double moduleSize;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+    bool alsoMicro = true;
+  } cases[] = {
+      {"small", 1.1, [](const auto& p) { return p; }},
+      {"shaded", 2.5, [](const auto& p) { return peers::Shade(p, 0.15); }},
+      {"noisy", 2.5, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
+      {"blurred", 2.5, [](const auto& p) { return peers::Blur(p, 1.7); }},
+      {"turned", 2, [](const auto& p) { return peers::AddNoise(peers::Turn(p, 230), 10, 1); }},
+      {"tilted", 4,
+       [](const auto& p) {
+         const double w = p.width, h = p.height;
+         return peers::Tilt(p, p.width, p.height,
+                            {{{0.2 * w, 0.1 * h}, {0.9 * w, 0}, {w, 0.9 * h}, {0, h}}});
+       }},
+      {"without its start", 3,
+       [](GrayPicture p) {
+         peers::Paste(p, GrayPicture(40, p.height), 20, 0);
+         return p;
+       },
+       false},
+      {"without its stop", 3,
+       [](GrayPicture p) {
+         peers::Paste(p, GrayPicture(60, p.height), p.width - 70, 0);
+         return p;
+       },
+       false},
+  };
+  for (const auto& c : cases) {
+    for (const int symbology : {kPdf417, kMicroPdf417}) {
+      if (symbology == kMicroPdf417 && !c.alsoMicro) continue;
+      const std::string text = "worn, but not out";
+      const GrayPicture picture =
+          peers::DrawZint({.symbology = symbology, .option2 = 2}, text, c.moduleSize);
+      EXPECT_EQ(Tell(c.wear(picture)),
+                (symbology == kPdf417 ? "Pdf417 " : "MicroPdf417 ") + text + "\n")
+          << c.name;
+    }
+  }
+}
+
+TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
+  for (const int symbology : {kPdf417, kMicroPdf417}) {
+    constexpr int kQuiet = 10, kModule = 3;
+    const GrayPicture upright = peers::DrawZint({.symbology = symbology}, "Korvo", kModule, kQuiet);
+    for (int degrees = 0; degrees < 360; degrees += 15) {
+      const GrayPicture turned = peers::Turn(upright, degrees);
+      const DecodeResultList results = Scan(turned);
+      ASSERT_EQ(results.size(), 1u) << symbology << " at " << degrees;
+      EXPECT_EQ(results[0].rawData, std::vector<int32_t>({'K', 'o', 'r', 'v', 'o'}));
+      // Clockwise from the symbol's own top left.
+      constexpr int kCorners[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+      const double angle = degrees * std::numbers::pi / 180;
+      for (int i = 0; i < 4; ++i) {
+        const double x = kCorners[i][0] * (upright.width / 2.0 - kQuiet * kModule);
+        const double y = kCorners[i][1] * (upright.height / 2.0 - kQuiet * kModule);
+        const Point corner = results[0].points[i];
+        const double wantedX = turned.width / 2.0 + x * std::cos(angle) - y * std::sin(angle);
+        const double wantedY = turned.height / 2.0 + x * std::sin(angle) + y * std::cos(angle);
+        EXPECT_LT(std::hypot(corner.x - wantedX, corner.y - wantedY), 5)
+            << symbology << " at " << degrees << ", corner " << i;
+      }
+    }
+  }
+}
+
+TEST(Pdf417Recognizer, MeasuresHowFarTheLeftEdgeLeans) {
+  const struct {
+    std::array<Point, 4> corners;
+    float angle;
+  } cases[] = {
+      {{{{0, 0}, {20, 0}, {20, 10}, {0, 10}}}, 0},    {{{{0, 0}, {10, 0}, {10, 20}, {0, 20}}}, 90},
+      {{{{10, 0}, {30, 10}, {20, 20}, {0, 10}}}, 45}, {{{{0, 0}, {20, 1}, {20, 11}, {0, 10}}}, 0},
+      {{{{10, 0}, {10, 20}, {0, 21}, {0, 0}}}, 90},
+  };
+  for (const auto& c : cases) {
+    EXPECT_FLOAT_EQ(Pdf417Recognizer::SymbolAngle(c.corners), c.angle);
+  }
+}
+
+TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
+  GrayPicture page = peers::TextPage(1000, 800);
+  const auto put = [&](int x, int y, const GrayPicture& picture) {
+    peers::Paste(page, picture, x, y);
+  };
+  put(20, 30, peers::DrawZint({.symbology = kPdf417}, "first", 2, 3));
+  put(300, 30, peers::DrawZint({.symbology = kPdf417}, "second", 2, 3));
+  put(600, 60, peers::Turn(peers::DrawZint({.symbology = kTruncated}, "third", 2, 3), 30));
+  put(40, 300, peers::DrawZint({.symbology = kMicroPdf417}, "fourth", 3, 3));
+  put(400, 330, peers::DrawZint({.symbology = kMicroPdf417, .option2 = 4}, "fifth", 2, 3));
+  put(400, 550, peers::DrawZint({.symbology = 58}, "QR", 4, 4));
+  put(40, 550, peers::DrawZint({.height = 40}, "Bars", 2));
+  std::vector<std::string> texts;
+  for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
+  EXPECT_THAT(texts, testing::UnorderedElementsAre("first", "second", "third", "fourth", "fifth",
+                                                   "QR", "Bars"));
+}
+
+// Whichever of both was asked for.
+TEST(Pdf417Recognizer, ReadsMacroSymbolsOfOurOwn) {
+  generator::GeneratorSettings settings;
+  settings.symbology = SymbologyType::MacroPdf417;
+  settings.macroFileIndex = 1005;
+  settings.macroSegmentIndex = 2;
+  settings.macroSegmentCount = 3;
+  settings.SetData(u"Gr\u00FC\u00DFe, \u041A\u043E\u0440\u0432\u043E");
+  const auto renderer = generator::SymbologyFactory::Create(settings);
+  renderer->PrepareEncoding();
+  const GrayPicture picture = generator::DrawPattern(renderer->GetPattern(), 2, 6);
+  for (const BarCodeReadType type : {Pdf417, MacroPdf417}) {
+    const DecodeResultList results = Scan(picture, type);
+    ASSERT_EQ(results.size(), 1u);
+    EXPECT_EQ(results[0].readType, Pdf417);
+    EXPECT_EQ(results[0].Text(), u"Gr\u00FC\u00DFe, \u041A\u043E\u0440\u0432\u043E");
+    EXPECT_THAT(results[0].macroFields, testing::ElementsAre(2, 1005, 3));
   }
 }
 
