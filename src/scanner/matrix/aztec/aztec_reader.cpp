@@ -20,8 +20,8 @@ namespace {
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
-// Modules of symbols that a scan may try in vain: the largest one twice.
-constexpr int kMostUnread = 50'000;
+// A scan gives up after so many modules of symbols that it tried in vain: the largest has 22,801.
+constexpr int kMostUnread = 20'000;
 
 // From the middle module of a square with an odd side.
 int RingOf(int x, int y, int side) {
@@ -81,6 +81,29 @@ PointQuad Square(int symbolSize, int side) {
   return {PointF{first, first}, {last, first}, {last, last}, {first, last}};
 }
 
+// Keeps the modules up to a radius, and puts those right that are known. False where too many of
+// these are wrong.
+bool Complete(GrayImage& modules, const GrayImage& fixed, float radius) {
+  constexpr int kLeastProof = 20;
+  int wrong = 0, all = 0;
+  for (int y = 0; y < modules.Height(); ++y) {
+    for (int x = 0; x < modules.Width(); ++x) {
+      uint8_t& module = modules.Row(y)[x];
+      const uint8_t known = fixed.Row(y)[x];
+      const int ring = RingOf(x, y, modules.Width());
+      if (ring > radius) {
+        module = ModuleGrid::kUnknown;
+      } else if (known != ModuleGrid::kUnknown) {
+        const bool isProof = ring > AztecSymbolCandidate::kFullCore / 2;
+        all += isProof;
+        wrong += isProof && (module < ModuleGrid::kUnknown) != (known < ModuleGrid::kUnknown);
+        module = known;
+      }
+    }
+  }
+  return all < kLeastProof || 3 * wrong <= all;
+}
+
 // Looks at one view of the image.
 class Pass {
  public:
@@ -110,7 +133,7 @@ class Pass {
   bool SawUnread() const { return sawUnread_; }
 
  private:
-  // The corners of its rings may look like more centres.
+  // The corners of rings may look like more centres.
   bool IsRead(const AztecCentreCandidate& centre) const {
     return std::ranges::any_of(
         read_, [&](const auto& known) { return known.IsNear(centre.centre, kFullRings); });
@@ -142,7 +165,7 @@ class Pass {
           isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
       if (!candidate) continue;
       const int side = candidate->Layout().size;
-      if (unreadModules_ + side * side > kMostUnread) continue;
+      if (unreadModules_ > kMostUnread) continue;
       auto symbol = ReadAround(core, *candidate);
       if (!symbol) {
         unreadModules_ += side * side;
@@ -160,40 +183,39 @@ class Pass {
     return share;
   }
 
-  // From the core step by step outwards: what was read there tells where the next modules lie.
   std::optional<AztecSymbol> ReadAround(const ModuleGrid& core,
                                         const AztecSymbolCandidate& candidate) const {
-    constexpr float kStep = 1.3f;
-    constexpr int kLeastProof = 20;
+    constexpr float kPlainShare = 0.95f;
     const symbology::AztecLayout& layout = candidate.Layout();
-    const int size = layout.size;
     PointQuad corners = core.Corners();
     std::ranges::rotate(corners, corners.begin() + candidate.rotation);
-    ModuleGrid grid({size, size}, Square(size, core.Modules().width), corners);
     const GrayImage fixed = FixedModules(layout);
-    const float coreRadius = candidate.isCompact ? kCompactRings : kFullRings;
-    for (float radius = coreRadius; radius < size / 2;) {
-      radius = std::min(radius * kStep, size / 2.0f);
-      GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
-      int wrong = 0, all = 0;  // of the reference grid
-      for (int y = 0; y < size; ++y) {
-        for (int x = 0; x < size; ++x) {
-          uint8_t& module = modules.Row(y)[x];
-          const uint8_t known = fixed.Row(y)[x];
-          const int ring = RingOf(x, y, size);
-          if (ring > radius) {
-            module = ModuleGrid::kUnknown;
-          } else if (known != ModuleGrid::kUnknown) {
-            all += ring > coreRadius + 1;
-            wrong += ring > coreRadius + 1 && (module < 128) != (known < 128);
-            module = known;
-          }
-        }
-      }
-      if (all >= kLeastProof && 3 * wrong > all) return std::nullopt;
-      grid.Fit(image_, modules);
+    for (const bool isBent : {false, true}) {
+      ModuleGrid grid({layout.size, layout.size}, Square(layout.size, core.Modules().width),
+                      corners);
+      const float share = Grow(grid, fixed, isBent);
+      if (share == 0) continue;
+      if (auto symbol = Decode(grid, fixed, candidate)) return symbol;
+      // All modules lie where the grid has them: if they say nothing now, they never will.
+      if (share > kPlainShare) break;
     }
-    return Decode(grid, fixed, candidate);
+    return std::nullopt;
+  }
+
+  // From the core step by step outwards: what was read there tells where the next modules lie.
+  // Returns the share of edges that are where the grid has them; 0 where the reference grid is
+  // missing.
+  float Grow(ModuleGrid& grid, const GrayImage& fixed, bool isBent) const {
+    const float last = static_cast<float>(fixed.Width() / 2);
+    float share = 0;
+    for (float radius = kCompactRings; radius < last;) {
+      radius = std::min(isBent ? radius + 1 : radius * 1.3f, last);
+      GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
+      if (!Complete(modules, fixed, radius)) return 0;
+      if (isBent) grid.Bend(image_, modules);
+      share = isBent ? grid.Bend(image_, modules) : grid.Fit(image_, modules);
+    }
+    return share;
   }
 
   // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.

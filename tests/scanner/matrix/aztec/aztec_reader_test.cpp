@@ -45,6 +45,9 @@ TEST(AztecReader, ReadsWornSymbols) {
       {"shaded", 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
       {"noisy", 3, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
       {"blurred", 4, [](const auto& p) { return peers::Blur(p, 1.5); }},
+      {"round a bottle", 4, [](const auto& p) { return peers::Bend(p, 120); }},
+      {"on a bag", 4, [](const auto& p) { return peers::Crumple(p, 2, 100, 1); }},
+      {"half in the shadow", 3, [](const auto& p) { return peers::CastShadow(p, 0.3, 60); }},
       {"tilted", 5,
        [](const auto& p) {
          const double w = p.width, h = p.height;
