@@ -26,7 +26,8 @@ constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
-    {.types = BarCodeReadType::MicroPdf417, .process = Pdf417Recognizer::ProcessWornMicro},
+    {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
+     .process = Pdf417Recognizer::ProcessHard},
 };
 
 }  // namespace

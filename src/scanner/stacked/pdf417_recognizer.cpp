@@ -25,23 +25,24 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
   return result;
 }
 
-}  // namespace
-
-void Pdf417Recognizer::Process(ScanContext& context) {
-  const auto stop = [&] { return context.IsTimedOut(); };
+template <typename Read>
+void ReadAndReport(ScanContext& context, Read read) {
   const bool pdf417 = ReadTypeMask::IsStacked(context.ReadTypeMask());
   const bool micro = Contains(context.ReadTypeMask(), BarCodeReadType::MicroPdf417);
-  for (const StackedSymbol& symbol : StackedReader::ReadAll(context.Plain(), pdf417, micro, stop)) {
+  const auto stop = [&] { return context.IsTimedOut(); };
+  for (const StackedSymbol& symbol : read(context.Plain(), pdf417, micro, stop)) {
     context.Results().push_back(ToResult(symbol));
   }
 }
 
-void Pdf417Recognizer::ProcessWornMicro(ScanContext& context) {
-  if (!context.Results().empty()) return;
-  const auto stop = [&] { return context.IsTimedOut(); };
-  for (const StackedSymbol& symbol : StackedReader::ReadWornMicro(context.Plain(), stop)) {
-    context.Results().push_back(ToResult(symbol));
-  }
+}  // namespace
+
+void Pdf417Recognizer::Process(ScanContext& context) {
+  ReadAndReport(context, StackedReader::ReadAll);
+}
+
+void Pdf417Recognizer::ProcessHard(ScanContext& context) {
+  if (context.Results().empty()) ReadAndReport(context, StackedReader::ReadHard);
 }
 
 float Pdf417Recognizer::SymbolAngle(std::span<const Point> corners) {

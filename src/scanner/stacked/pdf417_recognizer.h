@@ -12,8 +12,8 @@ class ScanContext;
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
 
-  // Looks for MicroPDF417 symbols once more, and harder, where nobody has read anything.
-  static void ProcessWornMicro(ScanContext& context);
+  // Looks once more, and harder, where nobody has read anything.
+  static void ProcessHard(ScanContext& context);
 
   // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
   // whatever side. An upright symbol has 0, or 90 where it is higher than wide.

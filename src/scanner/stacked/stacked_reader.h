@@ -12,7 +12,9 @@ namespace korvo::scanner::StackedReader {
 std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micro,
                                    const std::function<bool()>& stop);
 
-// MicroPDF417 symbols whose bars cannot be told apart one by one. This takes longer.
-std::vector<StackedSymbol> ReadWornMicro(const ImageView& view, const std::function<bool()>& stop);
+// Those that are harder to find: turned symbols of few rows, and MicroPDF417 symbols whose bars
+// cannot be told apart one by one. This takes longer.
+std::vector<StackedSymbol> ReadHard(const ImageView& view, bool pdf417, bool micro,
+                                    const std::function<bool()>& stop);
 
 }  // namespace korvo::scanner::StackedReader
