@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <map>
 #include <numeric>
@@ -257,29 +258,30 @@ class NeighbourProfiles {
   int32_t middle_ = 0, contrast_ = 0;
 };
 
-// What is asked of the surroundings of symbols of few bars, in parts of their width.
-struct Surroundings {
-  double leastHeight, mostHeight;
-  double quietZone;
-  double lightOfHeight;  // where nothing dark may stand beside them, in parts of their height
-};
-constexpr Surroundings kAroundPharmacode{0.15, 5, 0.3, 0.8};
-constexpr Surroundings kAroundPatchCode{0.5, 15, 0.95, 0};
+// Beside a symbol of few bars, in its widths.
+double QuietZone(const DecodeResult& result) {
+  if (result.readType == PatchCode) return 0.95;  // as wide as the symbol, or nearly so
+  // Seven narrow bars. Spaces are as wide as two, wide bars as three; those are the ones in the
+  // number's successor, behind the first.
+  const auto wide = std::popcount(static_cast<uint32_t>(std::stoi(ToUtf8(result.Text())) + 1)) - 1;
+  const int bars = (result.endRun - result.startRun) / 2 + 1;
+  return 7.0 / (3 * bars - 2 + 2 * wide);
+}
 
 // A few bars anywhere make a Pharmacode or a Patch Code: true ones are seen by all lines across
 // them, and nothing stands around them. Who asks for nothing else may cut the picture close to the
 // quiet zones.
 bool StandsAlone(const GrayImage& image, const DecodeResult& result, BarCodeReadType asked) {
   constexpr int kFewestVotes = 3;
-  const Surroundings& s = result.readType == Pharmacode ? kAroundPharmacode : kAroundPatchCode;
-  const double width = WidthOf(result), height = HeightOf(result);
+  const bool isPharmacode = result.readType == Pharmacode;
+  const double width = WidthOf(result), height = HeightOf(result), ratio = height / width;
   if (result.VoteCount() < kFewestVotes) return false;
-  if (height < s.leastHeight * width || height > s.mostHeight * width) return false;
+  if (ratio < (isPharmacode ? 0.15 : 0.5) || ratio > (isPharmacode ? 5 : 15)) return false;
   const NeighbourProfiles around(image, result);
-  const size_t bars = (result.endRun - result.startRun) / 2 + 1;
-  return (asked == result.readType || around.Shows(s.quietZone)) &&
-         around.HasBarsEverywhere(bars) &&
-         around.IsLightBeside(std::max(s.quietZone, s.lightOfHeight * height / width)) &&
+  const int bars = (result.endRun - result.startRun) / 2 + 1;
+  const double quietZone = QuietZone(result);
+  return (asked == result.readType || around.Shows(quietZone)) && around.HasBarsEverywhere(bars) &&
+         around.IsLightBeside(isPharmacode ? std::max({quietZone, 0.3, 0.8 * ratio}) : quietZone) &&
          around.IsLightBeyond();
 }
 

@@ -40,8 +40,9 @@ EqualWidthGroup FindGroup(const RunLengthList& runs, int first) {
 }
 
 // One letter for each bar. None where these bars are no symbol.
-std::optional<Text> ToLetters(const RunLengthList& runs, const EqualWidthGroup& group,
+std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group,
                               const BarsOnlySymbology& symbology) {
+  const RunLengthList& runs = line.GetRuns();
   if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
   int narrowest = runs[group.first], widest = narrowest;
   for (int bar = group.first; bar <= group.last; bar += 2) {
@@ -52,7 +53,8 @@ std::optional<Text> ToLetters(const RunLengthList& runs, const EqualWidthGroup& 
   if (space > kWidestSpace * narrowest) return std::nullopt;
   // Where no bar is narrow, half a space is as wide as one.
   const float narrow = std::min<float>(narrowest, space / 2);
-  if (!symbology.HasQuietZones(runs[group.first - 1], runs[group.last + 1], narrow)) {
+  if (!symbology.HasQuietZone(line, group.first - 1, narrow) ||
+      !symbology.HasQuietZone(line, group.last + 1, narrow)) {
     return std::nullopt;
   }
   if (widest < kMostNarrow * narrowest) {
@@ -79,7 +81,7 @@ DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
   DecodeResultList results;
   for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
     const EqualWidthGroup group = FindGroup(runs, first);
-    auto letters = ToLetters(runs, group, symbology);
+    auto letters = ToLetters(line, group, symbology);
     if (!letters) continue;
     results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
     results.back().confidence = 100;

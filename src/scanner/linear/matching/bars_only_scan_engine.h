@@ -1,6 +1,6 @@
 #pragma once
 
-#include <algorithm>
+#include <iterator>
 
 #include "scanner/linear/matching/scan_line.h"
 
@@ -12,8 +12,11 @@ struct BarsOnlySymbology {
   int minBars = 0, maxBars = 0;
   float quietZoneRatio = 0;  // least white before and after the symbol, in narrow bars
 
-  bool HasQuietZones(int before, int after, float narrowBar) const {
-    return std::min(before, after) >= quietZoneRatio * narrowBar;
+  // A line may end between the bars and the end of the quiet zone: what lies behind, the image must
+  // tell.
+  bool HasQuietZone(const ScanLine& line, int run, float narrowBar) const {
+    const bool isCut = run == 0 || run + 1 == std::ssize(line.GetRuns());
+    return (isCut && !line.IsEnd(run)) || line.GetRuns()[run] >= quietZoneRatio * narrowBar;
   }
 };
 
