@@ -190,7 +190,8 @@ bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanThirds(const BarPlace& place, int number, bool mendsBars) {
-  const Look look{readers_, RegionScanLine::kClear, mendsBars};
+  const double contrast = mendsBars ? RegionScanLine::kClear : RegionScanLine::kStrong;
+  const Look look{readers_, contrast, mendsBars};
   const double third = place.Length() / 3;
   bool found = false;
   for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
@@ -270,8 +271,9 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
         continue;
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
-      // Each place is read both ways.
-      const double contrast = i / step % 4 == 1 ? RegionScanLine::kClear : RegionScanLine::kFaint;
+      // Each place is read both ways, and in the end without what sharpening and dust add to it.
+      const double clear = step > 2 ? RegionScanLine::kClear : RegionScanLine::kStrong;
+      const double contrast = i / step % 4 == 1 ? clear : RegionScanLine::kFaint;
       strips[i] =
           ScanStrip(place, place.alongMin + (i - 1) * height, height, number, {readers_, contrast});
       found |= groups_.IsProved(*strips[i]);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "scanner/context/scan_context.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "scanner/linear/matching/region_scan_line.h"
@@ -72,6 +74,43 @@ TEST(LinearReading, ReadsWhatPrintersWithDeadDotsPrint) {
               "Code128 Korvo-4711\n");
     EXPECT_EQ(Read(peers::DropColumns(tag, 0.02, seed), BarCodeReadType::EAN13),
               "EAN13 400638133393\n");
+  }
+}
+
+// Telephones sharpen: fat bars get dark edges and a light middle.
+TEST(LinearReading, ReadsFatBarsWithLightMiddles) {
+  const auto drawn = peers::DrawZint({.symbology = 3, .height = 20}, "0984922000000127834705", 3);
+  auto fat = drawn;
+  for (int y = 0; y < drawn.height; ++y) {
+    for (int x = 2; x + 2 < drawn.width; ++x) {
+      const int near = drawn.At(x - 1, y) + drawn.At(x, y);
+      const int beside = drawn.At(x - 2, y) + drawn.At(x + 1, y) + near;
+      fat.At(x, y) = near == 510 ? 120 : beside == 0 ? 35 : 2;
+    }
+  }
+  EXPECT_EQ(Read(fat, BarCodeReadType::Interleaved2of5),
+            "Interleaved2of5 0984922000000127834705\n");
+}
+
+// Old scanners and faxes.
+TEST(LinearReading, ReadsThroughDust) {
+  const struct {
+    peers::ZintSettings settings;
+    const char *text, *found;
+  } symbols[] = {{{.symbology = 20, .height = 30}, "Korvo-4711", "Code128 Korvo-4711\n"},
+                 {{.symbology = 13, .height = 30}, "4006381333931", "EAN13 400638133393\n"},
+                 {{.symbology = 8, .height = 30}, "KORVO-39", "Code39Standard KORVO-39\n"},
+                 {{.symbology = 3, .height = 30}, "31415926", "Interleaved2of5 31415926\n"},
+                 {{.symbology = 47, .height = 30}, "31415926", "MSI 31415926\n"}};
+  std::mt19937 random(4);
+  for (const auto& [settings, text, found] : symbols) {
+    auto dusty = peers::DrawZint(settings, text, 3);
+    for (uint8_t& pixel : dusty.pixels) {
+      if (random() % 100 < 4) pixel = random() % 2 ? 0 : 255;
+    }
+    const auto type = settings.symbology == 8 ? BarCodeReadType::Code39Standard
+                                              : BarCodeReadType::AllSupportedTypes;
+    EXPECT_EQ(Read(dusty, type), found);
   }
 }
 

@@ -68,7 +68,7 @@ class BlurredScan {
     const auto fewestModules = static_cast<int>(symbology_.Shapes().front().size());
     for (int first = 1; first + 1 < std::ssize(runs); first += 2) {
       if (!line_.IsEnd(first - 1) &&
-          runs[first - 1] < DataBarSymbology::QuietZoneModules() * kLeastModule * kUnit)
+          runs[first - 1] < DataBarSymbology::kBlurredQuietZone * kLeastModule * kUnit)
         continue;
       int widestSpace = 0;
       for (int last = first; last + 1 < std::ssize(runs); last += 2) {
@@ -88,7 +88,8 @@ class BlurredScan {
       if (runs > kMostRuns * modules) continue;
       const double module = (line_.Offset(last + 1) - line_.Offset(first)) / (modules * kUnit);
       if (module < kLeastModule) continue;
-      if (!DataBarSymbology::HasQuietZones(line_, first, last, module * kUnit)) continue;
+      const double quietZone = DataBarSymbology::kBlurredQuietZone * module * kUnit;
+      if (!DataBarSymbology::HasQuietZones(line_, first, last, quietZone)) continue;
       places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
                              line_.Offset(last + 1) / kUnit, kUnlikely},
                             module));
@@ -142,7 +143,8 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
     if (!symbol || (verify && !symbol->VerifyCheck())) continue;
     const int lastRun = symbol->lastRun;
-    if (!DataBarSymbology::HasQuietZones(line, first, lastRun, symbol->module)) continue;
+    const float quietZone = DataBarSymbology::QuietZoneModules() * symbol->module;
+    if (!DataBarSymbology::HasQuietZones(line, first, lastRun, quietZone)) continue;
     Add(std::move(*symbol), first, lastRun, symbology.ReadType(), results);
     first = lastRun;
   }

@@ -2,10 +2,8 @@
 
 namespace korvo::scanner {
 
-bool DataBarSymbology::HasQuietZones(const ScanLine& line, int first, int last, float module) {
-  const auto isQuiet = [&](int run) {
-    return line.IsEnd(run) || line.GetRuns()[run] >= QuietZoneModules() * module;
-  };
+bool DataBarSymbology::HasQuietZones(const ScanLine& line, int first, int last, float width) {
+  const auto isQuiet = [&](int run) { return line.IsEnd(run) || line.GetRuns()[run] >= width; };
   return isQuiet(first - 1) && isQuiet(last + 1);
 }
 

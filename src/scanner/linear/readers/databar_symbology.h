@@ -39,9 +39,12 @@ class DataBarSymbology {
   static constexpr int ElementPairCount() { return 23; }
   static constexpr int RunCount() { return 2 * ElementPairCount() + 1; }
 
-  static constexpr int QuietZoneModules() { return 5; }
+  // None is asked for by the standard, and frames may stand near. Blurred symbols are sought where
+  // there is more, or it would take too long.
+  static constexpr int QuietZoneModules() { return 3; }
+  static constexpr int kBlurredQuietZone = 5;
   // Around the runs `first` to `last`.
-  static bool HasQuietZones(const ScanLine& line, int first, int last, float module);
+  static bool HasQuietZones(const ScanLine& line, int first, int last, float width);
 
   // The shortest first.
   const std::vector<Shape>& Shapes() const { return shapes_; }

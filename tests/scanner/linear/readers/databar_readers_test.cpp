@@ -76,6 +76,22 @@ std::string RandomElement(std::mt19937& random) {
   return "[" + std::string(kIdentifiers[random() % 4]) + "]" + data;
 }
 
+// A black frame, and the grey lid of a scanner.
+TEST(DataBar, IsReadTenPixelsAwayFromAFrame) {
+  constexpr int kGap = 10, kFrame = 40;
+  for (const double module : {2.0, 3.0}) {
+    const auto symbol =
+        peers::DrawZint({.symbology = 29, .height = 33}, "2001234567890", module, 0);
+    for (const uint8_t grey : {0, 128}) {
+      const int width = symbol.width + 2 * kGap, height = symbol.height + 2 * kGap;
+      peers::GrayPicture page(width + 2 * kFrame, height + 2 * kFrame, grey);
+      peers::Paste(page, peers::GrayPicture(width, height), kFrame, kFrame);
+      peers::Paste(page, symbol, kFrame + kGap, kFrame + kGap);
+      EXPECT_EQ(ScanPicture(page, {.readTypes = DatabarOmniDirectional}).size(), 1);
+    }
+  }
+}
+
 TEST(DataBarExpanded, ReadsElementStringsOfAllLengths) {
   std::mt19937 random(6);
   for (int i = 0; i < 200; ++i) {

@@ -60,6 +60,21 @@ TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
   }
 }
 
+// Of few bars these are wider than the symbol is.
+TEST(Pharmacode, NeedsNoMoreThanItsQuietZones) {
+  const auto read = [](const char* number, double module, int quietZone) {
+    const auto picture =
+        peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, module, quietZone);
+    return Describe(ScanPicture(picture, {.readTypes = BarCodeReadType::AllSupportedTypes}));
+  };
+  for (const double module : {4, 6, 8}) {
+    EXPECT_EQ(read("7", module, 9), "Pharmacode 7|\n");
+    EXPECT_EQ(read("93", module, 9), "Pharmacode 93|\n");
+    EXPECT_EQ(read("4096", module, 9), "Pharmacode 4096|\n");
+    EXPECT_EQ(read("93", module, 4), "");
+  }
+}
+
 // A label cut out at its quiet zones.
 TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
   const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
