@@ -33,7 +33,7 @@ using Edges = std::array<int, 6>;
 bool AreRings(const Edges& e) {
   const float module = static_cast<float>(e[5] - e[0]) / 7;
   if (module < 1) return false;
-  const float limit = 0.2f * module + 1;
+  const float limit = 0.25f * module + 1;
   return std::abs(e[2] - e[0] - 2 * module) <= limit &&
          std::abs(e[3] - e[1] - 4 * module) <= limit &&
          std::abs(e[4] - e[2] - 4 * module) <= limit && std::abs(e[5] - e[3] - 2 * module) <= limit;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "tests/support/wear.h"
@@ -45,6 +46,16 @@ TEST(AztecReader, ReadsWornSymbols) {
       {"shaded", 4, [](const auto& p) { return peers::Shade(p, 0.15); }},
       {"noisy", 3, [](const auto& p) { return peers::AddNoise(p, 40, 1); }},
       {"blurred", 4, [](const auto& p) { return peers::Blur(p, 1.5); }},
+      {"printed too thick", 4,
+       [](const auto& p) {
+         GrayPicture thick = p;
+         for (int y = 1; y < p.height; ++y) {
+           for (int x = 1; x < p.width; ++x) {
+             thick.At(x, y) = std::min({p.At(x, y), p.At(x - 1, y), p.At(x, y - 1)});
+           }
+         }
+         return thick;
+       }},
       {"round a bottle", 4, [](const auto& p) { return peers::Bend(p, 120); }},
       {"on a bag", 4, [](const auto& p) { return peers::Crumple(p, 2, 100, 1); }},
       {"half in the shadow", 3, [](const auto& p) { return peers::CastShadow(p, 0.3, 60); }},
