@@ -70,7 +70,7 @@ class Attempt {
  private:
   // A few lines first: they show whether there is a symbol at all.
   bool ReadIndicators() {
-    constexpr int kFirst = 12, kMost = 60;
+    constexpr int kFirst = 12, kLeast = 40, kPerRow = 3;
     ReadIndicators(kFirst);
     if (!Vote()) return false;
     if (hasLeft_ && hasRight_) {
@@ -78,7 +78,7 @@ class Attempt {
       if (std::abs(frame_.modules / modules - 1) < 0.15) frame_.modules = modules;
     }
     Settle();
-    ReadIndicators(std::clamp(static_cast<int>(frame_.Height()), kFirst, kMost));
+    ReadIndicators(std::max(kLeast, kPerRow * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)));
     return Vote() && IsPossible();
   }
 

@@ -55,6 +55,18 @@ TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
   }
 }
 
+// The lowest levels leave no room for a single error.
+TEST(Pdf417Recognizer, ReadsAllLevelsInFewAndManyRows) {
+  for (int level = 0; level <= 8; ++level) {
+    for (const auto& [rows, columns] : {std::pair{3, 30}, {45, 15}, {90, 8}}) {
+      if (rows * columns < 4 << level) continue;
+      const GrayPicture picture = peers::DrawZint(
+          {.symbology = kPdf417, .option1 = level, .option2 = columns, .option3 = rows}, "417", 2);
+      EXPECT_EQ(Tell(picture, Pdf417), "Pdf417 417\n") << level << " in " << rows << " rows";
+    }
+  }
+}
+
 TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
   for (int columns = 1; columns <= 4; ++columns) {
     for (size_t length = 1; length < 240; length += length / 8 + 1) {
