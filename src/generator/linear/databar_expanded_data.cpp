@@ -27,137 +27,134 @@ int64_t ToNumber(TextView digits) {
   return value;
 }
 
-// Pairs of digits, capital letters, or all characters of ISO/IEC 646. A field begins with digits.
+// Pairs of digits, capital letters, or all characters of ISO/IEC 646. A field begins with digits
+// and may change between the three modes everywhere; of all ways to write it this finds the
+// shortest.
 class GeneralPurposeField {
  public:
   // `used` bits stand before the field.
-  GeneralPurposeField(TextView text, size_t used) : rest_(text), used_(used) {}
+  GeneralPurposeField(TextView text, size_t used)
+      : text_(text), used_(static_cast<int>(used)), steps_(kModes * (text.size() + 1)) {}
 
   std::string Encode() {
-    while (!rest_.empty()) {
-      if (mode_ == Mode::Numeric) {
-        TakeNumeric();
-      } else if (mode_ == Mode::Alphanumeric) {
-        TakeAlphanumeric();
-      } else {
-        TakeIso646();
-      }
+    StepAt(0, kNumeric).total = 0;
+    for (size_t position = 0; position < text_.size(); ++position) {
+      ChangeModes(position);
+      TakeNumeric(position);
+      TakeCharacter(position);
     }
-    Pad();
-    return std::move(bits_);
+    int mode = kNumeric;
+    for (const int other : {kAlphanumeric, kIso646}) {
+      if (StepAt(text_.size(), other).total < StepAt(text_.size(), mode).total) mode = other;
+    }
+    std::string bits = BitsUpTo(&StepAt(text_.size(), mode));
+    Pad(bits, mode);
+    return bits;
   }
 
  private:
-  enum class Mode { Numeric, Alphanumeric, Iso646 };
+  enum Mode { kNumeric, kAlphanumeric, kIso646, kModes };
 
+  static constexpr int kUnreached = 1'000'000'000;
   static constexpr TextView kAlphanumericSigns = u"*,-./";
   static constexpr TextView kIso646Signs = u"!\"%&'()*+,-./:;<=>?_ ";
 
+  // The last code on the shortest way to a place in the text and a mode.
+  struct Step {
+    int total = kUnreached;  // bits up to here
+    const Step* previous = nullptr;
+    int value = 0, width = 0;
+  };
+
   static bool IsDigitOrFnc1(char16_t c) { return IsDigit(c) || c == kFnc1; }
-  // Characters that only the largest set has.
-  static bool NeedsIso646(char16_t c) {
-    return !IsDigitOrFnc1(c) && !(c >= u'A' && c <= u'Z') &&
-           kAlphanumericSigns.find(c) == TextView::npos;
-  }
   static int ValueOf(char16_t c) { return c == kFnc1 ? 10 : c - u'0'; }
 
-  // How many of the next characters are digits or separators.
-  size_t CountNumeric() const {
-    size_t count = 0;
-    while (count < rest_.size() && IsDigitOrFnc1(rest_[count])) ++count;
-    return count;
+  Step& StepAt(size_t position, int mode) { return steps_[kModes * position + mode]; }
+
+  void Offer(const Step& from, Step& to, int value, int width) {
+    if (from.total + width < to.total) to = {from.total + width, &from, value, width};
   }
 
-  void Latch(std::string_view code, Mode mode) {
-    bits_ += code;
-    mode_ = mode;
-  }
-  void Append(int value, int width) { bits_ += ToBinaryChars(value, width); }
-  char16_t Take() {
-    const char16_t c = rest_.front();
-    rest_.remove_prefix(1);
-    return c;
+  void ChangeModes(size_t position) {
+    Step* const at = &StepAt(position, 0);
+    for (int round = 0; round < 2; ++round) {  // from digits to ISO/IEC 646 it takes two codes
+      Offer(at[kNumeric], at[kAlphanumeric], 0, 4);
+      Offer(at[kAlphanumeric], at[kNumeric], 0, 3);
+      Offer(at[kAlphanumeric], at[kIso646], 4, 5);
+      Offer(at[kIso646], at[kAlphanumeric], 4, 5);
+      Offer(at[kIso646], at[kNumeric], 0, 3);
+    }
   }
 
-  void TakeNumeric() {
-    if (rest_.size() == 1 && IsDigit(rest_.front())) {
-      TakeLastDigit();
-    } else if (CountNumeric() < 2 || rest_.starts_with(Text(2, kFnc1))) {
-      Latch("0000", Mode::Alphanumeric);
+  void TakeNumeric(size_t position) {
+    const TextView rest = text_.substr(position, 2);
+    const Step& from = StepAt(position, kNumeric);
+    if (rest.size() == 2 && IsDigitOrFnc1(rest[0]) && IsDigitOrFnc1(rest[1]) &&
+        rest != Text(2, kFnc1)) {
+      Offer(from, StepAt(position + 2, kNumeric), 11 * ValueOf(rest[0]) + ValueOf(rest[1]) + 8, 7);
+    }
+    if (rest.size() > 1 || !IsDigit(rest[0])) return;
+    // The shorter form of a last digit can only be told apart by how few bits follow it.
+    const int digit = ValueOf(rest[0]), left = BitsLeft(from.total);
+    const bool isShort = left >= 4 && left <= 6;
+    Offer(from, StepAt(position + 1, kNumeric), isShort ? digit + 1 : 11 * digit + 18,
+          isShort ? 4 : 7);
+  }
+
+  void TakeCharacter(size_t position) {
+    const char16_t c = text_[position];
+    const auto offer = [&](Mode mode, Mode next, int value, int width) {
+      Offer(StepAt(position, mode), StepAt(position + 1, next), value, width);
+    };
+    if (IsDigitOrFnc1(c)) {  // a separator leads back to digits
+      for (const Mode mode : {kAlphanumeric, kIso646}) {
+        offer(mode, c == kFnc1 ? kNumeric : mode, ValueOf(c) + 5, 5);
+      }
+      return;
+    }
+    const size_t plainSign = kAlphanumericSigns.find(c), sign = kIso646Signs.find(c);
+    const bool isCapital = c >= u'A' && c <= u'Z';
+    if (isCapital) offer(kAlphanumeric, kAlphanumeric, c - u'A' + 32, 6);
+    if (plainSign != TextView::npos) {
+      offer(kAlphanumeric, kAlphanumeric, static_cast<int>(plainSign) + 58, 6);
+    }
+    if (symbology::IsLetter(c)) {
+      offer(kIso646, kIso646, isCapital ? c - u'A' + 64 : c - u'a' + 90, 7);
+    } else if (sign != TextView::npos) {
+      offer(kIso646, kIso646, static_cast<int>(sign) + 232, 8);
     } else {
-      const int first = ValueOf(Take());
-      Append(11 * first + ValueOf(Take()) + 8, 7);
-    }
-  }
-
-  // The shorter form can only be told apart by how few bits follow it.
-  void TakeLastDigit() {
-    const int digit = ValueOf(Take());
-    const int left = BitsLeft();
-    if (left >= 4 && left <= 6) {
-      Append(digit + 1, 4);
-    } else {
-      Append(11 * digit + 18, 7);
-    }
-  }
-
-  // What the two sets of characters write alike. A separator leads back to digits.
-  bool TakeDigitOrFnc1() {
-    if (!IsDigitOrFnc1(rest_.front())) return false;
-    const char16_t c = Take();
-    if (c == kFnc1) {
-      Latch("01111", Mode::Numeric);
-    } else {
-      Append(ValueOf(c) + 5, 5);
-    }
-    return true;
-  }
-
-  void TakeAlphanumeric() {
-    const size_t digits = CountNumeric();
-    if (digits >= 6 || (digits >= 4 && digits == rest_.size())) return Latch("000", Mode::Numeric);
-    if (TakeDigitOrFnc1()) return;
-    if (NeedsIso646(rest_.front())) return Latch("00100", Mode::Iso646);
-    const char16_t c = Take();
-    const size_t sign = kAlphanumericSigns.find(c);
-    Append(sign == TextView::npos ? c - u'A' + 32 : static_cast<int>(sign) + 58, 6);
-  }
-
-  void TakeIso646() {
-    const TextView near = rest_.substr(0, 10);
-    if (std::ranges::none_of(near, NeedsIso646)) {
-      if (CountNumeric() >= 4) return Latch("000", Mode::Numeric);
-      if (near.size() >= 5) return Latch("00100", Mode::Alphanumeric);
-    }
-    if (TakeDigitOrFnc1()) return;
-    const char16_t c = Take();
-    if (symbology::IsLetter(c)) return Append(c <= u'Z' ? c - u'A' + 64 : c - u'a' + 90, 7);
-    const size_t sign = kIso646Signs.find(c);
-    if (sign == TextView::npos) {
       throw BarcodeException("DataBar Expanded cannot hold the character '" + ToUtf8(Text(1, c)) +
                              "'.");
     }
-    Append(static_cast<int>(sign) + 232, 8);
   }
 
-  // Up to the end of the symbol as it stands.
-  int BitsLeft() const {
-    const int total = static_cast<int>(used_ + bits_.size());
+  static std::string BitsUpTo(const Step* last) {
+    std::vector<const Step*> way;
+    for (; last->previous; last = last->previous) way.push_back(last);
+    std::string bits;
+    for (auto step = way.rbegin(); step != way.rend(); ++step) {
+      bits += ToBinaryChars((*step)->value, (*step)->width);
+    }
+    return bits;
+  }
+
+  // From the bits of this field up to the end of the symbol as it stands.
+  int BitsLeft(int bits) const {
+    const int total = used_ + bits;
     return total < kFewestBits ? kFewestBits - total
                                : (kCharacterBits - total % kCharacterBits) % kCharacterBits;
   }
 
-  void Pad() {
-    int left = BitsLeft();
-    std::string padding = mode_ == Mode::Numeric ? "0000" : "";
+  void Pad(std::string& bits, int mode) const {
+    const int left = BitsLeft(static_cast<int>(bits.size()));
+    std::string padding = mode == kNumeric ? "0000" : "";
     while (static_cast<int>(padding.size()) < left) padding += "00100";
-    bits_ += padding.substr(0, left);
+    bits += padding.substr(0, left);
   }
 
-  TextView rest_;
-  const size_t used_;
-  Mode mode_ = Mode::Numeric;
-  std::string bits_;
+  const TextView text_;
+  const int used_;
+  std::vector<Step> steps_;  // for each place in the text and each mode
 };
 
 // A GTIN of 13 or 14 digits from its digit `first` on; the check digit is left out.

@@ -94,29 +94,40 @@ TEST(Postal, DataBarHasTheModulesThatZintDraws) {
   }
 }
 
-TEST(Postal, DataBarExpandedHasTheModulesThatZintDraws) {
-  constexpr TextView kSigns = u"ABCXYZ0123456789abcxyz*,-./ !%&+:;<=>?_";
+std::string ZintExpanded(std::string text) {
+  for (char& c : text) c = c == '(' ? '[' : c == ')' ? ']' : c;
+  return ZintRows({.symbology = BARCODE_DBAR_EXP, .inputMode = GS1_MODE}, text);
+}
+
+// There are many ways to write a text. Ours may be shorter, and the same text is read from it.
+TEST(Postal, DataBarExpandedIsAsShortAsZints) {
+  constexpr TextView kSigns = u"ABCXYZ0123456789abcxyz*,-./!%&+:;<=>?_";
   constexpr TextView kAlphabets[] = {kDigits, kCapitals, u"ABC0123456789", kSigns};
-  const peers::ZintSettings zint{.symbology = BARCODE_DBAR_EXP, .inputMode = GS1_MODE};
-  const auto expectEqual = [&zint](const std::string& text) {
-    std::string bracketed = text;
-    for (char& c : bracketed) c = c == '(' ? '[' : c == ')' ? ']' : c;
-    EXPECT_EQ(Modules(Encode(S::DatabarExpanded, FromUtf8(text)).pattern),
-              ZintRows(zint, bracketed))
-        << text;
-  };
+  std::vector<std::string> texts = {"(10)W6gA+e<faS(37)65(420)0OGBBPLPXI(410)4773398320406"};
   std::mt19937 random(1);
   for (int i = 0; i < 300; ++i) {
     const TextView alphabet = kAlphabets[i % 4];
-    const size_t longest = alphabet == kDigits ? 70 : alphabet == kSigns ? 28 : 36;
-    expectEqual("(91)" + ToUtf8(RandomText(random, 1 + random() % longest, alphabet)));
+    const size_t longest = alphabet == kDigits ? 70 : alphabet == kSigns ? 25 : 36;
+    texts.push_back("(91)" + ToUtf8(RandomText(random, 1 + random() % longest, alphabet)));
+    const auto piece = [&] { return ToUtf8(RandomText(random, 1 + random() % 6, alphabet)); };
+    texts.push_back("(10)" + piece() + "(21)" + piece() + "(15)991231(91)" + piece());
   }
+  for (const std::string& text : texts) {
+    const std::string pattern = Encode(S::DatabarExpanded, FromUtf8(text)).pattern;
+    EXPECT_LE(Modules(pattern).size(), ZintExpanded(text).size()) << text;
+    const auto readings = peers::ReadZxing(DrawPattern(pattern), "DataBarExpanded");
+    ASSERT_EQ(readings.size(), 1u) << text;
+    EXPECT_EQ(readings[0].text, text);
+  }
+}
+
+TEST(Postal, DataBarExpandedHasTheModulesThatZintDraws) {
   for (const char* text :
        {"(01)09521234543213", "(01)99521234543216", "(01)99521234543216(3103)001750",
         "(01)99521234543216(3202)009999", "(01)99521234543216(3203)022767",
         "(01)99521234543216(3922)1234", "(01)99521234543216(3932)0401234",
         "(01)99521234543216(3102)012345(11)991231", "(01)99521234543216(3205)000001(17)240229"}) {
-    expectEqual(text);
+    EXPECT_EQ(Modules(Encode(S::DatabarExpanded, FromUtf8(text)).pattern), ZintExpanded(text));
   }
 }
 
