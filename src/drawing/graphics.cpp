@@ -106,6 +106,12 @@ void Graphics::DrawStringInRect(TextView text, const text::Font& font, ArgbColor
   }
 }
 
+void Graphics::DrawTextLine(const TextLine& line, const text::Font& font, ArgbColor color,
+                            PointF position, float width, StringAlignment alignment) {
+  position.x += Indent(alignment, width, line.size.width) - line.placed.InkLeft();
+  DrawLine(line.placed, font, color, {position.x, position.y + MeasureAscent(font)});
+}
+
 void DrawGlyphs(raster::Canvas& canvas, const PlacedLine& line, const text::Font& font, PointF pen,
                 const raster::Paint& paint) {
   const auto& glyphs = line.glyphs;

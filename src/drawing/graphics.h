@@ -57,6 +57,9 @@ class Graphics {
   // Breaks it into lines at a width first.
   void DrawStringInRect(TextView text, const text::Font& font, ArgbColor color, PointF position,
                         float width, const TextFormat& format = {});
+  // One that is laid out already, aligned within a width.
+  void DrawTextLine(const TextLine& line, const text::Font& font, ArgbColor color, PointF position,
+                    float width, StringAlignment alignment);
 
  private:
   void DrawLine(const PlacedLine& line, const text::Font& font, ArgbColor color, PointF pen);

@@ -41,6 +41,21 @@ std::vector<GlyphRange> BreakLine(const PlacedLine& line, float width) {
   return ranges;
 }
 
+// The glyphs as a line of their own. Nothing is kerned, so they stay as far apart.
+PlacedLine Part(const PlacedLine& line, size_t first, size_t end) {
+  PlacedLine part;
+  if (first == end) return part;
+  const float start = line.glyphs[first].x;
+  part.glyphs.assign(line.glyphs.begin() + first, line.glyphs.begin() + end);
+  for (PlacedGlyph& glyph : part.glyphs) {
+    glyph.x -= start;
+    glyph.inkLeft -= start;
+    glyph.inkRight -= start;
+  }
+  part.advance = (end < line.glyphs.size() ? line.glyphs[end].x : line.advance) - start;
+  return part;
+}
+
 std::vector<text::LineCharacter> JoinLetters(TextView line, const text::Font& font) {
   const auto own = FontResolver::GetTypeface(font);
   return text::JoinLetters(line, [&](char32_t letter, char32_t form) {
@@ -73,6 +88,7 @@ PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters, const
     if (isOverLetter) glyph.x = placed.glyphs.back().x;
     glyph.inkLeft = glyph.x + extents.bounds.x * size;
     glyph.inkRight = glyph.inkLeft + extents.bounds.width * size;
+    glyph.inkTop = extents.bounds.y * size;
     if (isOverLetter) glyph.inkRight = std::max(glyph.inkRight, placed.glyphs.back().inkRight);
     if (!isOverLetter) placed.advance += extents.advance * size;
     placed.glyphs.push_back(std::move(glyph));
@@ -94,6 +110,12 @@ std::vector<TextView> SplitLines(TextView text) {
 
 float PlacedLine::InkLeft() const { return glyphs.empty() ? 0 : glyphs.front().inkLeft; }
 
+float PlacedLine::InkTop() const {
+  float top = 0;
+  for (const PlacedGlyph& glyph : glyphs) top = std::min(top, glyph.inkTop);
+  return top;
+}
+
 float PlacedLine::InkWidth(size_t first, size_t last) const {
   return std::max(glyphs[last].inkRight - glyphs[first].inkLeft, 0.0f);
 }
@@ -114,6 +136,10 @@ RectangleF MeasureStringBounds(TextView text, const text::Font& font, const Text
     bounds.height += typeface->LineSpacing() * font.Size();
   }
   return bounds;
+}
+
+float MeasureAscent(const text::Font& font) {
+  return FontResolver::GetTypeface(font)->Ascent() * font.Size();
 }
 
 SizeF MeasureStringSize(TextView text, const text::Font& font, const TextFormat& format) {
@@ -147,9 +173,9 @@ std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float wid
     for (const auto& [first, end] : BreakLine(placed, width)) {
       const size_t begin = position(first);
       const TextView part = line.substr(begin, position(end) - begin);
-      float ink = first < end ? placed.InkWidth(first, end - 1) : 0;
-      if (!isSeenAsTyped) ink = PlaceGlyphs(part, font).InkWidth();
-      lines.push_back({Text(part), {ink, height}});
+      PlacedLine glyphs = isSeenAsTyped ? Part(placed, first, end) : PlaceGlyphs(part, font);
+      const float width = glyphs.InkWidth();
+      lines.push_back({Text(part), {width, height}, std::move(glyphs)});
     }
   }
   return lines;

@@ -19,41 +19,13 @@ struct TextFormat {
   bool measureTrailingSpaces = false;
 };
 
-struct FittedText {
-  SizeF size;
-  int characters = 0;  // UTF-16 units
-  int lines = 0;
-};
-
-struct TextLine {
-  Text text;
-  SizeF size;
-};
-
-// All sizes are in the units of the font's size, which is that of its em.
-
-// The box of a text, seen from the pen's start on the first baseline: as wide as the ink of its
-// widest line, and a line spacing high for each of them. Lines end at "\n".
-RectangleF MeasureStringBounds(TextView text, const text::Font& font,
-                               const TextFormat& format = {});
-SizeF MeasureStringSize(TextView text, const text::Font& font, const TextFormat& format = {});
-
-// The lines that a text takes at a width, as many as are begun above the height of the layout.
-FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout);
-
-// Breaks a text at line breaks and, where it is too wide, at white space, which goes. Words that
-// are wider than a line are cut.
-std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width);
-
-// At every "\n"; an empty text is one line.
-std::vector<TextView> SplitLines(TextView text);
-
 // One character set on the baseline.
 struct PlacedGlyph {
   std::shared_ptr<const raster::Typeface> typeface;
   uint32_t glyph = 0;
   float x = 0;                      // of the pen
   float inkLeft = 0, inkRight = 0;  // the same where there is none
+  float inkTop = 0;                 // negative above the baseline
   bool isSpace = false;
   size_t position = 0;  // in the text
 };
@@ -65,8 +37,42 @@ struct PlacedLine {
   // From the first ink to the last, of all glyphs or of some.
   float InkLeft() const;
   float InkWidth(size_t first, size_t last) const;
+  float InkTop() const;
   float InkWidth() const { return glyphs.empty() ? 0 : InkWidth(0, glyphs.size() - 1); }
 };
+
+// A line of a text, laid out.
+struct TextLine {
+  Text text;
+  SizeF size;
+  PlacedLine placed;
+};
+
+struct FittedText {
+  SizeF size;
+  int characters = 0;  // UTF-16 units
+  int lines = 0;
+};
+
+// All sizes are in the units of the font's size, which is that of its em.
+
+// The box of a text, seen from the pen's start on the first baseline: as wide as the ink of its
+// widest line, and a line spacing high for each of them. Lines end at "\n".
+RectangleF MeasureStringBounds(TextView text, const text::Font& font,
+                               const TextFormat& format = {});
+// From the baseline to the top of a line.
+float MeasureAscent(const text::Font& font);
+SizeF MeasureStringSize(TextView text, const text::Font& font, const TextFormat& format = {});
+
+// The lines that a text takes at a width, as many as are begun above the height of the layout.
+FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout);
+
+// Breaks a text at line breaks and, where it is too wide, at white space, which goes. Words that
+// are wider than a line are cut.
+std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width);
+
+// At every "\n"; an empty text is one line.
+std::vector<TextView> SplitLines(TextView text);
 
 // From left to right as the line is seen; see text/seen_line.h. Characters that the font lacks come
 // from another one. Control characters are spaces.

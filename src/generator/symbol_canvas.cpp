@@ -1,7 +1,9 @@
 #include "generator/symbol_canvas.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <limits>
 
 #include "common/numbers.h"
 #include "drawing/paints.h"
@@ -13,6 +15,13 @@ constexpr drawing::ArgbColor kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
 
 }  // namespace
 
+TextLines::TextLines(TextView text, const text::Font& font, float width)
+    : font(font), lines(drawing::WrapLines(text, font, width)), accents(0) {
+  if (lines.empty()) return;
+  const float ascent = drawing::MeasureAscent(font);
+  accents = std::max(std::ceil(-lines[0].placed.InkTop() - ascent), 0.0f);
+}
+
 float TextLines::Width() const {
   float width = 0;
   for (const drawing::TextLine& line : lines) width = std::max(width, line.size.width);
@@ -20,7 +29,7 @@ float TextLines::Width() const {
 }
 
 float TextLines::Height() const {
-  float height = 0;
+  float height = accents;
   for (const drawing::TextLine& line : lines) height += line.size.height;
   return height;
 }
@@ -50,13 +59,24 @@ void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
   graphics_.Canvas().StrokePath(VectorPath::FromLine(from, to), line.paint, line.stroke);
 }
 
-void SymbolCanvas::RepeatLine(const Rectangle& area) {
-  const Rectangle inside =
-      Intersection(Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height},
-                   Rectangle{0, 0, pixels_.Width(), pixels_.Height()});
-  for (int y = inside.y + 1; y < inside.Bottom(); ++y) {
-    std::memcpy(pixels_.Row(y) + 4 * inside.x, pixels_.Row(inside.y) + 4 * inside.x,
-                size_t{4} * inside.width);
+void SymbolCanvas::FillRow(std::string_view elements, int top, const ElementSizes& sizes) {
+  const Rectangle all{0, 0, pixels_.Width(), pixels_.Height()};
+  Rectangle row = Intersection(Rectangle{0, origin_.y + top, all.width, sizes.barHeight}, all);
+  if (row.height <= 0) return;
+  uint32_t color;
+  raster::SetArgb(reinterpret_cast<uint8_t*>(&color), settings_.barColor.argb);
+  auto* const line = reinterpret_cast<uint32_t*>(pixels_.Row(row.y));
+  int x = origin_.x;
+  for (const char element : elements) {
+    const bool isWide = element == '2' || element == '*', isBar = element == '1' || element == '2';
+    const int end = x + (isWide ? sizes.wideWidth : sizes.moduleWidth);
+    if (isBar)
+      std::fill(line + std::clamp(x, 0, row.width), line + std::clamp(end, 0, row.width), color);
+    x = end;
+  }
+  const int left = std::clamp(origin_.x, 0, row.width), right = std::clamp(x, 0, row.width);
+  for (int y = row.y + 1; y < row.Bottom(); ++y) {
+    std::memcpy(pixels_.Row(y) + 4 * left, line + left, size_t{4} * (right - left));
   }
 }
 
@@ -74,26 +94,26 @@ SizeF SymbolCanvas::MeasureText(TextView line) const {
 }
 
 void SymbolCanvas::DrawText(TextView line, PointF position) {
-  const SizeF size = MeasureText(line);
-  DrawLine(line, font_, settings_.foreColor, {position.x, position.y, size.width, size.height}, {});
+  constexpr float kEndless = std::numeric_limits<float>::infinity();
+  const TextLines text(line, font_, kEndless);
+  DrawLinesAt(text, settings_.foreColor, position, text.Width(), {});
 }
 
 void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, const Rectangle& area,
                              drawing::StringAlignment alignment) {
-  RectangleF line(area.x, area.y, area.width, 0);
-  for (const auto& [content, size] : text.lines) {
-    line.height = size.height;
-    DrawLine(content, text.font, color, line, alignment);
-    line.y += size.height;
-  }
+  const PointF position(area.x, area.y + text.accents);
+  DrawLinesAt(text, color, position, area.width, alignment);
 }
 
-void SymbolCanvas::DrawLine(TextView line, const text::Font& font, drawing::ArgbColor color,
-                            RectangleF area, drawing::StringAlignment alignment) {
-  area.x += origin_.x;
-  area.y += origin_.y;
-  graphics_.DrawString(line, font, color, area.Location(), area.Size(), {.alignment = alignment});
-  if (color == kBlack && settings_.backColor == kWhite) ReduceGreys(area);
+void SymbolCanvas::DrawLinesAt(const TextLines& text, drawing::ArgbColor color, PointF position,
+                               float width, drawing::StringAlignment alignment) {
+  position = {position.x + origin_.x, position.y + origin_.y};
+  const RectangleF all(position.x, position.y - text.accents, width, text.Height());
+  for (const drawing::TextLine& line : text.lines) {
+    graphics_.DrawTextLine(line, text.font, color, position, width, alignment);
+    position.y += line.size.height;
+  }
+  if (color == kBlack && settings_.backColor == kWhite) ReduceGreys(all);
 }
 
 // Four shades are as smooth to the eye, and a PNG packs four pixels of them into a byte.

@@ -6,6 +6,7 @@
 #include "common/text.h"
 #include "drawing/graphics.h"
 #include "drawing/text_layout.h"
+#include "generator/pattern.h"
 #include "generator/settings.h"
 
 namespace korvo::generator {
@@ -14,9 +15,11 @@ namespace korvo::generator {
 struct TextLines {
   text::Font font;
   std::vector<drawing::TextLine> lines;
+  float accents;  // how far the first line rises above its own height
 
+  TextLines(TextView text, const text::Font& font, float width);
   float Width() const;
-  float Height() const;
+  float Height() const;  // with the accents
 };
 
 // Where renderers draw: whole pixels, counted from an origin that moves, in the settings' colours.
@@ -27,11 +30,11 @@ class SymbolCanvas {
   void SetOrigin(Point origin) { origin_ = origin; }
 
   void FillBar(const Rectangle& area) { Fill(area, settings_.barColor); }
+  // One row of bars and spaces, sizes.barHeight high.
+  void FillRow(std::string_view elements, int top, const ElementSizes& sizes);
   void Fill(const Rectangle& area, drawing::ArgbColor color);
   // In the colour and dash style of the border.
   void DrawBorderLine(PointF from, PointF to, int thickness);
-  // Copies the top line of the area to the lines below it.
-  void RepeatLine(const Rectangle& area);
   // Back to the background, a transparent one too.
   void Clear(const Rectangle& area);
 
@@ -46,8 +49,8 @@ class SymbolCanvas {
   void DrawImage(const drawing::Image& image, const RectangleF& target);
 
  private:
-  void DrawLine(TextView line, const text::Font& font, drawing::ArgbColor color, RectangleF area,
-                drawing::StringAlignment alignment);
+  void DrawLinesAt(const TextLines& text, drawing::ArgbColor color, PointF position, float width,
+                   drawing::StringAlignment alignment);
   void ReduceGreys(const RectangleF& area);
 
   raster::Pixels& pixels_;

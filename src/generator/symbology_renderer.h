@@ -108,6 +108,9 @@ class SymbologyRenderer {
   void PlaceTexts();
   bool WidenForWords();
   int QuietZone() const;  // between symbol and border, in pixels; 0 without a border
+  SizeF MeasureText(TextView text) const;  // in the font of the human-readable text
+  bool HasSupplementText() const;
+  RectangleF PlaceSupplementText() const;
   void PlaceHorizontally(int barsWidth);
   void PlaceVertically(int barsHeight);
   Rectangle TextArea(int top) const;

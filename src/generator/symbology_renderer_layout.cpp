@@ -116,9 +116,9 @@ std::optional<SymbologyRenderer::PlacedText> SymbologyRenderer::Place(
     TextView text, const text::Font& font) const {
   if (font.Size() <= 0) return std::nullopt;
   const text::Font scaled = ScaleToPixels(font, settings_.resolution);
-  auto lines = drawing::WrapLines(text, scaled, TextArea(0).width);
-  if (lines.empty() || (dropsLongTexts_ && lines.size() > 2)) return std::nullopt;
-  return PlacedText{Text(text), {scaled, std::move(lines)}};
+  TextLines lines(text, scaled, TextArea(0).width);
+  if (lines.lines.empty() || (dropsLongTexts_ && lines.lines.size() > 2)) return std::nullopt;
+  return PlacedText{Text(text), std::move(lines)};
 }
 
 void SymbologyRenderer::ComputeLayout() {
@@ -162,6 +162,27 @@ int SymbologyRenderer::QuietZone() const {
   return (IsLinear(pattern_) ? kLinearQuietZone : kMatrixQuietZone) * metrics_.moduleWidth;
 }
 
+SizeF SymbologyRenderer::MeasureText(TextView text) const {
+  return drawing::MeasureStringSize(text, ScaleToPixels(settings_.textFont, settings_.resolution));
+}
+
+// Above the bars, the text of the symbol may need the place.
+bool SymbologyRenderer::HasSupplementText() const {
+  if (supplementPattern_.empty() || settings_.textPosition == TextPosition::None) return false;
+  return settings_.textPosition == TextPosition::Below ||
+         MeasureText(GetDisplayText()).width <= metrics_.mainWidth;
+}
+
+// Over the middle of its bars, seen from the symbol. Digits that are much wider than these begin
+// behind the bars of the symbol.
+RectangleF SymbologyRenderer::PlaceSupplementText() const {
+  const SizeF size = MeasureText(supplementText_);
+  const auto bars = static_cast<float>(supplementPattern_.size() * metrics_.moduleWidth);
+  const float centred = metrics_.symbolWidth - (bars + size.width) / 2;
+  const float first = metrics_.mainWidth + metrics_.moduleWidth;
+  return {std::max(centred, first), 0, size.width, size.height};
+}
+
 void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
   RenderMetrics& m = metrics_;
   m.mainWidth = m.symbolWidth = barsWidth;
@@ -177,7 +198,11 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
     return;
   }
   const float left = std::max<float>(HorizontalPixels(settings_.margins.left), quietZone);
-  const float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
+  float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
+  if (HasSupplementText()) {
+    const float end = std::ceil(PlaceSupplementText().Right()) + m.moduleWidth;
+    right = std::max(right, end - m.symbolWidth);
+  }
   m.symbolX = m.borderX + Round(left);
   m.imageWidth = Round(m.symbolWidth + 2 * m.borderX + left + right);
   const int spare = std::max(leastWidth_ - m.imageWidth, 0);
@@ -253,16 +278,18 @@ drawing::Bitmap SymbologyRenderer::DrawPicture() {
 }
 
 void SymbologyRenderer::DrawBars(SymbolCanvas& canvas) {
-  // Where all bars are as high as their row, one line is drawn and the others are copied from it.
-  const bool copiesLines = pattern_.find_first_of(".ADT") == std::string::npos;
-  for (Rectangle bar : LayOutBars(pattern_, metrics_)) {
-    bar.y += metrics_.barsTop;
-    if (copiesLines) bar.height = 1;
-    canvas.FillBar(bar);
+  const bool isOfFullBars = pattern_.find_first_of(".ADT") == std::string::npos;
+  if (!isOfFullBars) {
+    for (const Rectangle& bar : LayOutBars(pattern_, metrics_)) {
+      canvas.FillBar({bar.x, bar.y + metrics_.barsTop, bar.width, bar.height});
+    }
+    return;
   }
-  if (!copiesLines) return;
-  for (int y = metrics_.barsTop; y < metrics_.barsBottom; y += metrics_.barHeight) {
-    canvas.RepeatLine({0, y, metrics_.mainWidth, metrics_.barHeight});
+  std::string_view rest = pattern_;
+  for (int y = metrics_.barsTop; !rest.empty(); y += metrics_.barHeight) {
+    const std::string_view row = rest.substr(0, rest.find('\n'));
+    canvas.FillRow(row, y, metrics_);
+    rest.remove_prefix(std::min(row.size() + 1, rest.size()));
   }
 }
 
@@ -296,15 +323,14 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
   const int width = static_cast<int>(supplementPattern_.size()) * metrics_.moduleWidth;
   const int left = metrics_.symbolWidth - width;
   int top = metrics_.barsTop;
-  if (text_) {
-    const SizeF size = canvas.MeasureText(supplementText_);
-    const PointF position{left + (width - size.width) / 2, top > 0 ? text_->top : 0.0f};
-    // Above the bars the text of the symbol may need the place; on low bars the digits would leave
-    // nothing to scan.
-    const bool hasRoom = top > 0 ? text_->lines.Width() <= metrics_.mainWidth
-                                 : 2 * size.height <= metrics_.barsBottom;
-    if (hasRoom) canvas.DrawText(supplementText_, position);
-    if (hasRoom && top == 0) top = Round(size.height);
+  if (text_ && HasSupplementText()) {
+    const RectangleF text = PlaceSupplementText();
+    // On low bars the digits would leave nothing to scan.
+    const bool hasRoom =
+        metrics_.symbolX + text.Right() <= metrics_.imageWidth - metrics_.borderX &&
+        (top > 0 || 2 * text.height <= metrics_.barsBottom);
+    if (hasRoom) canvas.DrawText(supplementText_, {text.x, top > 0 ? text_->top : 0.0f});
+    if (hasRoom && top == 0) top = Round(text.height);
   }
   const ElementSizes sizes{.moduleWidth = metrics_.moduleWidth,
                            .barHeight = metrics_.barsBottom - top};

@@ -155,6 +155,30 @@ TEST(Drawing, KeepsTheSupplementAwayFromTheSymbol) {
   EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), "5901234123457");
 }
 
+// Nothing dark touches the edge of a picture that has no border.
+TEST(Drawing, CutsOffNeitherAccentsNorDigits) {
+  GeneratorSettings accents = Settings(u"12345");
+  accents.SetMargins({4, 4, 0, 0});
+  accents.topTextBlock.text = u"\u00C9\u00C5 \u1EAE";
+  accents.topTextBlock.visible = true;
+  accents.topTextBlock.font = text::Font::FromFamily(u"DejaVu Sans", 0, 14);
+
+  GeneratorSettings digits = Settings(u"400638133393");
+  digits.symbology = SymbologyType::EAN13;
+  digits.supData = u"52495";
+  digits.unit = GraphicsUnit::Pixel;
+  digits.SetX(1);
+  digits.SetBarHeight(60);
+  digits.SetMargins({10, 4, 1, 1});
+  digits.textFont = text::Font::FromFamily(u"DejaVu Sans", 0, 14);
+
+  const drawing::Bitmap caption = GenerateImage(accents), supplement = GenerateImage(digits);
+  for (int x = 0; x < caption.Width(); ++x) EXPECT_EQ(caption.GetPixel(x, 0), 0xFFFFFFFF) << x;
+  for (int y = 0; y < supplement.Height(); ++y) {
+    EXPECT_EQ(supplement.GetPixel(supplement.Width() - 1, y), 0xFFFFFFFF) << y;
+  }
+}
+
 TEST(Drawing, DrawsNoSupplementDigitsOverTheNumber) {
   GeneratorSettings settings = Settings(u"590123412345");
   settings.symbology = SymbologyType::EAN13;
