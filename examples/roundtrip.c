@@ -5,7 +5,8 @@
 
 #include "korvo/korvo_barcode.h"
 
-/* Every call may fill the error slot; this ends the program where one did. */
+/* Ends the program where a call filled the error slot. Asked after every call that can fail: the
+   next one would put its own message there. */
 static void check(const char* error) {
   if (!error) return;
   fprintf(stderr, "%s\n", error);
@@ -20,15 +21,19 @@ int main(int argc, char** argv) {
   char* error = NULL;
 
   KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(&error);
+  check(error);
   BarcodeSettings_set_Type(settings, KORVO_CODE128, &error);
   BarcodeSettings_set_Data(settings, argv[1], &error);
+  check(error);
 
   KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, &error);
+  check(error);
   IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, &error);
   check(error);
 
   KorvoHandle image =
       Stream_CreateByBytes((const uint8_t*)(uintptr_t)png.data[0], png.count, &error);
+  check(error);
   Stream_SaveToFile(image, argv[2], &error);
   check(error);
 

@@ -1,27 +1,39 @@
-/* Korvo Barcode: draws barcodes and reads them from images.
+/* Korvo Barcode: draws barcodes and reads them from images. A barcode drawn and read:
+
+     char* error = NULL;
+     KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(&error);
+     BarcodeSettings_set_Type(settings, KORVO_CODE128, &error);
+     BarcodeSettings_set_Data(settings, "Hello", &error);
+     if (error) return fail(error);
+     KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, &error);
+     if (error) return fail(error);
+     IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, &error);
+     if (error) return fail(error);
+
+     KorvoHandle image = Stream_CreateByBytes((const uint8_t*)png.data[0], png.count, &error);
+     if (error) return fail(error);
+     char* text = BarcodeScanner_ScanOneS(image, &error);
+     if (error) return fail(error);
+     printf("%s\n", text);
+     Korvo_FreeAllAllocated();
+
+   Errors. The last argument of nearly every function is the error slot: the address of a pointer
+   that you set to NULL before the call. If the call fails, the pointer is an error text afterwards,
+   and the result is all zero. Success leaves it alone; a further failure replaces it, so look at it
+   before you use a result in the next call. The slot itself may be NULL.
 
    Handles. Every object, a colour as well as a stream, is reached through a handle; 0 stands for
    none. A function that returns a handle makes a new one each time, even for an object that has
    one. It keeps the object alive until Korvo_FreeHandle; its number is never used again.
 
-   Texts are NUL-terminated UTF-8; a null pointer is read as the empty text. Every text and array
-   that a function returns is yours until you free it with Korvo_FreeHGlobal (never with free).
+   Texts are UTF-8 and end at the first zero byte: no U+0000 travels in them. A null pointer is read
+   as the empty text. What stands in a barcode must be UTF-8; names of files are taken byte for
+   byte. Every text and array that a function returns is yours until you free it with
+   Korvo_FreeHGlobal (never with free).
 
-   Errors. The last argument of nearly every function is the error slot: the address of a pointer
-   that you set to NULL before the call. If the call fails, the pointer is an error text afterwards,
-   and the result is all zero. Success leaves it alone. The slot itself may be NULL.
-
-     char* error = NULL;
-     KorvoHandle size = Size_CreateWH(3, 4, &error);
-     char* text = Size_ToString(size, &error);
-     if (error) {
-       fprintf(stderr, "%s\n", error);
-       Korvo_FreeHGlobal(error);
-     }
-     Korvo_FreeHGlobal(text);
-     Korvo_FreeHandle(size);
-
-   Any number of threads may call at once; one object that changes is for one thread at a time.
+   Threads. Any number of them may call at once, and share handles of what nobody changes: several
+   may draw with one generator while its settings stay as they are. An object that changes, such as
+   settings or a stream, is for one thread at a time.
 
    Booleans are one byte, 0 or 1. Where a name has several forms, the letters behind it are the
    initials of the arguments: Color_FromArgbRGB takes red, green and blue. */
@@ -50,45 +62,11 @@ typedef struct IntPtrArray {
 } IntPtrArray;
 #pragma pack(pop)
 
-/* ---- Handles, blocks and members by name ----
+/* ---- Types ----
 
-   These functions have no error slot: a call that cannot be carried out gives 0 and changes
-   nothing. */
-
-/* Korvo_FreeAllAllocated frees every handle and block at once; no other call may be running.
-   Korvo_LogDebug has no effect. */
-void Korvo_LogDebug(int32_t flag);
-void Korvo_FreeHandle(KorvoHandle handle);
-void Korvo_FreeHGlobal(void* block);
-void Korvo_FreeAllAllocated(void);
-
-/* A colour of four components from 0 to 255, and a stream over a copy of the bytes. */
-KorvoHandle Korvo_CreateColor(int32_t alpha, int32_t red, int32_t green, int32_t blue);
-KorvoHandle Korvo_CreateStream(const uint8_t* data, int32_t length);
-
-/* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). Methods take
-   their arguments from the parameter text: "int : 5, string : abc". Item and pair separators of
-   your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long, double, bool,
-   string, datetime and intptr (a handle). A setter stores into a field, or calls a method with the
-   value. */
-KorvoHandle Korvo_GetIntPtr(KorvoHandle object, const char* name, const char* parameters);
-int32_t Korvo_GetIntValue(KorvoHandle object, const char* name, const char* parameters);
-uint8_t Korvo_GetBoolValue(KorvoHandle object, const char* name, const char* parameters);
-double Korvo_GetDoubleValue(KorvoHandle object, const char* name, const char* parameters);
-char* Korvo_GetStringValue(KorvoHandle object, const char* name, const char* parameters);
-KorvoHandle Korvo_GetDateTimeValue(KorvoHandle object, const char* name, const char* parameters);
-void Korvo_SetIntPtr(KorvoHandle object, const char* name, KorvoHandle value);
-void Korvo_SetIntValue(KorvoHandle object, const char* name, const char* parameters, int32_t value);
-void Korvo_SetBoolValue(KorvoHandle object, const char* name, const char* parameters,
-                        uint8_t value);
-void Korvo_SetDoubleValue(KorvoHandle object, const char* name, const char* parameters,
-                          double value);
-void Korvo_SetStringValue(KorvoHandle object, const char* name, const char* parameters,
-                          const char* value);
-void Korvo_SetDateTimeValue(KorvoHandle object, const char* name, const char* parameters,
-                            KorvoHandle dateTime);
-
-/* The symbologies that can be drawn, and asked for when reading. */
+   What a barcode is drawn as, and what a scan may be asked to look for alone. All are drawn but
+   KORVO_MICRO_QR. All are read but KORVO_EAN128 (found where all are looked for), KORVO_AZTEC and
+   KORVO_SINGAPORE_POST_4_STATE. KORVO_MICRO_QR is looked for only where it is asked for. */
 enum {
   KORVO_CODABAR = 1,
   KORVO_CODE11 = 2,
@@ -132,15 +110,81 @@ enum {
   KORVO_MICRO_QR = 40,
 };
 
+/* What a result says it is: one bit each. BarcodeInfo_get_BarCodeReadType gives the lower 32 of
+   them, BarcodeInfo_ToString the name. All 64 come by name, as a text:
+
+     KorvoHandle type = Korvo_GetIntPtr(info, "BarCodeReadType", "");
+     char* number = Korvo_GetStringValue(type, "ToString", ""); */
+#define KORVO_READ_CODABAR (INT64_C(1) << 0)
+#define KORVO_READ_CODE11 (INT64_C(1) << 1)
+#define KORVO_READ_CODE39 (INT64_C(1) << 2)
+#define KORVO_READ_CODE39_EXTENDED (INT64_C(1) << 3)
+#define KORVO_READ_CODE93 (INT64_C(1) << 4)
+#define KORVO_READ_CODE93_EXTENDED (INT64_C(1) << 5)
+#define KORVO_READ_CODE128 (INT64_C(1) << 6)
+#define KORVO_READ_GS1_CODE128 (INT64_C(1) << 7)
+#define KORVO_READ_EAN8 (INT64_C(1) << 8)
+#define KORVO_READ_EAN13 (INT64_C(1) << 9)
+#define KORVO_READ_EAN14 (INT64_C(1) << 10)
+#define KORVO_READ_SCC14 (INT64_C(1) << 11)
+#define KORVO_READ_SSCC18 (INT64_C(1) << 12)
+#define KORVO_READ_UPCA (INT64_C(1) << 13)
+#define KORVO_READ_UPCE (INT64_C(1) << 14)
+#define KORVO_READ_ISBN (INT64_C(1) << 15)
+#define KORVO_READ_CODE25 (INT64_C(1) << 16)
+#define KORVO_READ_INTERLEAVED25 (INT64_C(1) << 17)
+#define KORVO_READ_MATRIX25 (INT64_C(1) << 18)
+#define KORVO_READ_ITALIAN_POST25 (INT64_C(1) << 19)
+#define KORVO_READ_IATA25 (INT64_C(1) << 20)
+#define KORVO_READ_ITF14 (INT64_C(1) << 21)
+#define KORVO_READ_ITF6 (INT64_C(1) << 22)
+#define KORVO_READ_MSI (INT64_C(1) << 23)
+#define KORVO_READ_VIN (INT64_C(1) << 24)
+#define KORVO_READ_DEUTSCHE_POST_IDENTCODE (INT64_C(1) << 25)
+#define KORVO_READ_DEUTSCHE_POST_LEITCODE (INT64_C(1) << 26)
+#define KORVO_READ_OPC (INT64_C(1) << 27)
+#define KORVO_READ_PZN (INT64_C(1) << 28)
+#define KORVO_READ_PHARMACODE (INT64_C(1) << 29)
+#define KORVO_READ_DATA_MATRIX (INT64_C(1) << 30)
+#define KORVO_READ_GS1_DATA_MATRIX (INT64_C(1) << 31)
+#define KORVO_READ_QR_CODE (INT64_C(1) << 32)
+#define KORVO_READ_AZTEC (INT64_C(1) << 33)
+#define KORVO_READ_PDF417 (INT64_C(1) << 34)
+#define KORVO_READ_PDF417_MACRO (INT64_C(1) << 35)
+#define KORVO_READ_MICRO_PDF417 (INT64_C(1) << 36)
+#define KORVO_READ_AUSTRALIA_POST (INT64_C(1) << 37)
+#define KORVO_READ_POSTNET (INT64_C(1) << 38)
+#define KORVO_READ_PLANET (INT64_C(1) << 39)
+#define KORVO_READ_USPS (INT64_C(1) << 40)
+#define KORVO_READ_ROYAL_MAIL_4_STATE (INT64_C(1) << 41)
+#define KORVO_READ_RSS14 (INT64_C(1) << 42)
+#define KORVO_READ_RSS14_TRUNCATED (INT64_C(1) << 43)
+#define KORVO_READ_RSS_LIMITED (INT64_C(1) << 44)
+#define KORVO_READ_RSS_EXPANDED (INT64_C(1) << 45)
+#define KORVO_READ_PATCH_CODE (INT64_C(1) << 46)
+#define KORVO_READ_ISSN (INT64_C(1) << 47)
+#define KORVO_READ_ISMN (INT64_C(1) << 48)
+#define KORVO_READ_SUPPLEMENT (INT64_C(1) << 49)
+#define KORVO_READ_AUSTRALIA_POST_PARCEL (INT64_C(1) << 50)
+#define KORVO_READ_SWISS_POST_PARCEL (INT64_C(1) << 51)
+#define KORVO_READ_CODE16K (INT64_C(1) << 52)
+#define KORVO_READ_MICRO_QR (INT64_C(1) << 53)
+
 /* ---- Settings of a barcode ----
 
    What a generator draws. Every property has a getter and a setter; values are checked when a
-   barcode is generated, not before. */
+   barcode is generated, not before. FontColor, ResolutionType, TextRenderingHint, UseAntiAlias and
+   DataMatrixSymbolShape are kept, but change nothing. */
 
 KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
 /* What is drawn. Data serves linear symbols, Data2D the others; where one is empty the other is
-   taken. SupData holds the two or five digits beside an EAN or UPC. */
+   taken. SupData holds the two or five digits beside an EAN or UPC.
+
+   Check digits are added for you: an EAN-13 comes as 12 digits. What does not fit is made to fit:
+   in numbers, other characters are dropped, short ones are filled up with zeros and long ones are
+   cut. In linear symbols a character beyond U+00FF goes as two, its high byte first. Matrix symbols
+   and PDF417 hold any text, as UTF-8 where Latin-1 lacks a character. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
 char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);
@@ -150,18 +194,32 @@ void BarcodeSettings_set_Data2D(KorvoHandle settings, const char* value, char** 
 char* BarcodeSettings_get_SupData(KorvoHandle settings, char** error);
 void BarcodeSettings_set_SupData(KorvoHandle settings, const char* value, char** error);
 
-/* Lengths are in this unit: 1 display, 2 pixel, 3 point, 4 inch, 5 document, 6 millimetre (at
-   first). Resolutions are in dots per inch, 96 at first. */
+/* Lengths are in this unit, millimetres at first. Resolutions are in dots per inch, 96 at first. */
+enum {
+  KORVO_UNIT_DISPLAY = 1, /* 1/75 inch */
+  KORVO_UNIT_PIXEL = 2,
+  KORVO_UNIT_POINT = 3, /* 1/72 inch */
+  KORVO_UNIT_INCH = 4,
+  KORVO_UNIT_DOCUMENT = 5, /* 1/300 inch */
+  KORVO_UNIT_MILLIMETER = 6,
+};
 int32_t BarcodeSettings_get_Unit(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Unit(KorvoHandle settings, int32_t value, char** error);
 float BarcodeSettings_get_DpiX(KorvoHandle settings, char** error);
 void BarcodeSettings_set_DpiX(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_DpiY(KorvoHandle settings, char** error);
 void BarcodeSettings_set_DpiY(KorvoHandle settings, float value, char** error);
+
+enum {
+  KORVO_RESOLUTION_GRAPHICS = 0,
+  KORVO_RESOLUTION_USE_DPI = 1,
+  KORVO_RESOLUTION_PRINTER = 2,
+};
 int32_t BarcodeSettings_get_ResolutionType(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ResolutionType(KorvoHandle settings, int32_t value, char** error);
 
-/* The picture takes the size of the symbol, unless AutoResize is 0. Rotate turns it by degrees. */
+/* The picture takes the size of the symbol; ImageWidth and ImageHeight count where AutoResize is 0.
+   Rotate turns it clockwise by degrees. */
 int32_t BarcodeSettings_get_AutoResize(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AutoResize(KorvoHandle settings, uint8_t value, char** error);
 float BarcodeSettings_get_ImageWidth(KorvoHandle settings, char** error);
@@ -179,27 +237,40 @@ void BarcodeSettings_set_BottomMargin(KorvoHandle settings, float value, char** 
 float BarcodeSettings_get_Rotate(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Rotate(KorvoHandle settings, float value, char** error);
 
-/* The width of a module and the height of a row; the height of linear symbols; how much wider a
-   wide bar is than a narrow one; the space before a supplement. */
+/* The width of a module; the height of a row of PDF417; the height of linear symbols; how much
+   wider a wide bar is than a narrow one; the space before a supplement. Then, for PDF417, how much
+   wider than high it shall be. Columns and rows of PDF417 and Data Matrix are chosen where both are
+   0. */
 float BarcodeSettings_get_X(KorvoHandle settings, char** error);
 void BarcodeSettings_set_X(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_Y(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Y(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_XYRatio(KorvoHandle settings, char** error);
-void BarcodeSettings_set_XYRatio(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_BarHeight(KorvoHandle settings, char** error);
 void BarcodeSettings_set_BarHeight(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_WideNarrowRatio(KorvoHandle settings, char** error);
 void BarcodeSettings_set_WideNarrowRatio(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_SupSpace(KorvoHandle settings, char** error);
 void BarcodeSettings_set_SupSpace(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_XYRatio(KorvoHandle settings, char** error);
+void BarcodeSettings_set_XYRatio(KorvoHandle settings, float value, char** error);
 int32_t BarcodeSettings_get_ColumnCount(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ColumnCount(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_RowCount(KorvoHandle settings, char** error);
 void BarcodeSettings_set_RowCount(KorvoHandle settings, int32_t value, char** error);
 
-/* The text beside the bars. Alignments: 0 left, 1 centre, 2 right. Font styles: 1 bold, 2 italic, 4
-   underlined, 8 struck out, or a sum of them; sizes are in points. FontColor has no effect. */
+/* The text beside the bars. Font styles may be added up; sizes are in points. */
+enum {
+  KORVO_ALIGN_LEFT = 0,
+  KORVO_ALIGN_CENTER = 1,
+  KORVO_ALIGN_RIGHT = 2,
+};
+enum {
+  KORVO_FONT_REGULAR = 0,
+  KORVO_FONT_BOLD = 1,
+  KORVO_FONT_ITALIC = 2,
+  KORVO_FONT_UNDERLINE = 4,
+  KORVO_FONT_STRIKEOUT = 8,
+};
 int32_t BarcodeSettings_get_ShowText(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ShowText(KorvoHandle settings, uint8_t value, char** error);
 int32_t BarcodeSettings_get_ShowTextOnBottom(KorvoHandle settings, char** error);
@@ -208,12 +279,12 @@ int32_t BarcodeSettings_get_TextAlignment(KorvoHandle settings, char** error);
 void BarcodeSettings_set_TextAlignment(KorvoHandle settings, int32_t value, char** error);
 float BarcodeSettings_get_TextMargin(KorvoHandle settings, char** error);
 void BarcodeSettings_set_TextMargin(KorvoHandle settings, float value, char** error);
-KorvoHandle BarcodeSettings_get_FontColor(KorvoHandle settings, char** error);
-void BarcodeSettings_set_FontColor(KorvoHandle settings, KorvoHandle value, char** error);
 void BarcodeSettings_SetTextFont(KorvoHandle settings, const char* familyName, int32_t style,
                                  float size, char** error);
+KorvoHandle BarcodeSettings_get_FontColor(KorvoHandle settings, char** error);
+void BarcodeSettings_set_FontColor(KorvoHandle settings, KorvoHandle value, char** error);
 
-/* Captions above and below the symbol. */
+/* Captions above and below the symbol, drawn where they are shown and not empty. */
 char* BarcodeSettings_get_TopText(KorvoHandle settings, char** error);
 void BarcodeSettings_set_TopText(KorvoHandle settings, const char* value, char** error);
 int32_t BarcodeSettings_get_ShowTopText(KorvoHandle settings, char** error);
@@ -238,6 +309,13 @@ void BarcodeSettings_SetBottomTextFont(KorvoHandle settings, const char* familyN
                                        float size, char** error);
 
 /* Background and border. */
+enum {
+  KORVO_DASH_SOLID = 0,
+  KORVO_DASH_DASH = 1,
+  KORVO_DASH_DOT = 2,
+  KORVO_DASH_DASH_DOT = 3,
+  KORVO_DASH_DASH_DOT_DOT = 4,
+};
 KorvoHandle BarcodeSettings_get_BackColor(KorvoHandle settings, char** error);
 void BarcodeSettings_set_BackColor(KorvoHandle settings, KorvoHandle value, char** error);
 int32_t BarcodeSettings_get_HasBorder(KorvoHandle settings, char** error);
@@ -253,13 +331,18 @@ void BarcodeSettings_set_UseAntiAlias(KorvoHandle settings, uint8_t value, char*
 int32_t BarcodeSettings_get_TextRenderingHint(KorvoHandle settings, char** error);
 void BarcodeSettings_set_TextRenderingHint(KorvoHandle settings, int32_t value, char** error);
 
-/* Check characters: 1 as the symbology wants them, 2 always, 4 never. */
+/* Check characters that the symbology leaves to you. ShowCheckSumChar shows those of Code 128. */
+enum {
+  KORVO_CHECKSUM_BY_SYMBOLOGY = 1,
+  KORVO_CHECKSUM_ALWAYS = 2,
+  KORVO_CHECKSUM_NEVER = 4,
+};
 int32_t BarcodeSettings_get_UseChecksum(KorvoHandle settings, char** error);
 void BarcodeSettings_set_UseChecksum(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_ShowCheckSumChar(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ShowCheckSumChar(KorvoHandle settings, uint8_t value, char** error);
 
-/* Options of single symbologies. Codabar starts and stops with A, B, C or D. */
+/* Codabar starts and stops with 'A', 'B', 'C' or 'D'. */
 int32_t BarcodeSettings_get_CodabarStartChar(KorvoHandle settings, char** error);
 void BarcodeSettings_set_CodabarStartChar(KorvoHandle settings, uint16_t value, char** error);
 int32_t BarcodeSettings_get_CodabarStopChar(KorvoHandle settings, char** error);
@@ -267,10 +350,35 @@ void BarcodeSettings_set_CodabarStopChar(KorvoHandle settings, uint16_t value, c
 int32_t BarcodeSettings_get_ShowStartCharAndStopChar(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ShowStartCharAndStopChar(KorvoHandle settings, uint8_t value,
                                                   char** error);
+
+/* The set that a Code 128 starts in: the best one at first. */
+enum {
+  KORVO_CODE128_SET_A = 0,
+  KORVO_CODE128_SET_B = 1,
+  KORVO_CODE128_SET_C = 2,
+  KORVO_CODE128_AUTO = 3,
+};
 int32_t BarcodeSettings_get_Code128SetMode(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Code128SetMode(KorvoHandle settings, int32_t value, char** error);
+
+/* Bars around an ITF-14, or only above and below it. */
+enum {
+  KORVO_BEARER_NONE = 0,
+  KORVO_BEARER_FRAME = 1,
+  KORVO_BEARER_LINES = 2,
+};
 int32_t BarcodeSettings_get_ITF14BearerBars(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, char** error);
+
+/* PDF417. Characters that a mode lacks are dropped. The levels of error correction go from 0 to 8.
+   Of a macro symbol, one of several that hold a text together: the number of the file, -1 for none,
+   and of the part, from 0. */
+enum {
+  KORVO_PDF417_AUTO = 0,
+  KORVO_PDF417_TEXT = 1,
+  KORVO_PDF417_NUMERIC = 2,
+  KORVO_PDF417_BYTE = 3,
+};
 int32_t BarcodeSettings_get_Pdf417DataMode(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Pdf417DataMode(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_Pdf417ECL(KorvoHandle settings, char** error);
@@ -281,18 +389,36 @@ int32_t BarcodeSettings_get_MacroFileIndex(KorvoHandle settings, char** error);
 void BarcodeSettings_set_MacroFileIndex(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_MacroSegmentIndex(KorvoHandle settings, char** error);
 void BarcodeSettings_set_MacroSegmentIndex(KorvoHandle settings, int32_t value, char** error);
+
+/* Aztec: the number of layers, -4 to -1 for compact symbols, 0 for the fewest that hold the text;
+   and the share of error correction in percent, 5 to 95. */
 int32_t BarcodeSettings_get_AztecLayers(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AztecLayers(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_AztecErrorCorrection(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AztecErrorCorrection(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_DataMatrixSymbolShape(KorvoHandle settings, char** error);
 void BarcodeSettings_set_DataMatrixSymbolShape(KorvoHandle settings, int32_t value, char** error);
+
+/* QR Code. Levels correct 7, 15, 25 and 30 percent of the symbol. */
+enum {
+  KORVO_QR_AUTO = 0,
+  KORVO_QR_NUMERIC = 1,
+  KORVO_QR_ALPHANUMERIC = 2,
+  KORVO_QR_BYTE = 4,
+};
+enum {
+  KORVO_QR_LEVEL_L = 0,
+  KORVO_QR_LEVEL_M = 1,
+  KORVO_QR_LEVEL_Q = 2,
+  KORVO_QR_LEVEL_H = 3,
+};
 int32_t BarcodeSettings_get_QRCodeDataMode(KorvoHandle settings, char** error);
 void BarcodeSettings_set_QRCodeDataMode(KorvoHandle settings, int32_t value, char** error);
 int32_t BarcodeSettings_get_QRCodeECL(KorvoHandle settings, char** error);
 void BarcodeSettings_set_QRCodeECL(KorvoHandle settings, int32_t value, char** error);
 
-/* A picture in the middle of a QR Code, from a file or a stream. */
+/* A picture in the middle of a QR Code, from a file or a stream. One that cannot be read fails, and
+   the old one stays. */
 void BarcodeSettings_SetQRCodeLogoImage(KorvoHandle settings, const char* path, char** error);
 void BarcodeSettings_SetQRCodeLogoImageI(KorvoHandle settings, KorvoHandle stream, char** error);
 
@@ -301,10 +427,13 @@ void BarcodeSettings_SetQRCodeLogoImageI(KorvoHandle settings, KorvoHandle strea
 /* A generator shares its settings: what changes in them shows in the next picture. */
 KorvoHandle BarCodeGenerator_CreateBarCodeGeneratorS(KorvoHandle settings, char** error);
 
-/* The bytes of a PNG file. With a size (B), which is in the unit of the settings: the bare pixels
-   of a picture that fits it, rows from the top, four bytes a pixel: red, green, blue, alpha, the
-   colours multiplied by alpha. */
+/* The bytes of a PNG file. */
 IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** error);
+
+/* The bare pixels of a picture that has this size: rows from the top, four bytes a pixel, red,
+   green, blue and alpha, the colours multiplied by alpha. The size is in the settings' unit. In
+   KORVO_UNIT_PIXEL, 500 x 120 gives 500 * 120 * 4 bytes; in others, fractions of pixels are
+   dropped: 30 mm at 96 dpi are 113 pixels. */
 IntPtrArray BarCodeGenerator_GenerateImageBytesB(KorvoHandle generator, KorvoHandle size,
                                                  char** error);
 
@@ -316,7 +445,13 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
 
    Letters behind a name tell its arguments: F a file, S a stream, B a type to look for alone, I
    whether the check characters follow each text. A picture without a barcode is no error: it gives
-   no texts, or an empty one. */
+   no texts, or an empty one. A file that was cut off is read as far as it goes, and is an error
+   only where that shows no barcode.
+
+   Texts come without their check digits: an EAN-13 as 12 digits, and as 13 with the I forms. These
+   add what each type checks itself with: a digit to numbers, two characters to Code 93, and to Code
+   128 and its relatives the character that stands for the check value, which people cannot read.
+   Leave them to EAN, UPC, ITF-14 and the like. */
 
 /* The texts of all symbols. */
 IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, char** error);
@@ -343,10 +478,8 @@ char* BarcodeScanner_ScanOneSBI(KorvoHandle stream, int32_t type, uint8_t includ
 IntPtrArray BarcodeScanner_ScanInfo(const char* path, char** error);
 IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type, char** error);
 
-/* ---- What a scan found ---- */
-
-/* The read type is one bit for each symbology, as far as 32 bits show it; ToString names it.
-   Vertexes gives the four corners as points. */
+/* What is known of one symbol: its text, its type as one bit of the KORVO_READ names, as far as 32
+   bits show it, its check characters, and its four corners as points. */
 int32_t BarcodeInfo_get_BarCodeReadType(KorvoHandle info, char** error);
 void BarcodeInfo_set_BarCodeReadType(KorvoHandle info, int32_t value, char** error);
 IntPtrArray BarcodeInfo_get_Vertexes(KorvoHandle info, char** error);
@@ -354,432 +487,6 @@ char* BarcodeInfo_get_DataString(KorvoHandle info, char** error);
 void BarcodeInfo_set_DataString(KorvoHandle info, const char* text, char** error);
 char* BarcodeInfo_ToString(KorvoHandle info, char** error);
 char* BarcodeInfo_checkSum(KorvoHandle info, char** error);
-
-/* ---- Bits ----
-
-   A bit array is made of a text of 0 and 1, a matrix of one text for each row. The Pop functions
-   give the first and the last row and leave the matrix as it is. */
-
-KorvoHandle BitArrayHelper_PopFront(KorvoHandle matrix, char** error);
-KorvoHandle BitArrayHelper_PopBack(KorvoHandle matrix, char** error);
-KorvoHandle BitArrayHelper_ToBitArray(const char* bits, char** error);
-IntPtrArray BitArrayHelper_ToBitMatrix(const char* const* rows, int32_t count, char** error);
-
-/* ---- Colours ----
-
-   Handle 0 is the empty colour. Two colours are equal if they were made alike: Color_get_Red and
-   the same red made of components are not. */
-
-/* Components run from 0 to 255. Any text is a name; one that no known colour has gives a colour of
-   ARGB 0. */
-KorvoHandle Color_Empty(char** error);
-KorvoHandle Color_FromArgb(int32_t argb, char** error);
-KorvoHandle Color_FromArgbRGB(int32_t red, int32_t green, int32_t blue, char** error);
-KorvoHandle Color_FromArgbARGB(int32_t alpha, int32_t red, int32_t green, int32_t blue,
-                               char** error);
-KorvoHandle Color_FromArgbAB(int32_t alpha, KorvoHandle base, char** error);
-KorvoHandle Color_FromName(const char* name, char** error);
-
-int32_t Color_get_A(KorvoHandle color, char** error);
-int32_t Color_get_R(KorvoHandle color, char** error);
-int32_t Color_get_G(KorvoHandle color, char** error);
-int32_t Color_get_B(KorvoHandle color, char** error);
-uint8_t Color_get_IsKnownColor(KorvoHandle color, char** error);
-uint8_t Color_get_IsEmpty(KorvoHandle color, char** error);
-uint8_t Color_get_IsNamedColor(KorvoHandle color, char** error);
-uint8_t Color_get_IsSystemColor(KorvoHandle color, char** error);
-char* Color_get_Name(KorvoHandle color, char** error);
-
-/* Hue in degrees, the others from 0 to 1. */
-int32_t Color_ToArgb(KorvoHandle color, char** error);
-float Color_GetBrightness(KorvoHandle color, char** error);
-float Color_GetHue(KorvoHandle color, char** error);
-float Color_GetSaturation(KorvoHandle color, char** error);
-
-uint8_t Color_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Color_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Color_Equals(KorvoHandle color, KorvoHandle other, char** error);
-int32_t Color_GetHashCode(KorvoHandle color, char** error);
-char* Color_ToString(KorvoHandle color, char** error);
-
-/* The named colours of the web. */
-KorvoHandle Color_get_Transparent(char** error);
-KorvoHandle Color_get_AliceBlue(char** error);
-KorvoHandle Color_get_AntiqueWhite(char** error);
-KorvoHandle Color_get_Aqua(char** error);
-KorvoHandle Color_get_Aquamarine(char** error);
-KorvoHandle Color_get_Azure(char** error);
-KorvoHandle Color_get_Beige(char** error);
-KorvoHandle Color_get_Bisque(char** error);
-KorvoHandle Color_get_Black(char** error);
-KorvoHandle Color_get_BlanchedAlmond(char** error);
-KorvoHandle Color_get_Blue(char** error);
-KorvoHandle Color_get_BlueViolet(char** error);
-KorvoHandle Color_get_Brown(char** error);
-KorvoHandle Color_get_BurlyWood(char** error);
-KorvoHandle Color_get_CadetBlue(char** error);
-KorvoHandle Color_get_Chartreuse(char** error);
-KorvoHandle Color_get_Chocolate(char** error);
-KorvoHandle Color_get_Coral(char** error);
-KorvoHandle Color_get_CornflowerBlue(char** error);
-KorvoHandle Color_get_Cornsilk(char** error);
-KorvoHandle Color_get_Crimson(char** error);
-KorvoHandle Color_get_Cyan(char** error);
-KorvoHandle Color_get_DarkBlue(char** error);
-KorvoHandle Color_get_DarkCyan(char** error);
-KorvoHandle Color_get_DarkGoldenrod(char** error);
-KorvoHandle Color_get_DarkGray(char** error);
-KorvoHandle Color_get_DarkGreen(char** error);
-KorvoHandle Color_get_DarkKhaki(char** error);
-KorvoHandle Color_get_DarkMagenta(char** error);
-KorvoHandle Color_get_DarkOliveGreen(char** error);
-KorvoHandle Color_get_DarkOrange(char** error);
-KorvoHandle Color_get_DarkOrchid(char** error);
-KorvoHandle Color_get_DarkRed(char** error);
-KorvoHandle Color_get_DarkSalmon(char** error);
-KorvoHandle Color_get_DarkSeaGreen(char** error);
-KorvoHandle Color_get_DarkSlateBlue(char** error);
-KorvoHandle Color_get_DarkSlateGray(char** error);
-KorvoHandle Color_get_DarkTurquoise(char** error);
-KorvoHandle Color_get_DarkViolet(char** error);
-KorvoHandle Color_get_DeepPink(char** error);
-KorvoHandle Color_get_DeepSkyBlue(char** error);
-KorvoHandle Color_get_DimGray(char** error);
-KorvoHandle Color_get_DodgerBlue(char** error);
-KorvoHandle Color_get_Firebrick(char** error);
-KorvoHandle Color_get_FloralWhite(char** error);
-KorvoHandle Color_get_ForestGreen(char** error);
-KorvoHandle Color_get_Fuchsia(char** error);
-KorvoHandle Color_get_Gainsboro(char** error);
-KorvoHandle Color_get_GhostWhite(char** error);
-KorvoHandle Color_get_Gold(char** error);
-KorvoHandle Color_get_Goldenrod(char** error);
-KorvoHandle Color_get_Gray(char** error);
-KorvoHandle Color_get_Green(char** error);
-KorvoHandle Color_get_GreenYellow(char** error);
-KorvoHandle Color_get_Honeydew(char** error);
-KorvoHandle Color_get_HotPink(char** error);
-KorvoHandle Color_get_IndianRed(char** error);
-KorvoHandle Color_get_Indigo(char** error);
-KorvoHandle Color_get_Ivory(char** error);
-KorvoHandle Color_get_Khaki(char** error);
-KorvoHandle Color_get_Lavender(char** error);
-KorvoHandle Color_get_LavenderBlush(char** error);
-KorvoHandle Color_get_LawnGreen(char** error);
-KorvoHandle Color_get_LemonChiffon(char** error);
-KorvoHandle Color_get_LightBlue(char** error);
-KorvoHandle Color_get_LightCoral(char** error);
-KorvoHandle Color_get_LightCyan(char** error);
-KorvoHandle Color_get_LightGoldenrodYellow(char** error);
-KorvoHandle Color_get_LightGray(char** error);
-KorvoHandle Color_get_LightGreen(char** error);
-KorvoHandle Color_get_LightPink(char** error);
-KorvoHandle Color_get_LightSalmon(char** error);
-KorvoHandle Color_get_LightSeaGreen(char** error);
-KorvoHandle Color_get_LightSkyBlue(char** error);
-KorvoHandle Color_get_LightSlateGray(char** error);
-KorvoHandle Color_get_LightSteelBlue(char** error);
-KorvoHandle Color_get_LightYellow(char** error);
-KorvoHandle Color_get_Lime(char** error);
-KorvoHandle Color_get_LimeGreen(char** error);
-KorvoHandle Color_get_Linen(char** error);
-KorvoHandle Color_get_Magenta(char** error);
-KorvoHandle Color_get_Maroon(char** error);
-KorvoHandle Color_get_MediumAquamarine(char** error);
-KorvoHandle Color_get_MediumBlue(char** error);
-KorvoHandle Color_get_MediumOrchid(char** error);
-KorvoHandle Color_get_MediumPurple(char** error);
-KorvoHandle Color_get_MediumSeaGreen(char** error);
-KorvoHandle Color_get_MediumSlateBlue(char** error);
-KorvoHandle Color_get_MediumSpringGreen(char** error);
-KorvoHandle Color_get_MediumTurquoise(char** error);
-KorvoHandle Color_get_MediumVioletRed(char** error);
-KorvoHandle Color_get_MidnightBlue(char** error);
-KorvoHandle Color_get_MintCream(char** error);
-KorvoHandle Color_get_MistyRose(char** error);
-KorvoHandle Color_get_Moccasin(char** error);
-KorvoHandle Color_get_NavajoWhite(char** error);
-KorvoHandle Color_get_Navy(char** error);
-KorvoHandle Color_get_OldLace(char** error);
-KorvoHandle Color_get_Olive(char** error);
-KorvoHandle Color_get_OliveDrab(char** error);
-KorvoHandle Color_get_Orange(char** error);
-KorvoHandle Color_get_OrangeRed(char** error);
-KorvoHandle Color_get_Orchid(char** error);
-KorvoHandle Color_get_PaleGoldenrod(char** error);
-KorvoHandle Color_get_PaleGreen(char** error);
-KorvoHandle Color_get_PaleTurquoise(char** error);
-KorvoHandle Color_get_PaleVioletRed(char** error);
-KorvoHandle Color_get_PapayaWhip(char** error);
-KorvoHandle Color_get_PeachPuff(char** error);
-KorvoHandle Color_get_Peru(char** error);
-KorvoHandle Color_get_Pink(char** error);
-KorvoHandle Color_get_Plum(char** error);
-KorvoHandle Color_get_PowderBlue(char** error);
-KorvoHandle Color_get_Purple(char** error);
-KorvoHandle Color_get_Red(char** error);
-KorvoHandle Color_get_RosyBrown(char** error);
-KorvoHandle Color_get_RoyalBlue(char** error);
-KorvoHandle Color_get_SaddleBrown(char** error);
-KorvoHandle Color_get_Salmon(char** error);
-KorvoHandle Color_get_SandyBrown(char** error);
-KorvoHandle Color_get_SeaGreen(char** error);
-KorvoHandle Color_get_SeaShell(char** error);
-KorvoHandle Color_get_Sienna(char** error);
-KorvoHandle Color_get_Silver(char** error);
-KorvoHandle Color_get_SkyBlue(char** error);
-KorvoHandle Color_get_SlateBlue(char** error);
-KorvoHandle Color_get_SlateGray(char** error);
-KorvoHandle Color_get_Snow(char** error);
-KorvoHandle Color_get_SpringGreen(char** error);
-KorvoHandle Color_get_SteelBlue(char** error);
-KorvoHandle Color_get_Tan(char** error);
-KorvoHandle Color_get_Teal(char** error);
-KorvoHandle Color_get_Thistle(char** error);
-KorvoHandle Color_get_Tomato(char** error);
-KorvoHandle Color_get_Turquoise(char** error);
-KorvoHandle Color_get_Violet(char** error);
-KorvoHandle Color_get_Wheat(char** error);
-KorvoHandle Color_get_White(char** error);
-KorvoHandle Color_get_WhiteSmoke(char** error);
-KorvoHandle Color_get_Yellow(char** error);
-KorvoHandle Color_get_YellowGreen(char** error);
-
-/* ---- Points, sizes and rectangles ----
-
-   Integer and float values. A value behind a handle never changes: functions that write a field
-   return a new value, and those without a result have no effect. Handle 0 is the value with all
-   fields 0. Where floats become integers, NaN and whatever does not fit give -2147483648. */
-
-KorvoHandle Point_Create(char** error);
-KorvoHandle Point_Empty(char** error);
-KorvoHandle Point_CreateXY(int32_t x, int32_t y, char** error);
-
-int32_t Point_get_X(KorvoHandle point, char** error);
-int32_t Point_get_Y(KorvoHandle point, char** error);
-uint8_t Point_get_IsEmpty(KorvoHandle point, char** error);
-
-/* These add the value to the coordinate. */
-KorvoHandle Point_set_X(KorvoHandle point, int32_t value, char** error);
-KorvoHandle Point_set_Y(KorvoHandle point, int32_t value, char** error);
-
-/* The second handle is a size. */
-KorvoHandle Point_op_Addition(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle Point_Add(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle Point_op_Subtraction(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle Point_Subtract(KorvoHandle point, KorvoHandle size, char** error);
-
-uint8_t Point_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Point_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Point_Equals(KorvoHandle point, KorvoHandle other, char** error);
-int32_t Point_GetHashCode(KorvoHandle point, char** error);
-char* Point_ToString(KorvoHandle point, char** error);
-
-/* To a float point and to a size. */
-KorvoHandle Point_op_Implicit(KorvoHandle point, char** error);
-KorvoHandle Point_op_Explicit(KorvoHandle point, char** error);
-
-/* From a float point. */
-KorvoHandle Point_Ceiling(KorvoHandle floatPoint, char** error);
-KorvoHandle Point_Truncate(KorvoHandle floatPoint, char** error);
-KorvoHandle Point_Round(KorvoHandle floatPoint, char** error);
-
-/* No effect. */
-void Point_Offset(KorvoHandle point, int32_t dx, int32_t dy, char** error);
-void Point_OffsetP(KorvoHandle point, KorvoHandle offset, char** error);
-
-KorvoHandle PointF_Create(char** error);
-KorvoHandle PointF_Empty(char** error);
-KorvoHandle PointF_CreateXY(float x, float y, char** error);
-
-float PointF_get_X(KorvoHandle point, char** error);
-float PointF_get_Y(KorvoHandle point, char** error);
-uint8_t PointF_get_IsEmpty(KorvoHandle point, char** error);
-
-/* These add the value to the coordinate. */
-KorvoHandle PointF_set_X(KorvoHandle point, float value, char** error);
-KorvoHandle PointF_set_Y(KorvoHandle point, float value, char** error);
-
-/* The second handle is a size; PS: a float size. */
-KorvoHandle PointF_op_Addition(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_Add(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_op_Subtraction(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_Subtract(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_op_AdditionPS(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_AddPS(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_op_SubtractionPS(KorvoHandle point, KorvoHandle size, char** error);
-KorvoHandle PointF_SubtractPS(KorvoHandle point, KorvoHandle size, char** error);
-
-uint8_t PointF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t PointF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t PointF_Equals(KorvoHandle point, KorvoHandle other, char** error);
-int32_t PointF_GetHashCode(KorvoHandle point, char** error);
-char* PointF_ToString(KorvoHandle point, char** error);
-
-/* Of nothing, of two numbers, of another size, of a point. */
-KorvoHandle Size_Create(char** error);
-KorvoHandle Size_Empty(char** error);
-KorvoHandle Size_CreateWH(int32_t width, int32_t height, char** error);
-KorvoHandle Size_CreateS(KorvoHandle size, char** error);
-KorvoHandle Size_CreateP(KorvoHandle point, char** error);
-
-int32_t Size_get_Width(KorvoHandle size, char** error);
-int32_t Size_get_Height(KorvoHandle size, char** error);
-uint8_t Size_get_IsEmpty(KorvoHandle size, char** error);
-
-KorvoHandle Size_set_Width(KorvoHandle size, int32_t value, char** error);
-KorvoHandle Size_set_Height(KorvoHandle size, int32_t value, char** error);
-
-KorvoHandle Size_op_Addition(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle Size_Add(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle Size_op_Subtraction(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle Size_Subtract(KorvoHandle a, KorvoHandle b, char** error);
-
-uint8_t Size_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Size_op_Inequality(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Size_Equals(KorvoHandle size, KorvoHandle other, char** error);
-int32_t Size_GetHashCode(KorvoHandle size, char** error);
-char* Size_ToString(KorvoHandle size, char** error);
-
-/* To a float size and to a point; from a float size. */
-KorvoHandle Size_op_Explicit(KorvoHandle size, char** error);
-KorvoHandle Size_op_Implicit(KorvoHandle size, char** error);
-KorvoHandle Size_Ceiling(KorvoHandle floatSize, char** error);
-KorvoHandle Size_Truncate(KorvoHandle floatSize, char** error);
-KorvoHandle Size_Round(KorvoHandle unused, KorvoHandle floatSize, char** error);
-
-/* Of nothing, of two numbers, of another size, of a point. */
-KorvoHandle SizeF_Create(char** error);
-KorvoHandle SizeF_Empty(char** error);
-KorvoHandle SizeF_CreateWH(float width, float height, char** error);
-KorvoHandle SizeF_CreateS(KorvoHandle size, char** error);
-KorvoHandle SizeF_CreateP(KorvoHandle point, char** error);
-
-float SizeF_get_Width(KorvoHandle size, char** error);
-float SizeF_get_Height(KorvoHandle size, char** error);
-uint8_t SizeF_get_IsEmpty(KorvoHandle size, char** error);
-
-KorvoHandle SizeF_set_Width(KorvoHandle size, float value, char** error);
-KorvoHandle SizeF_set_Height(KorvoHandle size, float value, char** error);
-
-KorvoHandle SizeF_op_Addition(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle SizeF_Add(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle SizeF_op_Subtraction(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle SizeF_Subtract(KorvoHandle a, KorvoHandle b, char** error);
-
-uint8_t SizeF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t SizeF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t SizeF_Equals(KorvoHandle size, KorvoHandle other, char** error);
-int32_t SizeF_GetHashCode(KorvoHandle size, char** error);
-char* SizeF_ToString(KorvoHandle size, char** error);
-
-/* To a float point; to an integer size, fractions dropped. */
-KorvoHandle SizeF_op_Explicit(KorvoHandle size, char** error);
-KorvoHandle SizeF_ToPointF(KorvoHandle size, char** error);
-KorvoHandle SizeF_ToSize(KorvoHandle size, char** error);
-
-KorvoHandle Rectangle_Create(char** error);
-KorvoHandle Rectangle_Empty(char** error);
-KorvoHandle Rectangle_CreateXYWH(int32_t x, int32_t y, int32_t width, int32_t height, char** error);
-KorvoHandle Rectangle_CreateLS(KorvoHandle location, KorvoHandle size, char** error);
-KorvoHandle Rectangle_FromLTRB(int32_t left, int32_t top, int32_t right, int32_t bottom,
-                               char** error);
-
-int32_t Rectangle_get_X(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Y(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Width(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Height(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Left(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Top(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Right(KorvoHandle rectangle, char** error);
-int32_t Rectangle_get_Bottom(KorvoHandle rectangle, char** error);
-KorvoHandle Rectangle_get_Location(KorvoHandle rectangle, char** error);
-KorvoHandle Rectangle_get_Size(KorvoHandle rectangle, char** error);
-uint8_t Rectangle_get_IsEmpty(KorvoHandle rectangle, char** error);
-
-KorvoHandle Rectangle_set_X(KorvoHandle rectangle, int32_t value, char** error);
-KorvoHandle Rectangle_set_Y(KorvoHandle rectangle, int32_t value, char** error);
-KorvoHandle Rectangle_set_Width(KorvoHandle rectangle, int32_t value, char** error);
-KorvoHandle Rectangle_set_Height(KorvoHandle rectangle, int32_t value, char** error);
-KorvoHandle Rectangle_set_Size(KorvoHandle rectangle, KorvoHandle size, char** error);
-
-/* The right and bottom edges do not belong to a rectangle. */
-uint8_t Rectangle_Contains(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
-uint8_t Rectangle_ContainsP(KorvoHandle rectangle, KorvoHandle point, char** error);
-uint8_t Rectangle_ContainsR(KorvoHandle rectangle, KorvoHandle other, char** error);
-uint8_t Rectangle_IntersectsWith(KorvoHandle rectangle, KorvoHandle other, char** error);
-
-uint8_t Rectangle_op_Equality(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Rectangle_op_Inequality(uint64_t unused, KorvoHandle a, KorvoHandle b, char** error);
-uint8_t Rectangle_Equals(KorvoHandle rectangle, KorvoHandle other, char** error);
-int32_t Rectangle_GetHashCode(KorvoHandle rectangle, char** error);
-char* Rectangle_ToString(KorvoHandle rectangle, char** error);
-
-KorvoHandle Rectangle_IntersectAB(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle Rectangle_Union(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle Rectangle_InflateRXY(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
-
-/* From a float rectangle, each field on its own. */
-KorvoHandle Rectangle_Truncate(KorvoHandle floatRectangle, char** error);
-KorvoHandle Rectangle_Round(KorvoHandle floatRectangle, char** error);
-KorvoHandle Rectangle_Ceiling(uint64_t unused, KorvoHandle floatRectangle, char** error);
-
-/* No effect. */
-void Rectangle_Inflate(KorvoHandle rectangle, int32_t width, int32_t height, char** error);
-void Rectangle_OffsetXY(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
-void Rectangle_InflateS(KorvoHandle rectangle, KorvoHandle size, char** error);
-void Rectangle_Intersect(KorvoHandle rectangle, KorvoHandle other, char** error);
-void Rectangle_Offset(KorvoHandle rectangle, KorvoHandle offset, char** error);
-void Rectangle_set_Location(KorvoHandle rectangle, KorvoHandle point, char** error);
-
-KorvoHandle RectangleF_Create(char** error);
-KorvoHandle RectangleF_Empty(char** error);
-KorvoHandle RectangleF_CreateXYWH(float x, float y, float width, float height, char** error);
-KorvoHandle RectangleF_CreateLS(KorvoHandle location, KorvoHandle size, char** error);
-KorvoHandle RectangleF_FromLTRB(float left, float top, float right, float bottom, char** error);
-KorvoHandle RectangleF_op_Implicit(KorvoHandle rectangle, char** error);
-
-float RectangleF_get_X(KorvoHandle rectangle, char** error);
-float RectangleF_get_Y(KorvoHandle rectangle, char** error);
-float RectangleF_get_Width(KorvoHandle rectangle, char** error);
-float RectangleF_get_Height(KorvoHandle rectangle, char** error);
-float RectangleF_get_Left(KorvoHandle rectangle, char** error);
-float RectangleF_get_Top(KorvoHandle rectangle, char** error);
-float RectangleF_get_Right(KorvoHandle rectangle, char** error);
-float RectangleF_get_Bottom(KorvoHandle rectangle, char** error);
-KorvoHandle RectangleF_get_Location(KorvoHandle rectangle, char** error);
-KorvoHandle RectangleF_get_Size(KorvoHandle rectangle, char** error);
-uint8_t RectangleF_get_IsEmpty(KorvoHandle rectangle, char** error);
-
-KorvoHandle RectangleF_set_X(KorvoHandle rectangle, float value, char** error);
-KorvoHandle RectangleF_set_Y(KorvoHandle rectangle, float value, char** error);
-KorvoHandle RectangleF_set_Width(KorvoHandle rectangle, float value, char** error);
-KorvoHandle RectangleF_set_Height(KorvoHandle rectangle, float value, char** error);
-KorvoHandle RectangleF_set_Size(KorvoHandle rectangle, KorvoHandle size, char** error);
-KorvoHandle RectangleF_set_Location(KorvoHandle rectangle, KorvoHandle point, char** error);
-
-/* The right and bottom edges do not belong to a rectangle. */
-uint8_t RectangleF_Contains(KorvoHandle rectangle, float x, float y, char** error);
-uint8_t RectangleF_ContainsP(KorvoHandle rectangle, KorvoHandle point, char** error);
-uint8_t RectangleF_ContainsR(KorvoHandle rectangle, KorvoHandle other, char** error);
-uint8_t RectangleF_IntersectsWith(KorvoHandle rectangle, KorvoHandle other, char** error);
-
-uint8_t RectangleF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t RectangleF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
-uint8_t RectangleF_Equals(KorvoHandle rectangle, KorvoHandle other, char** error);
-int32_t RectangleF_GetHashCode(KorvoHandle rectangle, char** error);
-char* RectangleF_ToString(KorvoHandle rectangle, char** error);
-
-KorvoHandle RectangleF_IntersectAB(KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle RectangleF_Union(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
-KorvoHandle RectangleF_InflateRXY(KorvoHandle rectangle, float x, float y, char** error);
-
-/* No effect. */
-void RectangleF_Inflate(KorvoHandle rectangle, float x, float y, char** error);
-void RectangleF_OffsetXY(KorvoHandle rectangle, float x, float y, char** error);
-void RectangleF_InflateS(KorvoHandle rectangle, KorvoHandle size, char** error);
-void RectangleF_Intersect(KorvoHandle rectangle, KorvoHandle other, char** error);
-void RectangleF_Offset(KorvoHandle rectangle, KorvoHandle offset, char** error);
 
 /* ---- Streams ----
 
@@ -794,9 +501,14 @@ KorvoHandle Stream_CreateByFile(const char* path, char** error);
 KorvoHandle Stream_CreateByBytes(const uint8_t* data, int32_t count, char** error);
 KorvoHandle Stream_Null(KorvoHandle unused, char** error);
 
+/* The same as Stream_CreateByBytes, without an error slot: 0 where it fails. */
+KorvoHandle Korvo_CreateStream(const uint8_t* data, int32_t length);
+
 /* The whole content, wherever the stream stands. Stream_ToArray moves it back to the start. */
 IntPtrArray Stream_Save(KorvoHandle stream, char** error);
 IntPtrArray Stream_ToArray(KorvoHandle stream, char** error);
+
+/* Replaces what the file held. Where the disk has no room for it, the old content stays. */
 void Stream_SaveToFile(KorvoHandle stream, const char* path, char** error);
 
 /* Origins: 0 the start, 1 the position, 2 the end. */
@@ -836,6 +548,42 @@ int32_t Stream_get_ReadTimeout(KorvoHandle stream, char** error);
 void Stream_set_ReadTimeout(KorvoHandle stream, int32_t milliseconds, char** error);
 int32_t Stream_get_WriteTimeout(KorvoHandle stream, char** error);
 void Stream_set_WriteTimeout(KorvoHandle stream, int32_t milliseconds, char** error);
+
+/* ---- Freeing ---- */
+
+/* Korvo_FreeAllAllocated frees every handle, text and array at once; no other call may be running.
+   Korvo_LogDebug has no effect. */
+void Korvo_FreeHandle(KorvoHandle handle);
+void Korvo_FreeHGlobal(void* block);
+void Korvo_FreeAllAllocated(void);
+void Korvo_LogDebug(int32_t flag);
+
+/* ---- Access by name ----
+
+   For languages that wrap objects rather than functions. These have no error slot: a call that
+   cannot be carried out gives 0 and changes nothing. */
+
+/* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). Methods take
+   their arguments from the parameter text: "int : 5, string : abc". Item and pair separators of
+   your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long, double, bool,
+   string, datetime and intptr (a handle). A setter stores into a field, or calls a method with the
+   value. */
+KorvoHandle Korvo_GetIntPtr(KorvoHandle object, const char* name, const char* parameters);
+int32_t Korvo_GetIntValue(KorvoHandle object, const char* name, const char* parameters);
+uint8_t Korvo_GetBoolValue(KorvoHandle object, const char* name, const char* parameters);
+double Korvo_GetDoubleValue(KorvoHandle object, const char* name, const char* parameters);
+char* Korvo_GetStringValue(KorvoHandle object, const char* name, const char* parameters);
+KorvoHandle Korvo_GetDateTimeValue(KorvoHandle object, const char* name, const char* parameters);
+void Korvo_SetIntPtr(KorvoHandle object, const char* name, KorvoHandle value);
+void Korvo_SetIntValue(KorvoHandle object, const char* name, const char* parameters, int32_t value);
+void Korvo_SetBoolValue(KorvoHandle object, const char* name, const char* parameters,
+                        uint8_t value);
+void Korvo_SetDoubleValue(KorvoHandle object, const char* name, const char* parameters,
+                          double value);
+void Korvo_SetStringValue(KorvoHandle object, const char* name, const char* parameters,
+                          const char* value);
+void Korvo_SetDateTimeValue(KorvoHandle object, const char* name, const char* parameters,
+                            KorvoHandle dateTime);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

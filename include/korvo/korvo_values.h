@@ -11,6 +11,434 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
+/* ---- Colours ----
+
+   Handle 0 is the empty colour. Two colours are equal if they were made alike: Color_get_Red and
+   the same red made of components are not. */
+
+/* Components run from 0 to 255. Any text is a name; one that no known colour has gives a colour of
+   ARGB 0. */
+KorvoHandle Color_Empty(char** error);
+KorvoHandle Color_FromArgb(int32_t argb, char** error);
+KorvoHandle Color_FromArgbRGB(int32_t red, int32_t green, int32_t blue, char** error);
+KorvoHandle Color_FromArgbARGB(int32_t alpha, int32_t red, int32_t green, int32_t blue,
+                               char** error);
+KorvoHandle Color_FromArgbAB(int32_t alpha, KorvoHandle base, char** error);
+KorvoHandle Color_FromName(const char* name, char** error);
+/* As Color_FromArgbARGB, without an error slot: 0 where it fails. */
+KorvoHandle Korvo_CreateColor(int32_t alpha, int32_t red, int32_t green, int32_t blue);
+
+int32_t Color_get_A(KorvoHandle color, char** error);
+int32_t Color_get_R(KorvoHandle color, char** error);
+int32_t Color_get_G(KorvoHandle color, char** error);
+int32_t Color_get_B(KorvoHandle color, char** error);
+uint8_t Color_get_IsKnownColor(KorvoHandle color, char** error);
+uint8_t Color_get_IsEmpty(KorvoHandle color, char** error);
+uint8_t Color_get_IsNamedColor(KorvoHandle color, char** error);
+uint8_t Color_get_IsSystemColor(KorvoHandle color, char** error);
+char* Color_get_Name(KorvoHandle color, char** error);
+
+/* Hue in degrees, the others from 0 to 1. */
+int32_t Color_ToArgb(KorvoHandle color, char** error);
+float Color_GetBrightness(KorvoHandle color, char** error);
+float Color_GetHue(KorvoHandle color, char** error);
+float Color_GetSaturation(KorvoHandle color, char** error);
+
+uint8_t Color_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Color_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Color_Equals(KorvoHandle color, KorvoHandle other, char** error);
+int32_t Color_GetHashCode(KorvoHandle color, char** error);
+char* Color_ToString(KorvoHandle color, char** error);
+
+/* The named colours of the web. */
+KorvoHandle Color_get_Transparent(char** error);
+KorvoHandle Color_get_AliceBlue(char** error);
+KorvoHandle Color_get_AntiqueWhite(char** error);
+KorvoHandle Color_get_Aqua(char** error);
+KorvoHandle Color_get_Aquamarine(char** error);
+KorvoHandle Color_get_Azure(char** error);
+KorvoHandle Color_get_Beige(char** error);
+KorvoHandle Color_get_Bisque(char** error);
+KorvoHandle Color_get_Black(char** error);
+KorvoHandle Color_get_BlanchedAlmond(char** error);
+KorvoHandle Color_get_Blue(char** error);
+KorvoHandle Color_get_BlueViolet(char** error);
+KorvoHandle Color_get_Brown(char** error);
+KorvoHandle Color_get_BurlyWood(char** error);
+KorvoHandle Color_get_CadetBlue(char** error);
+KorvoHandle Color_get_Chartreuse(char** error);
+KorvoHandle Color_get_Chocolate(char** error);
+KorvoHandle Color_get_Coral(char** error);
+KorvoHandle Color_get_CornflowerBlue(char** error);
+KorvoHandle Color_get_Cornsilk(char** error);
+KorvoHandle Color_get_Crimson(char** error);
+KorvoHandle Color_get_Cyan(char** error);
+KorvoHandle Color_get_DarkBlue(char** error);
+KorvoHandle Color_get_DarkCyan(char** error);
+KorvoHandle Color_get_DarkGoldenrod(char** error);
+KorvoHandle Color_get_DarkGray(char** error);
+KorvoHandle Color_get_DarkGreen(char** error);
+KorvoHandle Color_get_DarkKhaki(char** error);
+KorvoHandle Color_get_DarkMagenta(char** error);
+KorvoHandle Color_get_DarkOliveGreen(char** error);
+KorvoHandle Color_get_DarkOrange(char** error);
+KorvoHandle Color_get_DarkOrchid(char** error);
+KorvoHandle Color_get_DarkRed(char** error);
+KorvoHandle Color_get_DarkSalmon(char** error);
+KorvoHandle Color_get_DarkSeaGreen(char** error);
+KorvoHandle Color_get_DarkSlateBlue(char** error);
+KorvoHandle Color_get_DarkSlateGray(char** error);
+KorvoHandle Color_get_DarkTurquoise(char** error);
+KorvoHandle Color_get_DarkViolet(char** error);
+KorvoHandle Color_get_DeepPink(char** error);
+KorvoHandle Color_get_DeepSkyBlue(char** error);
+KorvoHandle Color_get_DimGray(char** error);
+KorvoHandle Color_get_DodgerBlue(char** error);
+KorvoHandle Color_get_Firebrick(char** error);
+KorvoHandle Color_get_FloralWhite(char** error);
+KorvoHandle Color_get_ForestGreen(char** error);
+KorvoHandle Color_get_Fuchsia(char** error);
+KorvoHandle Color_get_Gainsboro(char** error);
+KorvoHandle Color_get_GhostWhite(char** error);
+KorvoHandle Color_get_Gold(char** error);
+KorvoHandle Color_get_Goldenrod(char** error);
+KorvoHandle Color_get_Gray(char** error);
+KorvoHandle Color_get_Green(char** error);
+KorvoHandle Color_get_GreenYellow(char** error);
+KorvoHandle Color_get_Honeydew(char** error);
+KorvoHandle Color_get_HotPink(char** error);
+KorvoHandle Color_get_IndianRed(char** error);
+KorvoHandle Color_get_Indigo(char** error);
+KorvoHandle Color_get_Ivory(char** error);
+KorvoHandle Color_get_Khaki(char** error);
+KorvoHandle Color_get_Lavender(char** error);
+KorvoHandle Color_get_LavenderBlush(char** error);
+KorvoHandle Color_get_LawnGreen(char** error);
+KorvoHandle Color_get_LemonChiffon(char** error);
+KorvoHandle Color_get_LightBlue(char** error);
+KorvoHandle Color_get_LightCoral(char** error);
+KorvoHandle Color_get_LightCyan(char** error);
+KorvoHandle Color_get_LightGoldenrodYellow(char** error);
+KorvoHandle Color_get_LightGray(char** error);
+KorvoHandle Color_get_LightGreen(char** error);
+KorvoHandle Color_get_LightPink(char** error);
+KorvoHandle Color_get_LightSalmon(char** error);
+KorvoHandle Color_get_LightSeaGreen(char** error);
+KorvoHandle Color_get_LightSkyBlue(char** error);
+KorvoHandle Color_get_LightSlateGray(char** error);
+KorvoHandle Color_get_LightSteelBlue(char** error);
+KorvoHandle Color_get_LightYellow(char** error);
+KorvoHandle Color_get_Lime(char** error);
+KorvoHandle Color_get_LimeGreen(char** error);
+KorvoHandle Color_get_Linen(char** error);
+KorvoHandle Color_get_Magenta(char** error);
+KorvoHandle Color_get_Maroon(char** error);
+KorvoHandle Color_get_MediumAquamarine(char** error);
+KorvoHandle Color_get_MediumBlue(char** error);
+KorvoHandle Color_get_MediumOrchid(char** error);
+KorvoHandle Color_get_MediumPurple(char** error);
+KorvoHandle Color_get_MediumSeaGreen(char** error);
+KorvoHandle Color_get_MediumSlateBlue(char** error);
+KorvoHandle Color_get_MediumSpringGreen(char** error);
+KorvoHandle Color_get_MediumTurquoise(char** error);
+KorvoHandle Color_get_MediumVioletRed(char** error);
+KorvoHandle Color_get_MidnightBlue(char** error);
+KorvoHandle Color_get_MintCream(char** error);
+KorvoHandle Color_get_MistyRose(char** error);
+KorvoHandle Color_get_Moccasin(char** error);
+KorvoHandle Color_get_NavajoWhite(char** error);
+KorvoHandle Color_get_Navy(char** error);
+KorvoHandle Color_get_OldLace(char** error);
+KorvoHandle Color_get_Olive(char** error);
+KorvoHandle Color_get_OliveDrab(char** error);
+KorvoHandle Color_get_Orange(char** error);
+KorvoHandle Color_get_OrangeRed(char** error);
+KorvoHandle Color_get_Orchid(char** error);
+KorvoHandle Color_get_PaleGoldenrod(char** error);
+KorvoHandle Color_get_PaleGreen(char** error);
+KorvoHandle Color_get_PaleTurquoise(char** error);
+KorvoHandle Color_get_PaleVioletRed(char** error);
+KorvoHandle Color_get_PapayaWhip(char** error);
+KorvoHandle Color_get_PeachPuff(char** error);
+KorvoHandle Color_get_Peru(char** error);
+KorvoHandle Color_get_Pink(char** error);
+KorvoHandle Color_get_Plum(char** error);
+KorvoHandle Color_get_PowderBlue(char** error);
+KorvoHandle Color_get_Purple(char** error);
+KorvoHandle Color_get_Red(char** error);
+KorvoHandle Color_get_RosyBrown(char** error);
+KorvoHandle Color_get_RoyalBlue(char** error);
+KorvoHandle Color_get_SaddleBrown(char** error);
+KorvoHandle Color_get_Salmon(char** error);
+KorvoHandle Color_get_SandyBrown(char** error);
+KorvoHandle Color_get_SeaGreen(char** error);
+KorvoHandle Color_get_SeaShell(char** error);
+KorvoHandle Color_get_Sienna(char** error);
+KorvoHandle Color_get_Silver(char** error);
+KorvoHandle Color_get_SkyBlue(char** error);
+KorvoHandle Color_get_SlateBlue(char** error);
+KorvoHandle Color_get_SlateGray(char** error);
+KorvoHandle Color_get_Snow(char** error);
+KorvoHandle Color_get_SpringGreen(char** error);
+KorvoHandle Color_get_SteelBlue(char** error);
+KorvoHandle Color_get_Tan(char** error);
+KorvoHandle Color_get_Teal(char** error);
+KorvoHandle Color_get_Thistle(char** error);
+KorvoHandle Color_get_Tomato(char** error);
+KorvoHandle Color_get_Turquoise(char** error);
+KorvoHandle Color_get_Violet(char** error);
+KorvoHandle Color_get_Wheat(char** error);
+KorvoHandle Color_get_White(char** error);
+KorvoHandle Color_get_WhiteSmoke(char** error);
+KorvoHandle Color_get_Yellow(char** error);
+KorvoHandle Color_get_YellowGreen(char** error);
+
+/* ---- Points, sizes and rectangles ----
+
+   Integer and float values. A value behind a handle never changes: functions that write a field
+   return a new value, and those without a result have no effect. Handle 0 is the value with all
+   fields 0. Where floats become integers, NaN and whatever does not fit give -2147483648. */
+
+KorvoHandle Point_Create(char** error);
+KorvoHandle Point_Empty(char** error);
+KorvoHandle Point_CreateXY(int32_t x, int32_t y, char** error);
+
+int32_t Point_get_X(KorvoHandle point, char** error);
+int32_t Point_get_Y(KorvoHandle point, char** error);
+uint8_t Point_get_IsEmpty(KorvoHandle point, char** error);
+
+/* These add the value to the coordinate. */
+KorvoHandle Point_set_X(KorvoHandle point, int32_t value, char** error);
+KorvoHandle Point_set_Y(KorvoHandle point, int32_t value, char** error);
+
+/* The second handle is a size. */
+KorvoHandle Point_op_Addition(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle Point_Add(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle Point_op_Subtraction(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle Point_Subtract(KorvoHandle point, KorvoHandle size, char** error);
+
+uint8_t Point_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Point_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Point_Equals(KorvoHandle point, KorvoHandle other, char** error);
+int32_t Point_GetHashCode(KorvoHandle point, char** error);
+char* Point_ToString(KorvoHandle point, char** error);
+
+/* To a float point and to a size. */
+KorvoHandle Point_op_Implicit(KorvoHandle point, char** error);
+KorvoHandle Point_op_Explicit(KorvoHandle point, char** error);
+
+/* From a float point. */
+KorvoHandle Point_Ceiling(KorvoHandle floatPoint, char** error);
+KorvoHandle Point_Truncate(KorvoHandle floatPoint, char** error);
+KorvoHandle Point_Round(KorvoHandle floatPoint, char** error);
+
+/* No effect. */
+void Point_Offset(KorvoHandle point, int32_t dx, int32_t dy, char** error);
+void Point_OffsetP(KorvoHandle point, KorvoHandle offset, char** error);
+
+KorvoHandle PointF_Create(char** error);
+KorvoHandle PointF_Empty(char** error);
+KorvoHandle PointF_CreateXY(float x, float y, char** error);
+
+float PointF_get_X(KorvoHandle point, char** error);
+float PointF_get_Y(KorvoHandle point, char** error);
+uint8_t PointF_get_IsEmpty(KorvoHandle point, char** error);
+
+/* These add the value to the coordinate. */
+KorvoHandle PointF_set_X(KorvoHandle point, float value, char** error);
+KorvoHandle PointF_set_Y(KorvoHandle point, float value, char** error);
+
+/* The second handle is a size; PS: a float size. */
+KorvoHandle PointF_op_Addition(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_Add(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_op_Subtraction(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_Subtract(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_op_AdditionPS(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_AddPS(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_op_SubtractionPS(KorvoHandle point, KorvoHandle size, char** error);
+KorvoHandle PointF_SubtractPS(KorvoHandle point, KorvoHandle size, char** error);
+
+uint8_t PointF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t PointF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t PointF_Equals(KorvoHandle point, KorvoHandle other, char** error);
+int32_t PointF_GetHashCode(KorvoHandle point, char** error);
+char* PointF_ToString(KorvoHandle point, char** error);
+
+/* Of nothing, of two numbers, of another size, of a point. */
+KorvoHandle Size_Create(char** error);
+KorvoHandle Size_Empty(char** error);
+KorvoHandle Size_CreateWH(int32_t width, int32_t height, char** error);
+KorvoHandle Size_CreateS(KorvoHandle size, char** error);
+KorvoHandle Size_CreateP(KorvoHandle point, char** error);
+
+int32_t Size_get_Width(KorvoHandle size, char** error);
+int32_t Size_get_Height(KorvoHandle size, char** error);
+uint8_t Size_get_IsEmpty(KorvoHandle size, char** error);
+
+KorvoHandle Size_set_Width(KorvoHandle size, int32_t value, char** error);
+KorvoHandle Size_set_Height(KorvoHandle size, int32_t value, char** error);
+
+KorvoHandle Size_op_Addition(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle Size_Add(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle Size_op_Subtraction(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle Size_Subtract(KorvoHandle a, KorvoHandle b, char** error);
+
+uint8_t Size_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Size_op_Inequality(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Size_Equals(KorvoHandle size, KorvoHandle other, char** error);
+int32_t Size_GetHashCode(KorvoHandle size, char** error);
+char* Size_ToString(KorvoHandle size, char** error);
+
+/* To a float size and to a point; from a float size. */
+KorvoHandle Size_op_Explicit(KorvoHandle size, char** error);
+KorvoHandle Size_op_Implicit(KorvoHandle size, char** error);
+KorvoHandle Size_Ceiling(KorvoHandle floatSize, char** error);
+KorvoHandle Size_Truncate(KorvoHandle floatSize, char** error);
+KorvoHandle Size_Round(KorvoHandle unused, KorvoHandle floatSize, char** error);
+
+/* Of nothing, of two numbers, of another size, of a point. */
+KorvoHandle SizeF_Create(char** error);
+KorvoHandle SizeF_Empty(char** error);
+KorvoHandle SizeF_CreateWH(float width, float height, char** error);
+KorvoHandle SizeF_CreateS(KorvoHandle size, char** error);
+KorvoHandle SizeF_CreateP(KorvoHandle point, char** error);
+
+float SizeF_get_Width(KorvoHandle size, char** error);
+float SizeF_get_Height(KorvoHandle size, char** error);
+uint8_t SizeF_get_IsEmpty(KorvoHandle size, char** error);
+
+KorvoHandle SizeF_set_Width(KorvoHandle size, float value, char** error);
+KorvoHandle SizeF_set_Height(KorvoHandle size, float value, char** error);
+
+KorvoHandle SizeF_op_Addition(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle SizeF_Add(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle SizeF_op_Subtraction(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle SizeF_Subtract(KorvoHandle a, KorvoHandle b, char** error);
+
+uint8_t SizeF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t SizeF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t SizeF_Equals(KorvoHandle size, KorvoHandle other, char** error);
+int32_t SizeF_GetHashCode(KorvoHandle size, char** error);
+char* SizeF_ToString(KorvoHandle size, char** error);
+
+/* To a float point; to an integer size, fractions dropped. */
+KorvoHandle SizeF_op_Explicit(KorvoHandle size, char** error);
+KorvoHandle SizeF_ToPointF(KorvoHandle size, char** error);
+KorvoHandle SizeF_ToSize(KorvoHandle size, char** error);
+
+KorvoHandle Rectangle_Create(char** error);
+KorvoHandle Rectangle_Empty(char** error);
+KorvoHandle Rectangle_CreateXYWH(int32_t x, int32_t y, int32_t width, int32_t height, char** error);
+KorvoHandle Rectangle_CreateLS(KorvoHandle location, KorvoHandle size, char** error);
+KorvoHandle Rectangle_FromLTRB(int32_t left, int32_t top, int32_t right, int32_t bottom,
+                               char** error);
+
+int32_t Rectangle_get_X(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Y(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Width(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Height(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Left(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Top(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Right(KorvoHandle rectangle, char** error);
+int32_t Rectangle_get_Bottom(KorvoHandle rectangle, char** error);
+KorvoHandle Rectangle_get_Location(KorvoHandle rectangle, char** error);
+KorvoHandle Rectangle_get_Size(KorvoHandle rectangle, char** error);
+uint8_t Rectangle_get_IsEmpty(KorvoHandle rectangle, char** error);
+
+KorvoHandle Rectangle_set_X(KorvoHandle rectangle, int32_t value, char** error);
+KorvoHandle Rectangle_set_Y(KorvoHandle rectangle, int32_t value, char** error);
+KorvoHandle Rectangle_set_Width(KorvoHandle rectangle, int32_t value, char** error);
+KorvoHandle Rectangle_set_Height(KorvoHandle rectangle, int32_t value, char** error);
+KorvoHandle Rectangle_set_Size(KorvoHandle rectangle, KorvoHandle size, char** error);
+
+/* The right and bottom edges do not belong to a rectangle. */
+uint8_t Rectangle_Contains(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
+uint8_t Rectangle_ContainsP(KorvoHandle rectangle, KorvoHandle point, char** error);
+uint8_t Rectangle_ContainsR(KorvoHandle rectangle, KorvoHandle other, char** error);
+uint8_t Rectangle_IntersectsWith(KorvoHandle rectangle, KorvoHandle other, char** error);
+
+uint8_t Rectangle_op_Equality(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Rectangle_op_Inequality(uint64_t unused, KorvoHandle a, KorvoHandle b, char** error);
+uint8_t Rectangle_Equals(KorvoHandle rectangle, KorvoHandle other, char** error);
+int32_t Rectangle_GetHashCode(KorvoHandle rectangle, char** error);
+char* Rectangle_ToString(KorvoHandle rectangle, char** error);
+
+KorvoHandle Rectangle_IntersectAB(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle Rectangle_Union(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle Rectangle_InflateRXY(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
+
+/* From a float rectangle, each field on its own. */
+KorvoHandle Rectangle_Truncate(KorvoHandle floatRectangle, char** error);
+KorvoHandle Rectangle_Round(KorvoHandle floatRectangle, char** error);
+KorvoHandle Rectangle_Ceiling(uint64_t unused, KorvoHandle floatRectangle, char** error);
+
+/* No effect. */
+void Rectangle_Inflate(KorvoHandle rectangle, int32_t width, int32_t height, char** error);
+void Rectangle_OffsetXY(KorvoHandle rectangle, int32_t x, int32_t y, char** error);
+void Rectangle_InflateS(KorvoHandle rectangle, KorvoHandle size, char** error);
+void Rectangle_Intersect(KorvoHandle rectangle, KorvoHandle other, char** error);
+void Rectangle_Offset(KorvoHandle rectangle, KorvoHandle offset, char** error);
+void Rectangle_set_Location(KorvoHandle rectangle, KorvoHandle point, char** error);
+
+KorvoHandle RectangleF_Create(char** error);
+KorvoHandle RectangleF_Empty(char** error);
+KorvoHandle RectangleF_CreateXYWH(float x, float y, float width, float height, char** error);
+KorvoHandle RectangleF_CreateLS(KorvoHandle location, KorvoHandle size, char** error);
+KorvoHandle RectangleF_FromLTRB(float left, float top, float right, float bottom, char** error);
+KorvoHandle RectangleF_op_Implicit(KorvoHandle rectangle, char** error);
+
+float RectangleF_get_X(KorvoHandle rectangle, char** error);
+float RectangleF_get_Y(KorvoHandle rectangle, char** error);
+float RectangleF_get_Width(KorvoHandle rectangle, char** error);
+float RectangleF_get_Height(KorvoHandle rectangle, char** error);
+float RectangleF_get_Left(KorvoHandle rectangle, char** error);
+float RectangleF_get_Top(KorvoHandle rectangle, char** error);
+float RectangleF_get_Right(KorvoHandle rectangle, char** error);
+float RectangleF_get_Bottom(KorvoHandle rectangle, char** error);
+KorvoHandle RectangleF_get_Location(KorvoHandle rectangle, char** error);
+KorvoHandle RectangleF_get_Size(KorvoHandle rectangle, char** error);
+uint8_t RectangleF_get_IsEmpty(KorvoHandle rectangle, char** error);
+
+KorvoHandle RectangleF_set_X(KorvoHandle rectangle, float value, char** error);
+KorvoHandle RectangleF_set_Y(KorvoHandle rectangle, float value, char** error);
+KorvoHandle RectangleF_set_Width(KorvoHandle rectangle, float value, char** error);
+KorvoHandle RectangleF_set_Height(KorvoHandle rectangle, float value, char** error);
+KorvoHandle RectangleF_set_Size(KorvoHandle rectangle, KorvoHandle size, char** error);
+KorvoHandle RectangleF_set_Location(KorvoHandle rectangle, KorvoHandle point, char** error);
+
+/* The right and bottom edges do not belong to a rectangle. */
+uint8_t RectangleF_Contains(KorvoHandle rectangle, float x, float y, char** error);
+uint8_t RectangleF_ContainsP(KorvoHandle rectangle, KorvoHandle point, char** error);
+uint8_t RectangleF_ContainsR(KorvoHandle rectangle, KorvoHandle other, char** error);
+uint8_t RectangleF_IntersectsWith(KorvoHandle rectangle, KorvoHandle other, char** error);
+
+uint8_t RectangleF_op_Equality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t RectangleF_op_Inequality(KorvoHandle a, KorvoHandle b, char** error);
+uint8_t RectangleF_Equals(KorvoHandle rectangle, KorvoHandle other, char** error);
+int32_t RectangleF_GetHashCode(KorvoHandle rectangle, char** error);
+char* RectangleF_ToString(KorvoHandle rectangle, char** error);
+
+KorvoHandle RectangleF_IntersectAB(KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle RectangleF_Union(KorvoHandle unused, KorvoHandle a, KorvoHandle b, char** error);
+KorvoHandle RectangleF_InflateRXY(KorvoHandle rectangle, float x, float y, char** error);
+
+/* No effect. */
+void RectangleF_Inflate(KorvoHandle rectangle, float x, float y, char** error);
+void RectangleF_OffsetXY(KorvoHandle rectangle, float x, float y, char** error);
+void RectangleF_InflateS(KorvoHandle rectangle, KorvoHandle size, char** error);
+void RectangleF_Intersect(KorvoHandle rectangle, KorvoHandle other, char** error);
+void RectangleF_Offset(KorvoHandle rectangle, KorvoHandle offset, char** error);
+
+/* ---- Bits ----
+
+   A bit array is made of a text of 0 and 1, a matrix of one text for each row. The Pop functions
+   give the first and the last row and leave the matrix as it is. */
+
+KorvoHandle BitArrayHelper_PopFront(KorvoHandle matrix, char** error);
+KorvoHandle BitArrayHelper_PopBack(KorvoHandle matrix, char** error);
+KorvoHandle BitArrayHelper_ToBitArray(const char* bits, char** error);
+IntPtrArray BitArrayHelper_ToBitMatrix(const char* const* rows, int32_t count, char** error);
+
 /* ---- Cultures ----
 
    A culture is a language, mostly with a region, and how people write numbers and dates there. It
