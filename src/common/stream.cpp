@@ -202,6 +202,17 @@ void FileStream::Write(std::span<const uint8_t> bytes) {
   }
 }
 
+void FileStream::Reserve(int64_t length) {
+  const int64_t before = Length();
+  if (length <= 0) return;
+  errno = posix_fallocate(file_, 0, length);
+  if (errno == 0) return;
+  const int failure = errno;
+  if (Length() != before) SetLength(before);
+  errno = failure;
+  ThrowFileError("There is no room for the file");
+}
+
 void FileStream::Flush() { CheckOpen(); }
 
 void FileStream::Close() {

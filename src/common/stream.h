@@ -84,6 +84,10 @@ class FileStream : public Stream {
   void Flush() override;
   void Close() override;
 
+  // Makes sure that so many bytes find room on the disk. Neither they nor the length change where
+  // this fails.
+  void Reserve(int64_t length);
+
  private:
   void CheckOpen() const;
 

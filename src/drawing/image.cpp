@@ -23,7 +23,21 @@ raster::Pixels ExpandToSize(const raster::Pixels& source, int width, int height)
   for (int y = 0; y < source.Height(); ++y) {
     std::memcpy(target.Row(top + y) + 4 * left, source.Row(y), source.Stride());
   }
+  target.SetCut(source.IsCut());
   return target;
+}
+
+// By the first bytes: a large file that is no image must not be read whole to know it.
+void CheckFormat(Stream& stream) {
+  stream.SetPosition(0);
+  const ImageFormat format = ImageFormatSniffer::DetectFormat(stream);
+  if (ImageFormatSniffer::IsLoadableFormat(format)) return;
+  if (format == ImageFormat::None &&
+      ImageFormatSniffer::StartsWithDibHeader(StreamBytes::ReadBytes(stream, 2))) {
+    return;
+  }
+  throw ArgumentException(std::string("This is no image that can be read; its format is ") +
+                          ImageFormatSniffer::FormatName(format) + ".");
 }
 
 std::vector<uint8_t> ReadFile(Stream& stream) {
@@ -32,6 +46,7 @@ std::vector<uint8_t> ReadFile(Stream& stream) {
                             " bytes is above the limit of " +
                             std::to_string(limits::kMaxFileBytes) + ".");
   }
+  CheckFormat(stream);
   return StreamBytes::ReadAll(stream);
 }
 

@@ -20,29 +20,10 @@ generator::TextPosition PositionOfText(const BarcodeSettings& settings) {
                                    : generator::TextPosition::Above;
 }
 
-}  // namespace
-
-BarCodeGenerator::BarCodeGenerator(std::shared_ptr<const BarcodeSettings> settings)
-    : settings_(std::move(settings)) {
-  if (!settings_) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, settings");
-}
-
-std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes() {
-  ApplySettings();
-  return generator::GeneratePng(working_);
-}
-
-std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes(Size size) {
-  ApplySettings();
-  return generator::GenerateRawPixels(working_, size);
-}
-
-// The working settings check what they are given. Some options out of range are passed over: the
-// ones of the last picture stay.
-void BarCodeGenerator::ApplySettings() {
-  const BarcodeSettings& from = *settings_;
-  generator::GeneratorSettings& to = working_;
-
+// What one picture is drawn from. It checks what it is given; some options out of range are passed
+// over and keep their defaults.
+generator::GeneratorSettings ToGeneratorSettings(const BarcodeSettings& from) {
+  generator::GeneratorSettings to;
   to.symbology = ToSymbologyFlag(from.type);
   to.SetData(from.Data());
   to.SetData2D(from.Data2D());
@@ -100,10 +81,26 @@ void BarCodeGenerator::ApplySettings() {
   if (from.macroSegmentIndex >= 0) to.macroSegmentIndex = from.macroSegmentIndex;
   to.qrCodeDataMode = from.qrCodeDataMode;
   to.qrCodeEcl = from.qrCodeEcl;
-  if (from.qrCodeLogoImage) to.qrCodeLogoImage = from.qrCodeLogoImage;
+  to.qrCodeLogoImage = from.qrCodeLogoImage;
   if (from.aztecLayers >= -4 && from.aztecLayers <= 32) to.aztecLayers = from.aztecLayers;
   to.SetAztecErrorCorrection(from.aztecErrorCorrection);
   to.dataMatrixSymbolShape = static_cast<int32_t>(from.dataMatrixSymbolShape);
+  return to;
+}
+
+}  // namespace
+
+BarCodeGenerator::BarCodeGenerator(std::shared_ptr<const BarcodeSettings> settings)
+    : settings_(std::move(settings)) {
+  if (!settings_) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, settings");
+}
+
+std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes() const {
+  return generator::GeneratePng(ToGeneratorSettings(*settings_));
+}
+
+std::vector<uint8_t> BarCodeGenerator::GenerateImageBytes(Size size) const {
+  return generator::GenerateRawPixels(ToGeneratorSettings(*settings_), size);
 }
 
 void BarCodeGenerator::CopySettings(BarcodeSettings& destination, const BarcodeSettings& source) {
@@ -135,8 +132,25 @@ void BarCodeGenerator::CopySettings(BarcodeSettings& destination, const BarcodeS
 }
 
 template <>
+const Members& MembersOf<std::vector<uint8_t>>() {
+  return ArrayMembers<std::vector<uint8_t>>();
+}
+
+template <>
 const Members& MembersOf<BarCodeGenerator>() {
-  static const Members members;
+  using Settings = std::shared_ptr<BarcodeSettings>;
+  static const Members members = {
+      Method("GenerateImageBytes",
+             [](const BarCodeGenerator& self) { return self.GenerateImageBytes(); }),
+      Method("GenerateImageBytes",
+             [](const BarCodeGenerator& self, Size size) { return self.GenerateImageBytes(size); }),
+      Static("CopySettings",
+             [](Settings destination, Settings source) {
+               BarCodeGenerator::CopySettings(*destination, *source);
+             }),
+      Static("ToSymbologyFlag", ToSymbologyFlag),
+      Static("FromSymbologyFlag", FromSymbologyFlag),
+  };
   return members;
 }
 

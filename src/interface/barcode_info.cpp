@@ -38,11 +38,21 @@ Text BarcodeInfo::ToString() const {
 }
 
 template <>
+const Members& MembersOf<std::vector<Point>>() {
+  return ArrayMembers<std::vector<Point>>();
+}
+
+template <>
 const Members& MembersOf<BarcodeInfo>() {
   static const Members members = {
       Field("BarCodeReadType", &BarcodeInfo::readType),
       Field("DataString", &BarcodeInfo::dataString),
       Property("checkSum", &BarcodeInfo::checkSum),
+      Property("Vertexes",
+               [](const BarcodeInfo& info) {
+                 const auto vertexes = info.Vertexes();
+                 return vertexes ? Box(*vertexes) : Object();
+               }),
       Method("ToString", &BarcodeInfo::ToString),
   };
   return members;

@@ -30,5 +30,7 @@ struct BarcodeInfo {
 
 template <>
 const Members& MembersOf<BarcodeInfo>();
+template <>
+const Members& MembersOf<std::vector<Point>>();
 
 }  // namespace korvo::interface

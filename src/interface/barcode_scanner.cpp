@@ -10,18 +10,16 @@ namespace {
 
 using scanner::ScannerEngine;
 
-std::string Path(const char* path) { return ToUtf8(PtrToString(path)); }
-
 BarCodeReadType ReadType(int32_t type) { return ToReadTypeFlag(static_cast<BarCodeType>(type)); }
 
 // The letters of the exported names tell their arguments: a file, a stream, a barcode type, and
 // whether check characters are included.
 
-ScannerEngine F(const char* path) { return ScannerEngine(Path(path)); }
+ScannerEngine F(const char* path) { return ScannerEngine(PtrToPath(path)); }
 
 ScannerEngine FB(const char* path, int32_t type) {
   const BarCodeReadType readType = ReadType(type);  // refused before the file is read
-  return ScannerEngine(Path(path), readType);
+  return ScannerEngine(PtrToPath(path), readType);
 }
 
 ScannerEngine S(Handle stream) { return ScannerEngine(*ResolveObject<Stream>(stream)); }

@@ -76,8 +76,13 @@ text::Font FindFont(const char* familyName, int32_t style, float size) {
   return text::Font::FromFamily(PtrToString(familyName), style, size);
 }
 
+std::unique_ptr<drawing::Image> Readable(std::unique_ptr<drawing::Image> logo) {
+  if (logo->IsFallback()) throw ArgumentException("The picture cannot be read.");
+  return logo;
+}
+
 // A value from a caller into its field.
-void Store(Text& field, const char* text) { field = PtrToString(text); }
+void Store(Text& field, const char* text) { field = PtrToValidString(text); }
 void Store(Color& field, Handle color) { field = Resolve<Color>(color); }
 template <typename Field, typename Value>
 void Store(Field& field, Value value) {
@@ -142,7 +147,7 @@ KORVO_EXPORT char* BarcodeSettings_get_Data(Handle settings, ErrorSlot error) {
 }
 
 KORVO_EXPORT void BarcodeSettings_set_Data(Handle settings, const char* text, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<BarcodeSettings>(settings)->data = PtrToString(text); });
+  Call(error, [&] { ResolveObject<BarcodeSettings>(settings)->data = PtrToValidString(text); });
 }
 
 KORVO_EXPORT char* BarcodeSettings_get_Data2D(Handle settings, ErrorSlot error) {
@@ -150,7 +155,7 @@ KORVO_EXPORT char* BarcodeSettings_get_Data2D(Handle settings, ErrorSlot error) 
 }
 
 KORVO_EXPORT void BarcodeSettings_set_Data2D(Handle settings, const char* text, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<BarcodeSettings>(settings)->data2D = PtrToString(text); });
+  Call(error, [&] { ResolveObject<BarcodeSettings>(settings)->data2D = PtrToValidString(text); });
 }
 
 KORVO_EXPORT void BarcodeSettings_SetTextFont(Handle settings, const char* familyName,
@@ -178,7 +183,7 @@ KORVO_EXPORT void BarcodeSettings_SetQRCodeLogoImage(Handle settings, const char
                                                      ErrorSlot error) {
   Call(error, [&] {
     ResolveObject<BarcodeSettings>(settings)->qrCodeLogoImage =
-        drawing::Image::FromFile(ToUtf8(PtrToString(path)));
+        Readable(drawing::Image::FromFile(PtrToPath(path)));
   });
 }
 
@@ -186,7 +191,7 @@ KORVO_EXPORT void BarcodeSettings_SetQRCodeLogoImageI(Handle settings, Handle st
                                                       ErrorSlot error) {
   Call(error, [&] {
     ResolveObject<BarcodeSettings>(settings)->qrCodeLogoImage =
-        drawing::Image::FromStream(*ResolveObject<Stream>(stream));
+        Readable(drawing::Image::FromStream(*ResolveObject<Stream>(stream)));
   });
 }
 

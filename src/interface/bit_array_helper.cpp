@@ -37,20 +37,11 @@ BitMatrix BitArrayHelper::ToBitMatrix(const std::vector<Text>& rows) {
 
 template <>
 const Members& MembersOf<BitArray>() {
-  static const Members members = {
-      Property("Length", [](const BitArray& bits) { return static_cast<int32_t>(bits.size()); }),
-      Method("Get", [](const BitArray& bits, int32_t index) -> bool { return At(bits, index); }),
-  };
-  return members;
+  return ArrayMembers<BitArray>();
 }
-
 template <>
 const Members& MembersOf<BitMatrix>() {
-  static const Members members = {
-      Property("Length", [](const BitMatrix& rows) { return static_cast<int32_t>(rows.size()); }),
-      Method("Get", [](const BitMatrix& rows, int32_t index) { return At(rows, index); }),
-  };
-  return members;
+  return ArrayMembers<BitMatrix>();
 }
 
 // The matrix behind the caller's handle stays as it is, so that a second call gives the same row.

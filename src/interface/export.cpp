@@ -51,13 +51,20 @@ void ReportFailure(ErrorSlot error) noexcept {
   if (!error) return;
   try {
     // Callers split at the colon; what may stand behind it is kept empty on purpose.
-    *error = Utf8ToPtr(CurrentMessage() + ":");
+    // File names in it may be anything; the caller gets UTF-8.
+    *error = StringToPtr(FromUtf8(CurrentMessage() + ":"));
   } catch (...) {
     *error = outOfMemory;
   }
 }
 
 Text PtrToString(const char* text) { return text ? FromUtf8(text) : Text(); }
+
+Text PtrToValidString(const char* text) {
+  Text valid = PtrToString(text);
+  if (text && ToUtf8(valid) != text) throw ArgumentException("The text is not UTF-8.");
+  return valid;
+}
 
 std::vector<Text> PtrToStringArray(const char* const* texts, int32_t count) {
   CheckArray(texts, count);

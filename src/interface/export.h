@@ -32,6 +32,10 @@ namespace korvo::interface {
 using ErrorSlot = char**;
 
 Text PtrToString(const char* text);  // null is the empty text
+// For what stands in a barcode: refuses bytes that are not UTF-8, where PtrToString replaces them.
+Text PtrToValidString(const char* text);
+// Byte for byte: the names of files are in no encoding.
+inline std::string PtrToPath(const char* path) { return path ? path : ""; }
 std::vector<Text> PtrToStringArray(const char* const* texts, int32_t count);
 // A copy; refuses a negative count, and a null address with a positive one.
 std::vector<uint8_t> PtrToByteArray(const uint8_t* bytes, int32_t count);

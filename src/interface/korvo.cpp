@@ -100,7 +100,7 @@ KORVO_EXPORT void Korvo_SetDoubleValue(Handle object, const char* name, const ch
 
 KORVO_EXPORT void Korvo_SetStringValue(Handle object, const char* name, const char* parameters,
                                        const char* value) {
-  Call(nullptr, [&] { Set(object, name, parameters, PtrToString(value)); });
+  Call(nullptr, [&] { Set(object, name, parameters, PtrToValidString(value)); });
 }
 
 KORVO_EXPORT void Korvo_SetDateTimeValue(Handle object, const char* name, const char* parameters,

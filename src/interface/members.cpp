@@ -152,7 +152,7 @@ std::vector<Object> ParseParaValues(TextView text) {
 
 bool IsTypeEqType(const Type& wanted, const Type& declared) {
   return &wanted == &declared || &declared == &TypeOf<Object>() ||
-         (declared.isEnum && &wanted == &TypeOf<int32_t>());
+         (declared.isEnum && (&wanted == &TypeOf<int32_t>() || wanted.members == declared.members));
 }
 
 bool IsTypeEq(const std::vector<Object>& values, const std::vector<const Type*>& parameters) {

@@ -30,6 +30,9 @@ void SetMember(Handle handle, std::string_view name, TextView parameters, const 
 template <typename T>
 T GetTValue(Handle handle, std::string_view name, TextView parameters) {
   const Object value = GetMember(handle, name, parameters, &TypeOf<T>());
+  if constexpr (std::is_same_v<T, int32_t>) {  // of a wide enumeration: its lower half
+    if (const auto* wide = value.As<int64_t>()) return static_cast<int32_t>(*wide);
+  }
   return value ? Unboxed<T>::From(value) : T{};
 }
 template <typename T>

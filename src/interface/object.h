@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "common/errors.h"
+#include "common/numbers.h"
 #include "common/text.h"
 
 // What stands behind a handle: an object of some class, with the members that callers reach by
@@ -49,11 +50,15 @@ struct Type {
   bool isEnum = false;
 };
 
+// Enumerations travel as numbers.
+template <typename Enum>
+using NumberOf = std::conditional_t<sizeof(Enum) == sizeof(int64_t), int64_t, int32_t>;
+
 // One object per class, compared by address.
 template <typename T>
 const Type& TypeOf() {
   if constexpr (std::is_enum_v<T>) {
-    static constexpr Type type{&MembersOf<int32_t>, true};
+    static constexpr Type type{&MembersOf<NumberOf<T>>, true};
     return type;
   } else {
     static constexpr Type type{&MembersOf<T>, false};
@@ -73,11 +78,11 @@ struct Object {
   }
 };
 
-// Values are copied in, shared pointers shared. Enumerations travel as 32-bit integers.
+// Values are copied in, shared pointers shared.
 template <typename T>
 Object Box(T value) {
   if constexpr (std::is_enum_v<T>) {
-    return Box(static_cast<int32_t>(value));
+    return Box(static_cast<NumberOf<T>>(value));
   } else {
     return {std::make_shared<T>(std::move(value)), &TypeOf<T>()};
   }
@@ -94,7 +99,8 @@ struct Unboxed {
   using Class = T;
   static T From(const Object& object) {
     if constexpr (std::is_enum_v<T>) {
-      return static_cast<T>(Unboxed<int32_t>::From(object));
+      if (const auto* number = object.As<int32_t>()) return static_cast<T>(*number);
+      return static_cast<T>(Unboxed<NumberOf<T>>::From(object));
     } else {
       const T* value = object.As<T>();
       if (!value) throw InvalidCastException("Arg_InvalidCastException");
@@ -230,6 +236,18 @@ Member Field(std::string_view name, T Class::*field) {
     static_cast<Class*>(self.data.get())->*field = Unboxed<T>::From(value);
   };
   return member;
+}
+
+// What every array has. Bytes travel as numbers.
+template <typename Array>
+const Members& ArrayMembers() {
+  using Value = typename Array::value_type;
+  using Item = std::conditional_t<std::is_same_v<Value, uint8_t>, int32_t, Value>;
+  static const Members members = {
+      Property("Length", [](const Array& array) { return static_cast<int32_t>(array.size()); }),
+      Method("Get", [](const Array& array, int32_t index) -> Item { return At(array, index); }),
+  };
+  return members;
 }
 
 // Whether the other object is an equal value of the same class.

@@ -10,6 +10,8 @@ namespace korvo::raster {
 namespace {
 
 constexpr int kFileHeaderSize = 14;
+// Runs pack 255 pixels into two bytes; of other files a part may be missing.
+constexpr int kMostPixelsOfAByte = 512;
 
 struct IconEntry {
   int width = 0, height = 0, bitCount = 0;
@@ -70,7 +72,9 @@ Pixels DecodeBmp(std::span<const uint8_t> file) try {
   reader.SetPosition(10);
   const int64_t bitsOffset = reader.ReadUInt32();
   const BmpInfoHeader header = DibHeaderReader::Read(reader);
-  CheckImageSize(header.width, std::abs(int64_t{header.height}));
+  const int64_t height = std::abs(int64_t{header.height});
+  CheckImageSize(header.width, height);
+  CheckFileSize(file.size(), header.width, height, kMostPixelsOfAByte);
   const int64_t paletteSize = header.PaletteSize();
   const bool isCut = reader.Remaining() < paletteSize;
   const std::vector<uint8_t> palette = isCut ? std::vector<uint8_t>() : ReadPalette(header, reader);

@@ -81,6 +81,7 @@ class DibDecoder {
   template <typename Expand>
   void ForEachRow(std::span<const uint8_t> bits, Expand expand) {
     const size_t stride = (static_cast<size_t>(pixels_.Width()) * header_.bitCount + 31) / 32 * 4;
+    pixels_.SetCut(bits.size() < stride * (pixels_.Height() - 1) + 1);
     for (int y = 0; y < pixels_.Height() && !bits.empty(); ++y) {
       const auto row = bits.first(std::min(stride, bits.size()));
       expand(row, TargetRow(y));

@@ -77,14 +77,18 @@ void ReadRows(GifFileType* gif, const Palette& palette, Pixels& pixels) {
   static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
   for (const Pass pass : image.Interlace ? std::span<const Pass>(kInterlaced) : kPlain) {
     for (int y = pass.first; y < image.Height; y += pass.step) {
-      if (!readRow(y)) return;
+      if (!readRow(y)) return pixels.SetCut(true);
     }
   }
 }
 
+// A code of three bits and more stands for 4096 pixels at most.
+constexpr int kMostPixelsOfAByte = 8 * 4096 / 3;
+
 }  // namespace
 
 Pixels DecodeGif(std::span<const uint8_t> file) {
+  const size_t fileSize = file.size();  // reading moves the start
   const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&file, ReadBytes, nullptr));
   int transparent = 0;
   if (!gif || !FindPicture(gif.get(), transparent)) return {};
@@ -95,6 +99,7 @@ Pixels DecodeGif(std::span<const uint8_t> file) {
   const int width = std::max(gif->SWidth, image.Left + image.Width);
   const int height = std::max(gif->SHeight, image.Top + image.Height);
   CheckImageSize(width, height);
+  CheckFileSize(fileSize, width, height, kMostPixelsOfAByte);
   Pixels pixels(width, height);
   ReadRows(gif.get(), MakePalette(gif.get(), transparent), pixels);
   return pixels;

@@ -1,6 +1,7 @@
 #include <cstddef>
 #include <cstdio>
 // jpeglib.h needs the two above.
+#include <jerror.h>
 #include <jpeglib.h>
 
 #include <algorithm>
@@ -23,11 +24,16 @@ constexpr int kMaxScans = 100;
 struct ErrorHandler {
   jpeg_error_mgr manager{};
   std::jmp_buf jump;
+  bool hasMetEnd = false;  // of the file, before that of the picture
 
   jpeg_error_mgr* Install() {
     jpeg_std_error(&manager);
     manager.error_exit = [](j_common_ptr codec) {
       std::longjmp(reinterpret_cast<ErrorHandler*>(codec->err)->jump, 1);
+    };
+    manager.emit_message = [](j_common_ptr codec, int) {
+      auto* handler = reinterpret_cast<ErrorHandler*>(codec->err);
+      if (handler->manager.msg_code == JWRN_JPEG_EOF) handler->hasMetEnd = true;
     };
     manager.output_message = [](j_common_ptr) {};
     return &manager;
@@ -56,7 +62,7 @@ class JpegReader {
   bool HasTooManyScans() const { return codec_.input_scan_number > kMaxScans; }
 
   void ReadRows(Pixels& pixels) {
-    if (setjmp(errors_.jump)) return;
+    if (setjmp(errors_.jump)) return pixels.SetCut(true);
     progress_.progress_monitor = [](j_common_ptr codec) {
       if (reinterpret_cast<j_decompress_ptr>(codec)->input_scan_number > kMaxScans) {
         codec->err->error_exit(codec);
@@ -71,6 +77,7 @@ class JpegReader {
       if (jpeg_read_scanlines(&codec_, &row, 1) != 1) return;
       if (inks) InksToColors(row, pixels.Width());
     }
+    pixels.SetCut(errors_.hasMetEnd);
   }
 
  private:
@@ -144,14 +151,8 @@ class JpegWriter {
   unsigned long size_ = 0;
 };
 
-// A file of a few bytes may claim a size that keeps the decoder busy for seconds. Each block of 8
-// by 8 pixels takes a bit at least; with less, next to nothing of the picture is there.
-void CheckFileSize(size_t bytes, int64_t width, int64_t height) {
-  const int64_t blocks = (width + 7) / 8 * ((height + 7) / 8);
-  if (static_cast<int64_t>(8 * bytes) >= blocks) return;
-  throw ArgumentException("A JPEG of " + std::to_string(bytes) + " bytes holds no picture of " +
-                          std::to_string(width) + " x " + std::to_string(height) + " pixels.");
-}
+// Each block of 8 by 8 pixels takes a bit at least.
+constexpr int kMostPixelsOfAByte = 8 * 64;
 
 }  // namespace
 
@@ -159,7 +160,7 @@ Pixels DecodeJpeg(std::span<const uint8_t> file) {
   JpegReader reader(file);
   if (!reader.ReadHeader()) return {};
   CheckImageSize(reader.Width(), reader.Height());
-  CheckFileSize(file.size(), reader.Width(), reader.Height());
+  CheckFileSize(file.size(), reader.Width(), reader.Height(), kMostPixelsOfAByte);
   Pixels pixels(static_cast<int>(reader.Width()), static_cast<int>(reader.Height()));
   reader.ReadRows(pixels);
   if (reader.HasTooManyScans()) {

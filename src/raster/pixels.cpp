@@ -20,6 +20,12 @@ void CheckImageSize(int64_t width, int64_t height) {
   }
 }
 
+void CheckFileSize(size_t bytes, int64_t width, int64_t height, int64_t mostPixelsOfAByte) {
+  if (static_cast<int64_t>(bytes) >= width * height / mostPixelsOfAByte) return;
+  throw ArgumentException("A file of " + std::to_string(bytes) + " bytes holds no picture of " +
+                          std::to_string(width) + " x " + std::to_string(height) + " pixels.");
+}
+
 Pixels::Pixels(int width, int height) : width_(width), height_(height) {
   CheckImageSize(width, height);
   const size_t bytes = static_cast<size_t>(height) * Stride();
@@ -31,6 +37,7 @@ Pixels Pixels::Clone() const {
   if (IsEmpty()) return {};
   Pixels copy(width_, height_);
   std::memcpy(copy.Row(0), Row(0), static_cast<size_t>(height_) * Stride());
+  copy.SetCut(isCut_);
   return copy;
 }
 

@@ -26,6 +26,10 @@ class Pixels {
 
   Pixels Clone() const;
 
+  // Whether the file that they were read from ended too early.
+  bool IsCut() const { return isCut_; }
+  void SetCut(bool isCut) { isCut_ = isCut; }
+
  private:
   struct Free {
     size_t bytes;
@@ -33,6 +37,7 @@ class Pixels {
   };
 
   int width_ = 0, height_ = 0;
+  bool isCut_ = false;
   std::unique_ptr<uint8_t[], Free> data_;
 };
 
@@ -44,5 +49,7 @@ void Premultiply(uint8_t* pixels, int count);
 
 // The one test of every picture's size, before anything is allocated for it.
 void CheckImageSize(int64_t width, int64_t height);
+// Refuses a file that is too short for what it claims to hold: a few bytes must not cost seconds.
+void CheckFileSize(size_t bytes, int64_t width, int64_t height, int64_t mostPixelsOfAByte);
 
 }  // namespace korvo::raster

@@ -25,6 +25,8 @@ class PngReader {
     if (!info_ || setjmp(png_jmpbuf(png_))) return false;
     png_set_read_fn(png_, this, OnRead);
     png_set_user_limits(png_, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
+    // Of a cut file libpng drops the last block, unless blocks are as small as can be.
+    if (IsCut()) png_set_compression_buffer_size(png_, 1);
     // Profiles and texts are packed data that nobody here asks for.
     static const png_byte kIgnored[] = "iCCP\0iTXt\0zTXt\0tEXt\0sPLT\0eXIf";
     png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnored, sizeof kIgnored / 5);
@@ -46,13 +48,22 @@ class PngReader {
     }
     const bool hasAlpha =
         (type & PNG_COLOR_MASK_ALPHA) || png_get_valid(png_, info_, PNG_INFO_tRNS);
-    if (!setjmp(png_jmpbuf(png_))) ReadAllPasses(pixels);
+    if (setjmp(png_jmpbuf(png_))) {
+      pixels.SetCut(true);
+    } else {
+      ReadAllPasses(pixels);
+    }
     if (!hasAlpha) return;
     for (int y = 0; y < pixels.Height(); ++y) Premultiply(pixels.Row(y), pixels.Width());
   }
 
  private:
   using Colors = std::array<std::array<uint8_t, 4>, 256>;
+
+  // The last chunk is empty: its name and a checksum.
+  bool IsCut() const {
+    return rest_.size() < 8 || std::memcmp(rest_.data() + rest_.size() - 8, "IEND", 4) != 0;
+  }
 
   // What each grey level or palette index looks like.
   Colors ColorsOfSamples(int type) const {
@@ -84,7 +95,7 @@ class PngReader {
 
   // Several times as fast as letting libpng expand them.
   void ReadSamples(const Colors& colors, uint8_t* samples, Pixels& pixels) {
-    if (setjmp(png_jmpbuf(png_))) return;
+    if (setjmp(png_jmpbuf(png_))) return pixels.SetCut(true);
     png_set_packing(png_);
     png_read_update_info(png_, info_);
     for (int y = 0; y < pixels.Height(); ++y) {
@@ -94,6 +105,7 @@ class PngReader {
         std::memcpy(target + 4 * x, colors[samples[x]].data(), 4);
       }
     }
+    png_read_end(png_, nullptr);
   }
 
   void ReadAllPasses(Pixels& pixels) {
@@ -106,6 +118,7 @@ class PngReader {
     for (int pass = 0; pass < passes; ++pass) {
       for (int y = 0; y < pixels.Height(); ++y) png_read_row(png_, pixels.Row(y), nullptr);
     }
+    png_read_end(png_, nullptr);
   }
 
   static void OnRead(png_structp png, png_bytep target, size_t size) {
@@ -122,12 +135,16 @@ class PngReader {
   png_infop info_ = nullptr;
 };
 
+// Deflate packs 1032 bytes into one at best.
+constexpr int kMostPixelsOfAByte = 8 * 1032;
+
 }  // namespace
 
 Pixels DecodePng(std::span<const uint8_t> file) {
   PngReader reader(file);
   if (!reader.ReadHeader()) return {};
   CheckImageSize(reader.Width(), reader.Height());
+  CheckFileSize(file.size(), reader.Width(), reader.Height(), kMostPixelsOfAByte);
   Pixels pixels(static_cast<int>(reader.Width()), static_cast<int>(reader.Height()));
   reader.ReadRows(pixels);
   return pixels;

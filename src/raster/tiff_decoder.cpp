@@ -16,6 +16,7 @@ constexpr tmsize_t kMaxAllocation = 600'000'000;
 struct MemoryFile {
   std::span<const uint8_t> bytes;
   uint64_t position = 0;
+  bool hasFailed = false;
 
   static MemoryFile& Of(thandle_t handle) { return *static_cast<MemoryFile*>(handle); }
 
@@ -51,12 +52,16 @@ struct CloseTiff {
 };
 
 int IgnoreMessage(TIFF*, void*, const char*, const char*, va_list) { return 1; }
+int NoteError(TIFF*, void* file, const char*, const char*, va_list) {
+  MemoryFile::Of(file).hasFailed = true;
+  return 1;
+}
 
 std::unique_ptr<TIFF, CloseTiff> Open(MemoryFile& file) {
   const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(
       TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
   TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kMaxAllocation);
-  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), IgnoreMessage, nullptr);
+  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), NoteError, &file);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), IgnoreMessage, nullptr);
   return std::unique_ptr<TIFF, CloseTiff>(TIFFClientOpenExt(
       "image", "r", &file, MemoryFile::Read, MemoryFile::Write, MemoryFile::Seek, MemoryFile::Close,
@@ -82,6 +87,7 @@ Pixels DecodeTiff(std::span<const uint8_t> bytes) {
                                  kGoOnAfterErrors)) {
     return {};
   }
+  pixels.SetCut(file.hasFailed);
   return pixels;
 }
 

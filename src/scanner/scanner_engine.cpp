@@ -67,12 +67,17 @@ ScannerEngine::ScannerEngine(Stream& stream, BarCodeReadType types)
     : ScannerEngine(Load(stream), types) {}
 
 ScannerEngine::ScannerEngine(drawing::Bitmap bitmap, BarCodeReadType types)
-    : context_(ToScanImage(std::move(bitmap)), SettingsFor(types)) {}
+    : isCut_(bitmap.Pixels().IsCut()),
+      context_(ToScanImage(std::move(bitmap)), SettingsFor(types)) {}
 
 std::vector<ScanResultRecord> ScannerEngine::Run() {
   ScanPipeline(context_.Settings()).Process(context_);
   const DecodeResultList results = std::move(context_.Results());
   context_.Results().clear();
+  if (results.empty() && isCut_) {
+    throw ArgumentException(
+        "The image is damaged: a part is missing, and the rest shows no barcode.");
+  }
   return {results.begin(), results.end()};
 }
 

@@ -37,12 +37,13 @@ class ScannerEngine {
   // From the start of the stream.
   ScannerEngine(Stream& stream, BarCodeReadType types = BarCodeReadType::AllSupportedTypes);
 
-  // Scans in the caller's thread.
+  // Scans in the caller's thread. Throws ArgumentException where a damaged file shows no symbol.
   std::vector<ScanResultRecord> Run();
 
  private:
   ScannerEngine(drawing::Bitmap bitmap, BarCodeReadType types);
 
+  bool isCut_;  // the file ended before its picture
   ScanContext context_;
 };
 

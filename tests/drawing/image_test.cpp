@@ -281,6 +281,23 @@ TEST(Image, UndecodableFilesBecomeTheFallbackPicture) {
   EXPECT_THROW(Bitmap::FromBytes({}), ArgumentException);
 }
 
+// Of a large file that is no image, only the start is read.
+TEST(Image, KnowsOtherFilesByTheirFirstBytes) {
+  class CountingStream : public MemoryStream {
+   public:
+    using MemoryStream::MemoryStream;
+    size_t Read(std::span<uint8_t> buffer) override {
+      const size_t count = MemoryStream::Read(buffer);
+      total += count;
+      return count;
+    }
+    size_t total = 0;
+  };
+  CountingStream film(std::vector<uint8_t>(5'000'000, 'x'));
+  EXPECT_THROW(Image::FromStream(film), ArgumentException);
+  EXPECT_LT(film.total, 2'000'000U);
+}
+
 TEST(Image, SavesWhatItHolds) {
   Bitmap bitmap(20, 10, 300, 300);
   raster::SetArgb(bitmap.Pixels().Row(4) + 4 * 7, 0xFF123456);

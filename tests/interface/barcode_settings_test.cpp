@@ -160,6 +160,30 @@ TEST(BarcodeSettings, TakeFontsByNameAndLogosFromFilesOrStreams) {
   BarcodeSettings_SetQRCodeLogoImageI(settings, Korvo_CreateStream(gif, sizeof gif), error);
   EXPECT_EQ(error.Text(), "none");
   EXPECT_EQ(Korvo_GetIntValue(Korvo_GetIntPtr(settings, "QRCodeLogoImage", ""), "Width", ""), 1);
+
+  // Pictures that are known but cannot be drawn leave the old one.
+  for (const std::string unreadable : {"<svg xmlns='http://www.w3.org/2000/svg'/>", "GIF89a\1\1"}) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(unreadable.data());
+    BarcodeSettings_SetQRCodeLogoImageI(
+        settings, Korvo_CreateStream(bytes, static_cast<int32_t>(unreadable.size())), error);
+    EXPECT_NE(error.Text(), "none") << unreadable;
+    EXPECT_EQ(Korvo_GetIntValue(Korvo_GetIntPtr(settings, "QRCodeLogoImage", ""), "Width", ""), 1);
+  }
+}
+
+// Latin-1, say: another character in its place would travel in the barcode.
+TEST(BarcodeSettings, RefuseTextsThatAreNotUtf8) {
+  Error error;
+  const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
+  void (*const setters[])(KorvoHandle, const char*, char**) = {
+      BarcodeSettings_set_Data, BarcodeSettings_set_Data2D, BarcodeSettings_set_SupData,
+      BarcodeSettings_set_TopText, BarcodeSettings_set_BottomText};
+  for (const auto set : setters) {
+    set(settings, "caf\xE9", error);
+    EXPECT_EQ(error.Text(), "The text is not UTF-8.");
+  }
+  Korvo_SetStringValue(settings, "Data", "", "caf\xE9");
+  EXPECT_EQ(Taken(BarcodeSettings_get_Data(settings, error)), "");
 }
 
 TEST(BarcodeSettings, TakeMetafilesForLogos) {

@@ -163,5 +163,23 @@ TEST(Threads, DrawAndReadAtOnce) {
   });
 }
 
+TEST(Threads, ShareOneGenerator) {
+  Error error;
+  const KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(error);
+  BarcodeSettings_set_Data(settings, "PARCEL-0042", error);
+  BarcodeSettings_set_TopText(settings, "Handle with care", error);
+  BarcodeSettings_set_ShowTopText(settings, 1, error);
+  const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error);
+  const auto draw = [generator] {
+    const IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, nullptr);
+    return std::string(reinterpret_cast<const char*>(png.data[0]), png.count);
+  };
+  const std::string expected = draw();
+  RunInEightThreads([&](int) {
+    for (int i = 0; i < 25; ++i) EXPECT_EQ(draw(), expected);
+  });
+  EXPECT_EQ(error.Text(), "none");
+}
+
 }  // namespace
 }  // namespace korvo

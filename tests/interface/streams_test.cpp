@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -91,6 +93,48 @@ TEST(Streams, SaveIntoAFileAndCutItToTheirLength) {
   Stream_SaveToFile(stream, "/no/such/folder/file", error);
   EXPECT_NE(error.Text(), "none");
   std::filesystem::remove(path);
+}
+
+// A limit on the size of files fails as a full disk does.
+TEST(Streams, LeaveTheOldFileWhereTheNewOneFindsNoRoom) {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "korvo_full_disk";
+  std::filesystem::create_directory(folder);
+  const std::string path = folder / "old.bin";
+  std::ofstream(path) << "old";
+  const std::vector<uint8_t> bytes(20'000, 'x');
+  Error error;
+  const KorvoHandle stream = Stream_CreateByBytes(bytes.data(), 20'000, error);
+
+  rlimit unlimited;
+  getrlimit(RLIMIT_FSIZE, &unlimited);
+  const rlimit limited{10'000, unlimited.rlim_max};
+  std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &limited);
+  Stream_SaveToFile(stream, path.c_str(), error);
+  setrlimit(RLIMIT_FSIZE, &unlimited);
+  EXPECT_NE(error.Text(), "none");
+  EXPECT_EQ(Bytes(Stream_Save(Stream_CreateByFile(path.c_str(), error), error)), "old");
+
+  Stream_SaveToFile(0, (folder / "nothing").c_str(), error);
+  EXPECT_EQ(error.Text(), "Arg_NullReferenceException");
+  EXPECT_FALSE(std::filesystem::exists(folder / "nothing"));
+  std::filesystem::remove_all(folder);
+}
+
+TEST(Streams, TakeFileNamesByteForByte) {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "korvo_names";
+  std::filesystem::create_directory(folder);
+  Error error;
+  const std::string names[] = {folder / "\xE4.png", folder / "\xF6.png"};
+  for (uint8_t i = 0; i < 2; ++i) {
+    Stream_SaveToFile(Stream_CreateByBytes(kTen + i, 1, error), names[i].c_str(), error);
+  }
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Bytes(Stream_Save(Stream_CreateByFile(names[i].c_str(), error), error)),
+              std::to_string(i));
+  }
+  EXPECT_EQ(error.Text(), "none");
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

@@ -175,6 +175,8 @@ TEST(DecodeImage, KeepsWhatACutFileStillHolds) {
     const size_t cut = whole.size() - whole.size() / 10;
     const Pixels pixels = DecodeImage(std::span(whole).first(cut));
     ASSERT_EQ(pixels.Size(), expected.Size());
+    EXPECT_TRUE(pixels.IsCut());
+    EXPECT_FALSE(expected.IsCut());
     const bool isBottomUp = std::string(file).ends_with(".bmp");
     const int firstRow = isBottomUp ? expected.Height() - 1 : 0;
     EXPECT_EQ(std::memcmp(pixels.Row(firstRow), expected.Row(firstRow), expected.Stride()), 0);
@@ -187,12 +189,27 @@ TEST(DecodeImage, RefusesPicturesThatAreTooLarge) {
   EXPECT_THROW(DecodeImage(file), ArgumentException);
 }
 
-TEST(DecodeImage, RefusesAJpegThatIsTooShortForItsSize) {
-  std::vector<uint8_t> file = ReadFile("photo-progressive.jpg");
-  constexpr uint8_t kFrame[] = {0xFF, 0xC2};
-  const auto frame = std::search(file.begin(), file.end(), kFrame, kFrame + 2);
-  frame[5] = frame[7] = 0x2F;  // height and width: 12,000 pixels
-  EXPECT_THROW(DecodeImage(file), ArgumentException);
+TEST(DecodeImage, RefusesFilesThatAreTooShortForTheirSize) {
+  // Where the upper bytes of width and height stand; 12,000 pixels each.
+  const struct {
+    const char* file;
+    size_t upperBytes[2];
+  } cases[] = {{"photo-progressive.jpg", {}},
+               {"colors.gif", {7, 9}},
+               {"mono.bmp", {19, 23}}};
+  for (const auto& [name, upperBytes] : cases) {
+    std::vector<uint8_t> file = ReadFile(name);
+    constexpr uint8_t kFrame[] = {0xFF, 0xC2};
+    const size_t frame = std::search(file.begin(), file.end(), kFrame, kFrame + 2) - file.begin();
+    const bool isJpeg = upperBytes[0] == 0;
+    for (int i = 0; i < 2; ++i) file[isJpeg ? frame + 5 + 2 * i : upperBytes[i]] = 0x2F;
+    try {
+      DecodeImage(file);
+      ADD_FAILURE() << name;
+    } catch (const ArgumentException& failure) {
+      EXPECT_NE(std::string(failure.what()).find("holds no picture"), std::string::npos) << name;
+    }
+  }
 }
 
 TEST(DecodeImage, RefusesAJpegOfEndlessScans) {

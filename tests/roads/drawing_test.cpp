@@ -40,6 +40,25 @@ TEST_F(Drawing, FollowsTheSettingsFromPictureToPicture) {
   }
 }
 
+TEST_F(Drawing, ForgetsALogoThatWasTakenAway) {
+  BarcodeSettings_set_Type(settings_, KORVO_QR_CODE, error_);
+  BarcodeSettings_set_Data(settings_, "12345", error_);
+  const auto plain = Taken(BarCodeGenerator_GenerateImageBytes(generator_, error_));
+  const KorvoHandle logo = Korvo_CreateStream(plain.data(), static_cast<int32_t>(plain.size()));
+  BarcodeSettings_SetQRCodeLogoImageI(settings_, logo, error_);
+  EXPECT_NE(Taken(BarCodeGenerator_GenerateImageBytes(generator_, error_)), plain);
+  Korvo_SetIntPtr(settings_, "QRCodeLogoImage", 0);
+  EXPECT_EQ(Taken(BarCodeGenerator_GenerateImageBytes(generator_, error_)), plain);
+  EXPECT_EQ(error_.Text(), "none");
+}
+
+TEST_F(Drawing, IsReachedByName) {
+  BarcodeSettings_set_Data(settings_, "12345", error_);
+  const KorvoHandle png = Korvo_GetIntPtr(generator_, "GenerateImageBytes", "");
+  EXPECT_GT(Korvo_GetIntValue(png, "Length", ""), 100);
+  EXPECT_EQ(Korvo_GetIntValue(png, "Get", "int : 0"), 0x89);
+}
+
 TEST_F(Drawing, GivesBarePixelsOfTheAskedSize) {
   BarcodeSettings_set_Data(settings_, "PARCEL-0042", error_);
   BarcodeSettings_set_Unit(settings_, 2, error_);  // pixels

@@ -101,6 +101,35 @@ TEST(Reading, AddsCheckCharactersThatAreNotInTheText) {
   EXPECT_EQ(read(kZintCode39, "1M8GDM9AXKP042788"), "1M8GDM9AXKP042788");
 }
 
+TEST(Reading, TellsOfMissingPartsOnlyWhereTheRestShowsNothing) {
+  const auto cut = [](std::vector<uint8_t> png) {
+    png.resize(png.size() - 20);
+    return Stream(png);
+  };
+  Error error;
+  EXPECT_EQ(BarcodeScanner_ScanOneS(cut(Page({peers::GrayPicture(300, 200)})), error), nullptr);
+  EXPECT_THAT(error.Text(), testing::HasSubstr("damaged"));
+  EXPECT_EQ(Taken(BarcodeScanner_ScanOneS(cut(Page({Code128("PARCEL-0042")})), error)),
+            "PARCEL-0042");
+  EXPECT_EQ(error.Text(), "none");
+}
+
+TEST(Reading, GivesItsResultsByName) {
+  const std::string path = std::filesystem::temp_directory_path() / "korvo_by_name_test.png";
+  const auto png = Page({peers::DrawZint({.symbology = kZintQrCode}, "12345", 4)});
+  Stream_SaveToFile(Stream(png), path.c_str(), nullptr);
+  const KorvoHandle info = Entry(BarcodeScanner_ScanInfo(path.c_str(), nullptr), 0);
+  const KorvoHandle type = Korvo_GetIntPtr(info, "BarCodeReadType", "");
+  EXPECT_EQ(Taken(Korvo_GetStringValue(type, "ToString", "")), "4294967296");
+  const KorvoHandle corners = Korvo_GetIntPtr(info, "Vertexes", "");
+  EXPECT_EQ(Korvo_GetIntValue(corners, "Length", ""), 4);
+  const auto xOf = [corners](const char* corner) {
+    return Korvo_GetIntValue(Korvo_GetIntPtr(corners, "Get", corner), "X", "");
+  };
+  EXPECT_EQ(xOf("int : 1") - xOf("int : 0"), 21 * 4);
+  std::filesystem::remove(path);
+}
+
 TEST(Reading, FindsEverySymbolOfAPage) {
   std::vector<peers::GrayPicture> symbols;
   std::vector<std::string> expected;

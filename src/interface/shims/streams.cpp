@@ -31,9 +31,11 @@ void CopyTo(Handle source, Handle destination, int32_t bufferSize = 81920) {
 }
 
 void SaveToFile(Handle source, const std::string& path) {
-  FileStream file(path);
   const auto stream = ResolveObject<Stream>(source);
   stream->SetPosition(0);
+  const int64_t length = stream->Length();
+  FileStream file(path);
+  file.Reserve(length);  // on a full disk the old content stays
   stream->CopyTo(file);
   // Only now: the source may be the same file.
   file.SetLength(file.Position());
@@ -92,7 +94,7 @@ KORVO_EXPORT Handle Stream_Create(ErrorSlot error) {
 
 KORVO_EXPORT Handle Stream_CreateByFile(const char* path, ErrorSlot error) {
   return Call(error, [&]() -> std::shared_ptr<Stream> {
-    return std::make_shared<FileStream>(ToUtf8(PtrToString(path)));
+    return std::make_shared<FileStream>(PtrToPath(path));
   });
 }
 
@@ -128,7 +130,7 @@ KORVO_EXPORT IntPtrArray Stream_ToArray(Handle stream, ErrorSlot error) {
 }
 
 KORVO_EXPORT void Stream_SaveToFile(Handle stream, const char* path, ErrorSlot error) {
-  Call(error, [&] { SaveToFile(stream, ToUtf8(PtrToString(path))); });
+  Call(error, [&] { SaveToFile(stream, PtrToPath(path)); });
 }
 
 KORVO_EXPORT void Stream_set_Position(Handle stream, int64_t position, ErrorSlot error) {
