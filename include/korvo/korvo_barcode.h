@@ -65,7 +65,7 @@ typedef struct IntPtrArray {
 /* ---- Types ----
 
    What a barcode is drawn as, and what a scan may be asked to look for alone. All are drawn but
-   KORVO_MICRO_QR. All are read but KORVO_EAN128 (found where all are looked for), KORVO_AZTEC and
+   KORVO_MICRO_QR. All are read but KORVO_EAN128 (found where all are looked for) and
    KORVO_SINGAPORE_POST_4_STATE. KORVO_MICRO_QR is looked for only where it is asked for. */
 enum {
   KORVO_CODABAR = 1,

@@ -19,7 +19,8 @@ TextLines::TextLines(TextView text, const text::Font& font, float width)
     : font(font), lines(drawing::WrapLines(text, font, width)), accents(0) {
   if (lines.empty()) return;
   const float ascent = drawing::MeasureAscent(font);
-  accents = std::max(std::ceil(-lines[0].placed.InkTop() - ascent), 0.0f);
+  const float above = -lines[0].placed.InkTop() - ascent;
+  if (above > 0) accents = std::ceil(above) + 1;
 }
 
 float TextLines::Width() const {

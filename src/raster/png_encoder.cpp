@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "common/errors.h"
+#include "common/large_memory.h"
 #include "common/numbers.h"
 #include "raster/image_file.h"
 
@@ -80,7 +81,7 @@ class IndexedPicture {
 
   std::vector<uint32_t> colors_;
   std::array<uint16_t, 1024> slots_{};  // index + 1 into colors_, found by hash; 0: free
-  std::vector<uint8_t> indices_;
+  LargeVector<uint8_t> indices_;
   std::vector<int> rowOf_;
   int rows_ = 0;
 };
@@ -130,6 +131,33 @@ void PackRow(const uint8_t* indices, int width, const SampleForm& form, uint8_t*
   *target = static_cast<uint8_t>(byte);
 }
 
+// Getting its memory takes longer than packing a symbol, so each thread keeps one.
+class Deflater {
+ public:
+  static z_stream& Start(int level, int strategy) {
+    thread_local Deflater deflater;
+    deflateReset(&deflater.stream_);
+    deflateParams(&deflater.stream_, level, strategy);
+    return deflater.stream_;
+  }
+
+  ~Deflater() { deflateEnd(&stream_); }
+  Deflater(const Deflater&) = delete;
+  Deflater& operator=(const Deflater&) = delete;
+
+ private:
+  Deflater() {
+    // A symbol is packed sooner than the hash table of the usual 8 is cleared.
+    constexpr int kWindowBits = 15, kMemoryLevel = 6;
+    if (deflateInit2(&stream_, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWindowBits, kMemoryLevel,
+                     Z_DEFAULT_STRATEGY) != Z_OK) {
+      throw std::bad_alloc();
+    }
+  }
+
+  z_stream stream_{};
+};
+
 class PngFile {
  public:
   PngFile(int width, int height, int bits, ColorType type) {
@@ -167,15 +195,8 @@ class PngFile {
   }
 
   // Takes filtered rows one by one; Finish() closes the file.
-  void BeginRows(int level, int strategy, int64_t totalBytes) {
-    int windowBits = 15;
-    while (windowBits > 9 && int64_t{1} << (windowBits - 1) >= totalBytes) --windowBits;
-    // A symbol is packed sooner than the hash table of the usual 8 is cleared.
-    constexpr int kMemoryLevel = 6;
-    if (deflateInit2(&deflate_, level, Z_DEFLATED, windowBits, kMemoryLevel, strategy) != Z_OK) {
-      throw std::bad_alloc();
-    }
-    deflating_ = true;
+  void BeginRows(int level, int strategy) {
+    deflate_ = &Deflater::Start(level, strategy);
     BeginChunk("IDAT");
   }
   void AddRow(const uint8_t* row, size_t size) { Deflate(row, size, Z_NO_FLUSH); }
@@ -187,12 +208,6 @@ class PngFile {
     EndChunk();
     return std::move(bytes_);
   }
-
-  ~PngFile() {
-    if (deflating_) deflateEnd(&deflate_);
-  }
-  PngFile(const PngFile&) = delete;
-  PngFile& operator=(const PngFile&) = delete;
 
  private:
   void Add8(unsigned value) { bytes_.push_back(static_cast<uint8_t>(value)); }
@@ -212,21 +227,20 @@ class PngFile {
   }
 
   void Deflate(const uint8_t* data, size_t size, int flush) {
-    deflate_.next_in = const_cast<uint8_t*>(data);
-    deflate_.avail_in = static_cast<uInt>(size);
+    deflate_->next_in = const_cast<uint8_t*>(data);
+    deflate_->avail_in = static_cast<uInt>(size);
     std::array<uint8_t, 16384> buffer;
     do {
-      deflate_.next_out = buffer.data();
-      deflate_.avail_out = buffer.size();
-      deflate(&deflate_, flush);
-      bytes_.insert(bytes_.end(), buffer.data(), deflate_.next_out);
-    } while (deflate_.avail_out == 0);
+      deflate_->next_out = buffer.data();
+      deflate_->avail_out = buffer.size();
+      deflate(deflate_, flush);
+      bytes_.insert(bytes_.end(), buffer.data(), deflate_->next_out);
+    } while (deflate_->avail_out == 0);
   }
 
   std::vector<uint8_t> bytes_;
   size_t chunk_ = 0;
-  z_stream deflate_{};
-  bool deflating_ = false;
+  z_stream* deflate_ = nullptr;
 };
 
 std::vector<uint8_t> EncodeIndexed(const IndexedPicture& picture, int width, int height,
@@ -242,7 +256,7 @@ std::vector<uint8_t> EncodeIndexed(const IndexedPicture& picture, int width, int
   repeated[0] = kUp;  // nothing but zeros: the row above once more
   // Half the time of zlib's usual level, for some hundred bytes more.
   constexpr int kLevel = 3;
-  file.BeginRows(kLevel, Z_DEFAULT_STRATEGY, static_cast<int64_t>(packed.size()) * height);
+  file.BeginRows(kLevel, Z_DEFAULT_STRATEGY);
   for (int y = 0; y < height; ++y) {
     if (y > 0 && picture.RowOf(y) == picture.RowOf(y - 1)) {
       file.AddRow(repeated.data(), repeated.size());
@@ -277,7 +291,7 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
   std::vector<uint8_t> above(rowBytes + channels), current(rowBytes + channels),
       filtered(rowBytes + 1);
   filtered[0] = kPaeth;
-  file.BeginRows(6, Z_FILTERED, static_cast<int64_t>(filtered.size()) * pixels.Height());
+  file.BeginRows(6, Z_FILTERED);
   for (int y = 0; y < pixels.Height(); ++y) {
     for (int x = 0; x < width; ++x) {
       const uint32_t argb = ToArgb(pixels.Row(y) + 4 * x);
