@@ -93,6 +93,7 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
     found |= foundHere;
   }
+  found |= strips.ScanRest();
   if (!found && context.Results().empty()) {
     // Perhaps too small or too long for a region. Nothing tells that there are bars at all.
     constexpr double kUpright = std::numbers::pi / 2, kShare = 0;

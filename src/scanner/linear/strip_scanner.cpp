@@ -103,14 +103,23 @@ int StripScanner::MostVainLooks(Size image) {
 }
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
-  if (ScanClosely(place, number)) {
+  const bool found = ScanClosely(place, number);
+  if (found) NoteRead(place);
+  scanned_.push_back({place, number});
+  return found;
+}
+
+bool StripScanner::ScanRest() {
+  constexpr double kLeastPart = 0.35;
+  bool found = false, foundHere = false;
+  for (const auto& [place, number] : scanned_) {
+    if (place.slant != 0 && foundHere) continue;
     // Two symbols side by side share a place, and one may be harder to read.
     const BarPlace rest = UnreadPart(place);
-    constexpr double kLeastPart = 0.35;
-    if (rest.Width() >= kLeastPart * place.Width()) ScanHard(rest, number);
-    return true;
+    foundHere = rest.Width() >= kLeastPart * place.Width() && ScanHard(rest, number);
+    found |= foundHere;
   }
-  return ScanHard(place, number);
+  return found;
 }
 
 bool StripScanner::IsRead(const BarPlace& place) const {
@@ -156,6 +165,10 @@ BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
   return longest;
 }
 
+void StripScanner::NoteRead(const BarPlace& place) {
+  if (shortestRead_ == 0 || place.Length() < shortestRead_) shortestRead_ = place.Length();
+}
+
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
   if (place.share < kClearShare || vainLooks_ >= mostVainLooks_ ||
@@ -163,7 +176,11 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
-  if (!found) ++vainLooks_;
+  if (found) {
+    NoteRead(place);
+  } else {
+    ++vainLooks_;
+  }
   return found;
 }
 
@@ -179,9 +196,13 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
+  // What is so low beside all symbols that were read is nearly always text.
+  constexpr double kLeastOfRead = 0.3;
+  const bool isTextLike = place.Length() < kLeastOfRead * shortestRead_;
   bool found = false;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
+    if (readers != &eanReaders_ && isTextLike) break;
     // The same place was looked at as if it were straight.
     if (readers != &eanReaders_ && place.slant != 0 && std::abs(place.slant) < kClearSlant) break;
     found = ScanBlurred(place, number, *readers);
@@ -230,6 +251,9 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
                          place.slant};
     return SampleLines(context_.Gray(), CornersOf(strip));
   };
+  const auto isProvedAt = [&](double along) {
+    return groups_.IsProvedAt(Part(place, along - place.alongMin, 0).Middle());
+  };
   const double length = std::max(kLeastBar, kLeastBarOfWidth * place.Width());
   if (place.Length() < length + kBlurredHeight) return false;
   // Noise and letters beside the bars make the place lean.
@@ -237,6 +261,8 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
   constexpr int kTries = 7;
   for (int i = 0; i < kTries; ++i) {
     const double first = place.alongMin + (i + 0.5) / kTries * place.Length() - length / 2;
+    // The bars of a symbol that was read tell nothing of what stands beside it.
+    if (isProvedAt(first) || isProvedAt(first + length)) continue;
     if (MostLikeness(samples(first), samples(first + length), mostShift) >= kLeastLikeness) {
       return true;
     }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/read_type_result_groups.h"
@@ -23,6 +25,9 @@ class StripScanner {
 
   // Results carry `number` as their line's. Returns whether a symbol was read for certain.
   bool Scan(const BarPlace& place, int number);
+  // Looks harder where Scan() left bars unread. It takes long, and what was read by then tells much
+  // about what lies around it. Returns the same.
+  bool ScanRest();
 
  private:
   static int MostVainLooks(Size image);
@@ -43,6 +48,7 @@ class StripScanner {
   bool IsRead(const BarPlace& place) const;
   // The widest part where no symbol was read yet.
   BarPlace UnreadPart(const BarPlace& place) const;
+  void NoteRead(const BarPlace& place);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
   // For scratches, and dead dots of a printer.
@@ -57,10 +63,17 @@ class StripScanner {
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
                     const Look& look);
 
+  struct Scanned {
+    BarPlace place;
+    int number;
+  };
+
   ScanContext& context_;
   const ReaderSet& readers_;
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   ReadTypeResultGroups& groups_;
+  std::vector<Scanned> scanned_;
+  double shortestRead_ = 0;  // the least length of a place with a symbol, 0 before there is one
   int lines_ = 0, vainLooks_ = 0;
   const int mostVainLooks_;
 };
