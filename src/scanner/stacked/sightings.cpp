@@ -4,12 +4,16 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <ranges>
+#include <span>
 #include <utility>
 
 namespace korvo::scanner {
 namespace {
 
 constexpr int kMostMissing = 3;  // lines in a row
+// Pixels along the lines that an end may move by meanwhile: lines are at most 7 apart.
+constexpr double kMostShift = 30;
 
 // How far `next` is from where the end may be that showed itself last; none where it is another.
 std::optional<double> Distance(const Sighting& last, const Sighting& next) {
@@ -59,7 +63,11 @@ std::vector<PointD> Places(const std::vector<Sighting>& chain, double modules) {
 void SightingChains::Add(int line, const Sighting& sighting) {
   Chain* nearest = nullptr;
   double least = 0;
-  for (Chain& chain : open_) {
+  const double along = Dot(sighting.place, axis_);
+  const std::span older = std::span(open_).first(sorted_);
+  for (Chain& chain : std::ranges::subrange(
+           std::ranges::lower_bound(older, along - kMostShift, {}, &Chain::along), older.end())) {
+    if (chain.along > along + kMostShift) break;
     if (chain.lastLine == line) continue;
     const auto distance = Distance(chain.sightings.back(), sighting);
     if (!distance || (nearest && *distance >= least)) continue;
@@ -71,7 +79,7 @@ void SightingChains::Add(int line, const Sighting& sighting) {
     nearest->sightings.push_back(sighting);
     nearest->lastLine = line;
   } else if (open_.size() < kMostOpen) {
-    open_.push_back({line, {sighting}});
+    open_.push_back({line, 0, {sighting}});
   }
 }
 
@@ -81,6 +89,11 @@ void SightingChains::EndLine(int line) {
     if (chain.sightings.size() > 1) closed_.push_back(std::move(chain.sightings));
     return true;
   });
+  sorted_ = open_.size();
+  if (open_.empty()) return;
+  axis_ = Unit(open_.back().sightings.back().module);
+  for (Chain& chain : open_) chain.along = Dot(chain.sightings.back().place, axis_);
+  std::ranges::sort(open_, {}, &Chain::along);
 }
 
 SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,

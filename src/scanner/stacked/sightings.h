@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 #include "scanner/imaging/vectors.h"
@@ -31,10 +32,15 @@ class SightingChains {
  private:
   struct Chain {
     int lastLine;
+    double along;  // the place on `axis_`
     std::vector<Sighting> sightings;
   };
 
+  // Those that earlier lines show come first, in order along the lines, so that a sighting is
+  // compared with its neighbours alone.
   std::vector<Chain> open_;
+  size_t sorted_ = 0;
+  PointD axis_;
   std::vector<std::vector<Sighting>> closed_;
 };
 
