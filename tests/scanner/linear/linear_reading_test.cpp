@@ -82,10 +82,9 @@ TEST(LinearReading, ReadsFatBarsWithLightMiddles) {
   const auto drawn = peers::DrawZint({.symbology = 3, .height = 20}, "0984922000000127834705", 3);
   auto fat = drawn;
   for (int y = 0; y < drawn.height; ++y) {
-    for (int x = 2; x + 2 < drawn.width; ++x) {
-      const int near = drawn.At(x - 1, y) + drawn.At(x, y);
-      const int beside = drawn.At(x - 2, y) + drawn.At(x + 1, y) + near;
-      fat.At(x, y) = near == 510 ? 120 : beside == 0 ? 35 : 2;
+    for (int x = 1; x < drawn.width; ++x) {
+      const int both = drawn.At(x - 1, y) + drawn.At(x, y);
+      fat.At(x, y) = both == 510 ? 120 : both == 0 ? 35 : 2;
     }
   }
   EXPECT_EQ(Read(fat, BarCodeReadType::Interleaved2of5),
