@@ -66,7 +66,6 @@ class SfntTableDirectory {
   std::vector<uint8_t> ReadBytes(int64_t offset, size_t count);
 
   Stream& stream_;
-  int64_t length_ = -1;         // of the file, once it is needed
   std::vector<uint8_t> start_;  // of the file
   bool isCollection_ = false;
   std::vector<uint32_t> faceOffsets_;
