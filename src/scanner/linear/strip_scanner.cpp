@@ -30,7 +30,7 @@ constexpr double kBlurredHeight = 8;
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 constexpr double kClearSlant = 0.1;
 // Text and matrix symbols have edges in two directions.
-constexpr double kClearShare = 0.7;
+constexpr double kClearShare = 0.74;
 
 // From where the line begins and round, the line itself running to the right. Places are counted
 // from pixel to pixel, corners like all points.
