@@ -246,8 +246,11 @@ TEST(Regex, RefusesWhatIsNoPattern) {
         u"(?<n>a", u"(?z)", u"\\p{Xy}", u"\\x1", u"(?(1)a|b|c)", u"(?<0>a)"}) {
     EXPECT_THROW(Regex::Create(pattern), ArgumentException) << ToUtf8(pattern);
   }
-  Text deep(100000, u'(');
-  EXPECT_THROW(Regex::Create(deep), ArgumentException);
+  for (const char16_t* open : {u"(", u"(?<a>", u"(?i:", u"(?=", u"(?(a)", u"(?(1)", u"[a-"}) {
+    Text deep;
+    for (int depth = 0; depth < 20000; ++depth) deep += open;
+    EXPECT_THROW(Regex::Create(deep), ArgumentException) << ToUtf8(open);
+  }
   for (const int32_t options : {2048, -1, 256 | 4, 1024 | 64, 1024 | 256}) {
     EXPECT_THROW(Regex::Create(u"a", options), ArgumentOutOfRangeException) << options;
   }

@@ -147,6 +147,8 @@ class Unescaper : Reader {
   }
 };
 
+// What groups within groups go through stands apart from everything that needs room on the stack,
+// which is kept out of line.
 class Parser : Reader {
  public:
   Parser(const Text& pattern, int32_t options, bool isTurkish)
@@ -226,7 +228,7 @@ class Parser : Reader {
   }
 
   // Comments, and white space where the options say so.
-  void SkipBlanks() {
+  [[gnu::noinline]] void SkipBlanks() {
     for (;;) {
       if (Take(u"(?#")) {
         while (!AtEnd() && Peek() != u')') ++position_;
@@ -242,16 +244,15 @@ class Parser : Reader {
   }
 
   NodePtr ParseAlternation() {
-    if (++depth_ > limits::kMaxPatternDepth) Fail("ExceededNestingDepth");
     NodePtr alternation = Make(Kind::kAlternation);
     do alternation->children.push_back(ParseSequence());
     while (Take(u"|"));
-    --depth_;
     return alternation->children.size() == 1 ? std::move(alternation->children[0])
                                              : std::move(alternation);
   }
 
   NodePtr ParseSequence() {
+    if (++depth_ > limits::kMaxPatternDepth) Fail("ExceededNestingDepth");
     NodePtr sequence = Make(Kind::kSequence);
     for (SkipBlanks(); !AtEnd() && Peek() != u'|' && Peek() != u')'; SkipBlanks()) {
       NodePtr item = ParseItem();
@@ -259,6 +260,7 @@ class Parser : Reader {
       SkipBlanks();
       sequence->children.push_back(ParseRepeat(std::move(item)));
     }
+    --depth_;
     return sequence;
   }
 
@@ -276,7 +278,7 @@ class Parser : Reader {
     return Peek(i) == u'}';
   }
 
-  NodePtr ParseRepeat(NodePtr item) {
+  [[gnu::noinline]] NodePtr ParseRepeat(NodePtr item) {
     if (!IsQuantifier()) return item;
     NodePtr repeat = Make(Kind::kRepeat);
     const char16_t c = Next();
@@ -311,10 +313,12 @@ class Parser : Reader {
 
   NodePtr ParseItem() {
     if (IsQuantifier()) Fail("QuantifierAfterNothing");
+    return Take(u"(") ? ParseGroup() : ParsePlainItem();
+  }
+
+  [[gnu::noinline]] NodePtr ParsePlainItem() {
     const char16_t c = Next();
     switch (c) {
-      case u'(':
-        return ParseGroup();
       case u'[':
         return MakeClass(ParseClass());
       case u'\\':
@@ -531,7 +535,7 @@ class Parser : Reader {
     return ParseOptions();
   }
 
-  NodePtr ParseNamed(TextView close) {
+  [[gnu::noinline]] NodePtr ParseNamed(TextView close) {
     int group = kNoGroup, balanced = kNoGroup;
     if (Peek() != u'-') group = Define(TakeName());
     if (Take(u"-")) balanced = Find(TakeName());
@@ -540,7 +544,7 @@ class Parser : Reader {
   }
 
   // (?(1)yes|no), (?(name)yes|no), or (?(pattern)yes|no).
-  NodePtr ParseConditional() {
+  [[gnu::noinline]] NodePtr ParseConditional() {
     NodePtr node = Make(Kind::kIfCaptured);
     const size_t start = position_;
     const size_t end = std::min(text_.find(u')', start), text_.size());
@@ -562,7 +566,7 @@ class Parser : Reader {
   }
 
   // (?i-m) counts from here on, (?i-m:...) within.
-  NodePtr ParseOptions() {
+  [[gnu::noinline]] NodePtr ParseOptions() {
     const int32_t outer = options_;
     for (bool isOn = true;;) {
       if (AtEnd()) Fail("InsufficientClosingParentheses");
