@@ -3,6 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <functional>
+#include <map>
+
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
@@ -43,6 +47,21 @@ TEST(AztecRecognizer, TellsWhereTheSymbolIsAndHowItIsTurned) {
   }
 }
 
+// Whether a result has a corner near each of the symbol's, in any order.
+bool HasCorners(const DecodeResult& result, double x, double y, double width, double height,
+                double degrees) {
+  const double c = std::cos(degrees * 3.14159265 / 180), s = std::sin(degrees * 3.14159265 / 180);
+  for (const auto& [right, down] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+    const double cornerX = x + (right * width * c - down * height * s) / 2;
+    const double cornerY = y + (right * width * s + down * height * c) / 2;
+    if (std::ranges::none_of(result.points,
+                             [&](Point p) { return Distance(p, cornerX, cornerY) < 5; })) {
+      return false;
+    }
+  }
+  return true;
+}
+
 TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
   GrayPicture page = peers::TextPage(1000, 800);
   const struct {
@@ -55,14 +74,28 @@ TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
                  {58, 400, 60, "QR Code"},
                  {71, 700, 500, "Data Matrix"},
                  {20, 330, 600, "Code 128"}};
+  constexpr int kModule = 3, kQuietZone = 8;
+  std::map<std::string, std::function<bool(const DecodeResult&)>> places;
   for (const auto& [symbology, x, y, text, degrees] : symbols) {
     const GrayPicture symbol = peers::DrawZint(
-        {.symbology = symbology, .height = symbology == 20 ? 30.0f : 0}, text, 3, 8);
-    peers::Paste(page, peers::Turn(symbol, degrees), x, y);
+        {.symbology = symbology, .height = symbology == 20 ? 30.0f : 0}, text, kModule, kQuietZone);
+    const GrayPicture turned = peers::Turn(symbol, degrees);
+    peers::Paste(page, turned, x, y);
+    if (symbology == 20) continue;
+    places[text] = [=, middleX = x + turned.width / 2.0, middleY = y + turned.height / 2.0,
+                    width = symbol.width - 2 * kModule * kQuietZone,
+                    height = symbol.height - 2 * kModule * kQuietZone,
+                    angle = degrees](const DecodeResult& result) {
+      return HasCorners(result, middleX, middleY, width, height, angle);
+    };
   }
   const auto results = Scan(page);
   std::vector<std::string> texts;
-  for (const DecodeResult& result : results) texts.push_back(ToUtf8(result.Text()));
+  for (const DecodeResult& result : results) {
+    texts.push_back(ToUtf8(result.Text()));
+    const auto place = places.find(texts.back());
+    EXPECT_TRUE(place == places.end() || place->second(result)) << texts.back();
+  }
   EXPECT_THAT(texts,
               testing::UnorderedElementsAre(symbols[0].text, symbols[1].text, symbols[2].text,
                                             symbols[3].text, symbols[4].text, symbols[5].text));
