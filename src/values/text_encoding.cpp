@@ -161,9 +161,8 @@ void TextEncoding::SetEncoderFallback(EncoderFallback fallback) {
   encoderFallback_ = fallback;
 }
 
-void TextEncoding::SetDecoderFallback(DecoderFallback fallback) {
+void TextEncoding::SetDecoderFallback(DecoderFallback) {
   if (isReadOnly_) throw InvalidOperationException("InvalidOperation_ReadOnly");
-  decoderFallback_ = fallback;
 }
 
 std::string TextEncoding::Encode(TextView text) const {
@@ -184,7 +183,7 @@ int TextEncoding::MaxCharCount(int bytes) const {
 
 bool TextEncoding::operator==(const TextEncoding& other) const {
   return converter_ == other.converter_ && hasMark_ == other.hasMark_ &&
-         encoderFallback_ == other.encoderFallback_ && decoderFallback_ == other.decoderFallback_;
+         encoderFallback_ == other.encoderFallback_;
 }
 
 }  // namespace korvo::values

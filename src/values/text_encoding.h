@@ -16,10 +16,8 @@ struct EncoderFallback {
   char16_t replacement = u'?';
   bool operator==(const EncoderFallback&) const = default;
 };
-struct DecoderFallback {
-  char16_t replacement = u'\uFFFD';
-  bool operator==(const DecoderFallback&) const = default;
-};
+// Bytes always become U+FFFD.
+struct DecoderFallback {};
 
 // Numbered as callers know them.
 enum class NormalizationForm { C = 1, D = 2, KC = 5, KD = 6 };
@@ -56,7 +54,7 @@ class TextEncoding {
   bool IsAlwaysNormalized(NormalizationForm form) const;
 
   EncoderFallback GetEncoderFallback() const { return encoderFallback_; }
-  DecoderFallback GetDecoderFallback() const { return decoderFallback_; }
+  DecoderFallback GetDecoderFallback() const { return {}; }
   void SetEncoderFallback(EncoderFallback fallback);
   void SetDecoderFallback(DecoderFallback fallback);
 
@@ -79,7 +77,6 @@ class TextEncoding {
   bool hasMark_;
   bool isReadOnly_ = true;
   EncoderFallback encoderFallback_;
-  DecoderFallback decoderFallback_;
 };
 
 }  // namespace korvo::values

@@ -10,6 +10,15 @@
 
 namespace korvo::scanner {
 
+// The texts that a reader of matrix symbols finds, one a line.
+template <typename ReadAll>
+std::string TextsOf(const peers::GrayPicture& picture, ReadAll&& readAll) {
+  ScanContext context(GrayImage(picture.pixels, picture.width));
+  std::string texts;
+  for (const auto& symbol : readAll(context)) texts += ToUtf8(symbol.text.GetText()) + "\n";
+  return texts;
+}
+
 // What the linear readers alone tell.
 inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
   ScanContext context(GrayImage(picture.pixels, picture.width), settings);
@@ -19,7 +28,7 @@ inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSetti
 }
 
 // What is left of it at the end of a whole scan.
-inline DecodeResultList ScanPicture(const peers::GrayPicture& picture, ScanSettings settings) {
+inline DecodeResultList ScanPicture(const peers::GrayPicture& picture, ScanSettings settings = {}) {
   ScanContext context(GrayImage(picture.pixels, picture.width), settings);
   ScanPipeline(context.Settings()).Process(context);
   return context.Results();

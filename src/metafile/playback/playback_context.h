@@ -21,7 +21,6 @@ class PlaybackContext {
   PlaybackContext(const PlaybackContext&) = delete;
   PlaybackContext& operator=(const PlaybackContext&) = delete;
 
-  const MetafileHeaderReader& Header() const { return header_; }
   FontProvider Fonts() const { return fonts_; }
   const std::shared_ptr<scene::ContainerNode>& Scene() const { return layers_.Root(); }
 

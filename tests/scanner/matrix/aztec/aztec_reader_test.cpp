@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -15,15 +16,7 @@ using peers::GrayPicture;
 
 constexpr int kAztec = 92;
 
-// What is read, one text a line.
-std::string Read(const GrayPicture& picture) {
-  ScanContext context(GrayImage(picture.pixels, picture.width));
-  std::string texts;
-  for (const AztecSymbol& symbol : AztecReader::ReadAll(context)) {
-    texts += ToUtf8(symbol.text.GetText()) + "\n";
-  }
-  return texts;
-}
+std::string Read(const GrayPicture& picture) { return TextsOf(picture, AztecReader::ReadAll); }
 
 TEST(AztecReader, ReadsEverySizeAtAnyTurn) {
   for (int size = 1; size <= 36; ++size) {

@@ -7,8 +7,8 @@
 #include <functional>
 #include <map>
 
-#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -18,12 +18,6 @@ namespace {
 using peers::GrayPicture;
 using enum BarCodeReadType;
 
-std::vector<DecodeResult> Scan(const GrayPicture& picture, const ScanSettings& settings = {}) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
-  ScanPipeline(settings).Process(context);
-  return context.Results();
-}
-
 double Distance(Point a, double x, double y) { return std::hypot(a.x - x, a.y - y); }
 
 TEST(AztecRecognizer, TellsWhereTheSymbolIsAndHowItIsTurned) {
@@ -32,7 +26,7 @@ TEST(AztecRecognizer, TellsWhereTheSymbolIsAndHowItIsTurned) {
   const double far = picture.width - 40;
   const std::pair<double, double> corners[] = {{40, 40}, {far, 40}, {far, far}, {40, far}};
   for (int turns = 0; turns < 4; ++turns) {
-    const auto results = Scan(peers::Turn(picture, 90 * turns), {.readTypes = Aztec});
+    const auto results = ScanPicture(peers::Turn(picture, 90 * turns), {.readTypes = Aztec});
     ASSERT_EQ(results.size(), 1u);
     const DecodeResult& result = results[0];
     EXPECT_EQ(result.Text(), u"caf\u00e9 12");
@@ -89,7 +83,7 @@ TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
       return HasCorners(result, middleX, middleY, width, height, angle);
     };
   }
-  const auto results = Scan(page);
+  const auto results = ScanPicture(page);
   std::vector<std::string> texts;
   for (const DecodeResult& result : results) {
     texts.push_back(ToUtf8(result.Text()));

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "tests/support/ecc000140_symbols.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -15,15 +16,7 @@ using peers::GrayPicture;
 
 constexpr int kDataMatrix = 71;
 
-// What is read, one text a line.
-std::string Read(const GrayPicture& picture) {
-  ScanContext context(GrayImage(picture.pixels, picture.width));
-  std::string texts;
-  for (const DataMatrixSymbol& symbol : DataMatrixReader::ReadAll(context)) {
-    texts += ToUtf8(symbol.text.GetText()) + "\n";
-  }
-  return texts;
-}
+std::string Read(const GrayPicture& picture) { return TextsOf(picture, DataMatrixReader::ReadAll); }
 
 TEST(DataMatrixReader, ReadsEverySizeAtAnyTurn) {
   for (int size = 1; size <= 30; ++size) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -16,16 +16,10 @@ using enum BarCodeReadType;
 
 constexpr int kDataMatrix = 71;
 
-DecodeResultList Scan(const GrayPicture& picture, const ScanSettings& settings = {}) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
-  ScanPipeline(settings).Process(context);
-  return context.Results();
-}
-
 // Types and texts, one a line.
 std::string Tell(const GrayPicture& picture, const ScanSettings& settings = {}) {
   std::string lines;
-  for (const DecodeResult& result : Scan(picture, settings)) {
+  for (const DecodeResult& result : ScanPicture(picture, settings)) {
     lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
   }
   return lines;
@@ -52,7 +46,7 @@ TEST(DataMatrixRecognizer, TellsWhereTheSymbolIs) {
   const GrayPicture upright = peers::DrawZint({.symbology = kDataMatrix}, "Korvo", 5);
   for (int degrees = 0; degrees < 360; degrees += 15) {
     const GrayPicture turned = peers::Turn(upright, degrees);
-    const DecodeResultList results = Scan(turned);
+    const DecodeResultList results = ScanPicture(turned);
     ASSERT_EQ(results.size(), 1u) << degrees;
     const DecodeResult& result = results[0];
     EXPECT_EQ(result.confidence, 50);
@@ -83,7 +77,7 @@ TEST(DataMatrixRecognizer, ReadsEachSymbolOfAPageOnce) {
   put(400, 330, peers::DrawZint({.symbology = 58}, "QR", 4, 4));
   put(400, 550, peers::DrawZint({.height = 40}, "Bars", 2));
   std::vector<std::string> texts;
-  for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
+  for (const DecodeResult& result : ScanPicture(page)) texts.push_back(ToUtf8(result.Text()));
   std::ranges::sort(texts);
   EXPECT_EQ(texts, (std::vector<std::string>{"Bars", "QR", "first", "second", "third",
                                              std::string(200, 'x')}));
