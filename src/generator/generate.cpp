@@ -1,7 +1,6 @@
 #include "generator/generate.h"
 
 #include "generator/renderer_factory.h"
-#include "raster/image_file.h"
 
 namespace korvo::generator {
 
@@ -10,9 +9,7 @@ drawing::Bitmap GenerateImage(const GeneratorSettings& settings) {
 }
 
 std::vector<uint8_t> GeneratePng(const GeneratorSettings& settings) {
-  const drawing::Bitmap image = GenerateImage(settings);
-  return raster::EncodePng(image.Pixels(), image.GetHorizontalResolution(),
-                           image.GetVerticalResolution());
+  return SymbologyFactory::Create(settings)->RenderPng();
 }
 
 std::vector<uint8_t> GenerateRawPixels(const GeneratorSettings& settings, Size size) {

@@ -1,6 +1,8 @@
 #include "generator/pattern.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 #include "common/errors.h"
 #include "common/numbers.h"
@@ -46,6 +48,47 @@ std::pair<int, int> ExtentOf(char element, const ElementSizes& sizes) {
   }
 }
 
+// Pixel lines of a row on which no bar begins or ends: those of short and four-state bars do so
+// within it.
+struct Band {
+  struct Element {
+    int width;
+    uint64_t eightPixels;
+  };
+
+  int top, bottom;
+  std::array<Element, 128> elements{};
+
+  Band(int top, int bottom, const ElementSizes& sizes) : top(top), bottom(bottom) {
+    for (const char element : {'0', '1', '2', '*', '.', 'A', 'D', 'T'}) {
+      const auto [barTop, height] = ExtentOf(element, sizes);
+      const bool isBar = barTop <= top && top < barTop + height;
+      elements[element] = {WidthOf(element, sizes), isBar ? 0x0101010101010101u : 0};
+    }
+  }
+
+  // Up to seven pixels more are written than the pattern is wide.
+  void Draw(std::string_view pattern, uint8_t* target) const {
+    for (const char element : pattern) {
+      const auto [width, pixels] = elements[element & 127];
+      for (int x = 0; x < width; x += 8) std::memcpy(target + x, &pixels, 8);
+      target += width;
+    }
+  }
+};
+
+std::vector<Band> CutIntoBands(const ElementSizes& sizes) {
+  const int height = sizes.barHeight;
+  std::array cuts{0, sizes.fourStateOffset, height - sizes.fourStateOffset,
+                  height - sizes.shortBarHeight, height};
+  std::ranges::sort(cuts);
+  std::vector<Band> bands;
+  for (size_t i = 1; i < cuts.size(); ++i) {
+    if (cuts[i - 1] < cuts[i]) bands.emplace_back(cuts[i - 1], cuts[i], sizes);
+  }
+  return bands;
+}
+
 }  // namespace
 
 void AppendModules(std::string& pattern, symbology::Widths widths, First first) {
@@ -66,11 +109,28 @@ void AppendNarrowWide(std::string& pattern, symbology::Widths widths, First firs
 }
 
 Size MeasurePattern(std::string_view pattern, const ElementSizes& sizes) {
+  const std::string_view row = pattern.substr(0, pattern.find('\n'));
   int64_t width = 0;
-  for (const char element : pattern.substr(0, pattern.find('\n'))) width += WidthOf(element, sizes);
-  if (pattern.ends_with('\n')) pattern.remove_suffix(1);
-  const int64_t height = (std::ranges::count(pattern, '\n') + 1) * int64_t{sizes.barHeight};
-  return {ToInt(static_cast<double>(width)), ToInt(static_cast<double>(height))};
+  for (const char element : row) width += WidthOf(element, sizes);
+  const auto rows = static_cast<int64_t>((pattern.size() + 1) / (row.size() + 1));
+  return {ToInt(static_cast<double>(width)), ToInt(static_cast<double>(rows * sizes.barHeight))};
+}
+
+void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner,
+                 raster::IndexedPicture& picture) {
+  const std::vector<Band> bands = CutIntoBands(sizes);
+  const int width = MeasurePattern(pattern, sizes).width;
+  const int visible = std::clamp(picture.Width() - corner.x, 0, width);
+  std::vector<uint8_t> line(static_cast<size_t>(width) + 7);
+  for (int y = corner.y; !pattern.empty(); y += sizes.barHeight) {
+    const std::string_view row = pattern.substr(0, pattern.find('\n'));
+    pattern.remove_prefix(std::min(row.size() + 1, pattern.size()));
+    for (const Band& band : bands) {
+      band.Draw(row, line.data());
+      std::memcpy(picture.ReplaceRows(y + band.top, y + band.bottom) + corner.x, line.data(),
+                  visible);
+    }
+  }
 }
 
 std::vector<Rectangle> LayOutBars(std::string_view pattern, const ElementSizes& sizes) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/geometry.h"
+#include "raster/indexed_picture.h"
 #include "symbology/element_patterns.h"
 
 // A pattern is an encoded symbol: rows from the top, parted by '\n', all of one length, each
@@ -33,6 +34,10 @@ struct ElementSizes {
 
 // Throws BarcodeException for an element that is none.
 Size MeasurePattern(std::string_view pattern, const ElementSizes& sizes);
+
+// Draws the bars in the second colour of the picture. It loses what else stands in their rows.
+void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner,
+                 raster::IndexedPicture& picture);
 
 // The dark rectangles, seen from the upper left corner of the symbol.
 std::vector<Rectangle> LayOutBars(std::string_view pattern, const ElementSizes& sizes);

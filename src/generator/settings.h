@@ -72,7 +72,6 @@ struct GeneratorSettings {
   std::shared_ptr<const drawing::Image> qrCodeLogoImage;  // in the middle of a QR Code
 
   drawing::ArgbColor foreColor = 0xFF000000;  // of the human-readable text
-  drawing::ArgbColor barColor = 0xFF000000;
   drawing::ArgbColor backColor = 0xFFFFFFFF;
 
   bool hasBorder = false;

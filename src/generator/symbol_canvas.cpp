@@ -7,11 +7,26 @@
 
 #include "common/numbers.h"
 #include "drawing/paints.h"
+#include "generator/rotation.h"
+#include "raster/image_file.h"
 
 namespace korvo::generator {
 namespace {
 
 constexpr drawing::ArgbColor kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
+
+// As a canvas paints it.
+uint32_t ToPixel(drawing::ArgbColor color) {
+  uint32_t value;
+  if (color.Alpha() == 255) {
+    raster::SetArgb(reinterpret_cast<uint8_t*>(&value), color.argb);
+    return value;
+  }
+  raster::Pixels pixel(1, 1);
+  raster::Canvas(pixel).Clear(color.argb);
+  std::memcpy(&value, pixel.Row(0), sizeof value);
+  return value;
+}
 
 }  // namespace
 
@@ -41,15 +56,42 @@ text::Font ScaleToPixels(const text::Font& font, const Resolution& resolution) {
   return scaled;
 }
 
-SymbolCanvas::SymbolCanvas(drawing::Bitmap& bitmap, const GeneratorSettings& settings)
-    : pixels_(bitmap.Pixels()),
-      graphics_(bitmap),
-      settings_(settings),
+SymbolCanvas::SymbolCanvas(Size size, const GeneratorSettings& settings)
+    : settings_(settings),
+      bars_(size.width, size.height, {ToPixel(settings.backColor), ToPixel(kBlack)}),
       font_(ScaleToPixels(settings.textFont, settings.resolution)) {}
 
-void SymbolCanvas::Fill(const Rectangle& area, drawing::ArgbColor color) {
-  graphics_.FillRectangle(
-      color, Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height});
+drawing::Graphics& SymbolCanvas::Graphics() {
+  if (!graphics_) {
+    bitmap_ = std::make_unique<drawing::Bitmap>(bars_.ToPixels(), settings_.resolution.dpiX,
+                                                settings_.resolution.dpiY);
+    graphics_ = std::make_unique<drawing::Graphics>(*bitmap_);
+  }
+  return *graphics_;
+}
+
+drawing::Bitmap SymbolCanvas::TakeImage() {
+  Graphics();
+  graphics_.reset();
+  return RotateImage(std::move(*bitmap_), settings_.rotate);
+}
+
+std::vector<uint8_t> SymbolCanvas::TakePng() {
+  if (!bitmap_ && settings_.rotate == 0) {
+    return raster::EncodePng(bars_, settings_.resolution.dpiX, settings_.resolution.dpiY);
+  }
+  const drawing::Bitmap image = TakeImage();
+  return raster::EncodePng(image.Pixels(), image.GetHorizontalResolution(),
+                           image.GetVerticalResolution());
+}
+
+void SymbolCanvas::DrawBars(std::string_view pattern, const ElementSizes& sizes, int top) {
+  DrawPattern(pattern, sizes, {origin_.x, origin_.y + top}, bars_);
+}
+
+void SymbolCanvas::FillBar(const Rectangle& area) {
+  Graphics().FillRectangle(
+      kBlack, Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height});
 }
 
 void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
@@ -57,37 +99,7 @@ void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
   pen.SetDashStyle(settings_.borderDashStyle);
   drawing::PenPaint line = drawing::PenPaintFactory::CreatePaint(pen);
   line.paint.antiAlias = false;
-  graphics_.Canvas().StrokePath(VectorPath::FromLine(from, to), line.paint, line.stroke);
-}
-
-void SymbolCanvas::FillRow(std::string_view elements, int top, const ElementSizes& sizes) {
-  const Rectangle all{0, 0, pixels_.Width(), pixels_.Height()};
-  Rectangle row = Intersection(Rectangle{0, origin_.y + top, all.width, sizes.barHeight}, all);
-  if (row.height <= 0) return;
-  uint32_t color;
-  raster::SetArgb(reinterpret_cast<uint8_t*>(&color), settings_.barColor.argb);
-  auto* const line = reinterpret_cast<uint32_t*>(pixels_.Row(row.y));
-  int x = origin_.x;
-  for (const char element : elements) {
-    const bool isWide = element == '2' || element == '*', isBar = element == '1' || element == '2';
-    const int end = x + (isWide ? sizes.wideWidth : sizes.moduleWidth);
-    if (isBar)
-      std::fill(line + std::clamp(x, 0, row.width), line + std::clamp(end, 0, row.width), color);
-    x = end;
-  }
-  const int left = std::clamp(origin_.x, 0, row.width), right = std::clamp(x, 0, row.width);
-  for (int y = row.y + 1; y < row.Bottom(); ++y) {
-    std::memcpy(pixels_.Row(y) + 4 * left, line + left, size_t{4} * (right - left));
-  }
-}
-
-void SymbolCanvas::Clear(const Rectangle& area) {
-  const RectangleF clip(origin_.x + area.x, origin_.y + area.y, area.width, area.height);
-  raster::Canvas& canvas = graphics_.Canvas();
-  canvas.Save();
-  canvas.Clip(VectorPath::FromRectangle(clip));
-  graphics_.Clear(settings_.backColor);
-  canvas.Restore();
+  Graphics().Canvas().StrokePath(VectorPath::FromLine(from, to), line.paint, line.stroke);
 }
 
 SizeF SymbolCanvas::MeasureText(TextView line) const {
@@ -111,7 +123,7 @@ void SymbolCanvas::DrawLinesAt(const TextLines& text, drawing::ArgbColor color, 
   position = {position.x + origin_.x, position.y + origin_.y};
   const RectangleF all(position.x, position.y - text.accents, width, text.Height());
   for (const drawing::TextLine& line : text.lines) {
-    graphics_.DrawTextLine(line, text.font, color, position, width, alignment);
+    Graphics().DrawTextLine(line, text.font, color, position, width, alignment);
     position.y += line.size.height;
   }
   if (color == kBlack && settings_.backColor == kWhite) ReduceGreys(all);
@@ -119,20 +131,21 @@ void SymbolCanvas::DrawLinesAt(const TextLines& text, drawing::ArgbColor color, 
 
 // Four shades are as smooth to the eye, and a PNG packs four pixels of them into a byte.
 void SymbolCanvas::ReduceGreys(const RectangleF& area) {
+  raster::Pixels& pixels = bitmap_->Pixels();
   const int left = std::max(ToInt(area.x), 0);
-  const int right = std::min(ToInt(area.Right()) + 1, pixels_.Width());
-  const int bottom = std::min(ToInt(area.Bottom()) + 1, pixels_.Height());
+  const int right = std::min(ToInt(area.Right()) + 1, pixels.Width());
+  const int bottom = std::min(ToInt(area.Bottom()) + 1, pixels.Height());
   for (int y = std::max(ToInt(area.y), 0); y < bottom; ++y) {
     for (int x = left; x < right; ++x) {
-      uint8_t* pixel = pixels_.Row(y) + 4 * x;
+      uint8_t* pixel = pixels.Row(y) + 4 * x;
       std::memset(pixel, (pixel[0] + 42) / 85 * 85, 3);
     }
   }
 }
 
 void SymbolCanvas::DrawImage(const drawing::Image& image, const RectangleF& target) {
-  graphics_.DrawImage(image,
-                      {origin_.x + target.x, origin_.y + target.y, target.width, target.height});
+  Graphics().DrawImage(image,
+                       {origin_.x + target.x, origin_.y + target.y, target.width, target.height});
 }
 
 }  // namespace korvo::generator

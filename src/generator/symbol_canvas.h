@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "common/geometry.h"
@@ -23,20 +24,23 @@ struct TextLines {
 };
 
 // Where renderers draw: whole pixels, counted from an origin that moves, in the settings' colours.
+// The bars of most symbols are all there is: their rows become pixels when something else is drawn.
 class SymbolCanvas {
  public:
-  SymbolCanvas(drawing::Bitmap& bitmap, const GeneratorSettings& settings);
+  // An empty picture.
+  SymbolCanvas(Size size, const GeneratorSettings& settings);
+
+  // The finished picture, turned as the settings say.
+  drawing::Bitmap TakeImage();
+  std::vector<uint8_t> TakePng();
 
   void SetOrigin(Point origin) { origin_ = origin; }
 
-  void FillBar(const Rectangle& area) { Fill(area, settings_.barColor); }
-  // One row of bars and spaces, sizes.barHeight high.
-  void FillRow(std::string_view elements, int top, const ElementSizes& sizes);
-  void Fill(const Rectangle& area, drawing::ArgbColor color);
+  // The bars of the symbol, before anything else is drawn.
+  void DrawBars(std::string_view pattern, const ElementSizes& sizes, int top);
+  void FillBar(const Rectangle& area);
   // In the colour and dash style of the border.
   void DrawBorderLine(PointF from, PointF to, int thickness);
-  // Back to the background, a transparent one too.
-  void Clear(const Rectangle& area);
 
   // One line in the font and colour of the human-readable text, its upper left corner at
   // `position`.
@@ -52,10 +56,12 @@ class SymbolCanvas {
   void DrawLinesAt(const TextLines& text, drawing::ArgbColor color, PointF position, float width,
                    drawing::StringAlignment alignment);
   void ReduceGreys(const RectangleF& area);
+  drawing::Graphics& Graphics();
 
-  raster::Pixels& pixels_;
-  drawing::Graphics graphics_;
   const GeneratorSettings& settings_;
+  raster::IndexedPicture bars_;
+  std::unique_ptr<drawing::Bitmap> bitmap_;
+  std::unique_ptr<drawing::Graphics> graphics_;  // on the bitmap
   text::Font font_;
   Point origin_;
 };

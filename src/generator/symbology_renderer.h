@@ -34,6 +34,7 @@ class SymbologyRenderer {
   // The picture as the settings size it. All of these throw BarcodeException where the data cannot
   // be encoded or the symbol does not fit.
   drawing::Bitmap RenderImage();
+  std::vector<uint8_t> RenderPng();
 
   // A picture of exactly this size, given in the unit of the settings: the symbol without border,
   // its modules as wide as they fit together with texts and margins, in the middle.
@@ -118,8 +119,7 @@ class SymbologyRenderer {
   void ChooseModuleWidth(Size target);
   [[noreturn]] void ThrowDoesNotFit() const;
 
-  drawing::Bitmap DrawPicture();
-  void DrawBars(SymbolCanvas& canvas);
+  SymbolCanvas DrawPicture();
   void DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
                    const TextBlockSettings& block);
   void DrawSupplement(SymbolCanvas& canvas);

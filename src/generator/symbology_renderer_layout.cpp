@@ -252,18 +252,22 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
 drawing::Bitmap SymbologyRenderer::RenderImage() {
   PrepareEncoding();
   ComputeLayout();
-  return RotateImage(DrawPicture(), settings_.rotate);
+  return DrawPicture().TakeImage();
 }
 
-drawing::Bitmap SymbologyRenderer::DrawPicture() {
-  CheckPictureSize({metrics_.imageWidth, metrics_.imageHeight});
-  CheckPictureSize(RotatedSize({metrics_.imageWidth, metrics_.imageHeight}, settings_.rotate));
-  drawing::Bitmap picture(metrics_.imageWidth, metrics_.imageHeight, settings_.resolution.dpiX,
-                          settings_.resolution.dpiY);
-  SymbolCanvas canvas(picture, settings_);
-  canvas.Fill({0, 0, metrics_.imageWidth, metrics_.imageHeight}, settings_.backColor);
+std::vector<uint8_t> SymbologyRenderer::RenderPng() {
+  PrepareEncoding();
+  ComputeLayout();
+  return DrawPicture().TakePng();
+}
+
+SymbolCanvas SymbologyRenderer::DrawPicture() {
+  const Size size{metrics_.imageWidth, metrics_.imageHeight};
+  CheckPictureSize(size);
+  CheckPictureSize(RotatedSize(size, settings_.rotate));
+  SymbolCanvas canvas(size, settings_);
   canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
-  DrawBars(canvas);
+  canvas.DrawBars(pattern_, metrics_, metrics_.barsTop);
 
   canvas.SetOrigin({0, 0});
   PaintBorder(canvas);
@@ -274,23 +278,7 @@ drawing::Bitmap SymbologyRenderer::DrawPicture() {
   if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
   if (text_) DrawText(canvas, text_->top);
   if (!supplementPattern_.empty()) DrawSupplement(canvas);
-  return picture;
-}
-
-void SymbologyRenderer::DrawBars(SymbolCanvas& canvas) {
-  const bool isOfFullBars = pattern_.find_first_of(".ADT") == std::string::npos;
-  if (!isOfFullBars) {
-    for (const Rectangle& bar : LayOutBars(pattern_, metrics_)) {
-      canvas.FillBar({bar.x, bar.y + metrics_.barsTop, bar.width, bar.height});
-    }
-    return;
-  }
-  std::string_view rest = pattern_;
-  for (int y = metrics_.barsTop; !rest.empty(); y += metrics_.barHeight) {
-    const std::string_view row = rest.substr(0, rest.find('\n'));
-    canvas.FillRow(row, y, metrics_);
-    rest.remove_prefix(std::min(row.size() + 1, rest.size()));
-  }
+  return canvas;
 }
 
 void SymbologyRenderer::PaintBorder(SymbolCanvas& canvas) {
@@ -374,7 +362,7 @@ drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
   drawing::Bitmap picture(target.width, target.height);
   drawing::Graphics graphics(picture);
   graphics.Clear(settings_.backColor);
-  const drawing::Bitmap symbol = RotateImage(DrawPicture(), settings_.rotate);
+  const drawing::Bitmap symbol = DrawPicture().TakeImage();
   graphics.DrawImageAt(symbol, (target.width - symbol.Width()) / 2,
                        (target.height - symbol.Height()) / 2);
   return picture;

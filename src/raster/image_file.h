@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "raster/indexed_picture.h"
 #include "raster/pixels.h"
 
 namespace korvo::raster {
@@ -17,6 +18,7 @@ Pixels DecodeImage(std::span<const uint8_t> file);
 // Writes the pixels exactly, in the smallest form that holds them: 1, 2, 4 or 8 bits a pixel up to
 // 256 colours. A resolution of 0 dots per inch is left out of the file.
 std::vector<uint8_t> EncodePng(const Pixels& pixels, double dpiX = 0, double dpiY = 0);
+std::vector<uint8_t> EncodePng(const IndexedPicture& picture, double dpiX = 0, double dpiY = 0);
 
 // Quality 0 to 100. What is transparent turns white.
 std::vector<uint8_t> EncodeJpeg(const Pixels& pixels, int quality, double dpiX = 0,

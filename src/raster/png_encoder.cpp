@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstring>
 #include <new>
-#include <optional>
 
 #include "common/errors.h"
 #include "common/large_memory.h"
@@ -18,73 +17,6 @@ namespace {
 constexpr uint8_t kNoFilter = 0, kUp = 2, kPaeth = 4;
 
 enum class ColorType : uint8_t { Gray = 0, Rgb = 2, Palette = 3, Rgba = 6 };
-
-uint32_t Load(const uint8_t* pixel) {
-  uint32_t value;
-  std::memcpy(&value, pixel, sizeof value);
-  return value;
-}
-
-// A picture of at most 256 colours: their list, and one index a pixel for each row that differs
-// from the one above it. Most rows of a barcode do not.
-class IndexedPicture {
- public:
-  static std::optional<IndexedPicture> Make(const Pixels& pixels) {
-    IndexedPicture picture;
-    picture.rowOf_.reserve(static_cast<size_t>(pixels.Height()));
-    for (int y = 0; y < pixels.Height(); ++y) {
-      const bool repeated =
-          y > 0 && std::memcmp(pixels.Row(y), pixels.Row(y - 1), pixels.Stride()) == 0;
-      if (!repeated && !picture.AddRow(pixels.Row(y), pixels.Width())) return std::nullopt;
-      picture.rowOf_.push_back(picture.rows_ - 1);
-    }
-    return picture;
-  }
-
-  const std::vector<uint32_t>& Colors() const { return colors_; }
-  int Rows() const { return rows_; }
-  int RowOf(int y) const { return rowOf_[static_cast<size_t>(y)]; }
-  const uint8_t* Row(int row, int width) const {
-    return indices_.data() + static_cast<size_t>(row) * width;
-  }
-
- private:
-  bool AddRow(const uint8_t* pixel, int width) {
-    const size_t start = indices_.size();
-    indices_.resize(start + width);
-    uint32_t last = ~Load(pixel);
-    int index = 0;
-    for (int x = 0; x < width; ++x, pixel += 4) {
-      const uint32_t value = Load(pixel);
-      if (value != last) {
-        index = IndexOf(value);
-        if (index < 0) return false;
-        last = value;
-      }
-      indices_[start + x] = static_cast<uint8_t>(index);
-    }
-    ++rows_;
-    return true;
-  }
-
-  int IndexOf(uint32_t color) {
-    size_t slot = color * 0x9E3779B1u >> 22;
-    while (slots_[slot] != 0) {
-      if (colors_[slots_[slot] - 1] == color) return slots_[slot] - 1;
-      slot = (slot + 1) % slots_.size();
-    }
-    if (colors_.size() == 256) return -1;
-    colors_.push_back(color);
-    slots_[slot] = static_cast<uint16_t>(colors_.size());
-    return slots_[slot] - 1;
-  }
-
-  std::vector<uint32_t> colors_;
-  std::array<uint16_t, 1024> slots_{};  // index + 1 into colors_, found by hash; 0: free
-  LargeVector<uint8_t> indices_;
-  std::vector<int> rowOf_;
-  int rows_ = 0;
-};
 
 // How indices become samples: as they are with a palette beside them, or as the greys themselves.
 struct SampleForm {
@@ -115,20 +47,24 @@ SampleForm ChooseForm(const std::vector<uint32_t>& colors) {
   return form;
 }
 
-void PackRow(const uint8_t* indices, int width, const SampleForm& form, uint8_t* target) {
+// Eight pixels of a bit each become a byte: the product brings them together at its upper end.
+void PackBits(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
+  const int first = form.sampleOf[0] ? 0xFF : 0, change = form.sampleOf[1] ? 0xFF ^ first : first;
+  for (size_t i = 0; i < bytes; ++i) {
+    uint64_t eight;
+    std::memcpy(&eight, indices + 8 * i, 8);
+    target[i] = static_cast<uint8_t>((eight * 0x8040201008040201 >> 56 & change) ^ first);
+  }
+}
+
+void PackRow(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
+  if (form.bits == 1) return PackBits(indices, bytes, form, target);
   const int perByte = 8 / form.bits;
-  int x = 0;
-  for (; x + perByte <= width; x += perByte) {
+  for (size_t i = 0; i < bytes; ++i) {
     unsigned byte = 0;
-    for (int i = 0; i < perByte; ++i) byte = byte << form.bits | form.sampleOf[indices[x + i]];
-    *target++ = static_cast<uint8_t>(byte);
+    for (int j = 0; j < perByte; ++j) byte = byte << form.bits | form.sampleOf[*indices++];
+    target[i] = static_cast<uint8_t>(byte);
   }
-  if (x == width) return;
-  unsigned byte = 0;
-  for (int i = 0; i < perByte; ++i) {
-    byte = byte << form.bits | (x + i < width ? form.sampleOf[indices[x + i]] : 0);
-  }
-  *target = static_cast<uint8_t>(byte);
 }
 
 // Getting its memory takes longer than packing a symbol, so each thread keeps one.
@@ -194,15 +130,21 @@ class PngFile {
     EndChunk();
   }
 
-  // Takes filtered rows one by one; Finish() closes the file.
-  void BeginRows(int level, int strategy) {
+  // Takes `height` filtered rows of `size` bytes one by one; Finish() closes the file.
+  void BeginRows(int height, size_t size, int level, int strategy) {
+    // A call of zlib takes longer than a row of a symbol: it gets many at once.
+    constexpr size_t kMostTogether = 1 << 16;
+    rows_.reserve(std::clamp(kMostTogether, size, height * size));
     deflate_ = &Deflater::Start(level, strategy);
     BeginChunk("IDAT");
   }
-  void AddRow(const uint8_t* row, size_t size) { Deflate(row, size, Z_NO_FLUSH); }
+  void AddRow(const std::vector<uint8_t>& row) {
+    if (rows_.size() + row.size() > rows_.capacity()) Deflate(Z_NO_FLUSH);
+    rows_.insert(rows_.end(), row.begin(), row.end());
+  }
 
   std::vector<uint8_t> Finish() {
-    Deflate(nullptr, 0, Z_FINISH);
+    Deflate(Z_FINISH);
     EndChunk();
     BeginChunk("IEND");
     EndChunk();
@@ -226,9 +168,9 @@ class PngFile {
     Add32(static_cast<uint32_t>(crc32_z(0, bytes_.data() + chunk_ + 4, size + 4)));
   }
 
-  void Deflate(const uint8_t* data, size_t size, int flush) {
-    deflate_->next_in = const_cast<uint8_t*>(data);
-    deflate_->avail_in = static_cast<uInt>(size);
+  void Deflate(int flush) {
+    deflate_->next_in = rows_.data();
+    deflate_->avail_in = static_cast<uInt>(rows_.size());
     std::array<uint8_t, 16384> buffer;
     do {
       deflate_->next_out = buffer.data();
@@ -236,37 +178,13 @@ class PngFile {
       deflate(deflate_, flush);
       bytes_.insert(bytes_.end(), buffer.data(), deflate_->next_out);
     } while (deflate_->avail_out == 0);
+    rows_.clear();
   }
 
-  std::vector<uint8_t> bytes_;
+  std::vector<uint8_t> bytes_, rows_;
   size_t chunk_ = 0;
   z_stream* deflate_ = nullptr;
 };
-
-std::vector<uint8_t> EncodeIndexed(const IndexedPicture& picture, int width, int height,
-                                   double dpiX, double dpiY) {
-  const SampleForm form = ChooseForm(picture.Colors());
-  PngFile file(width, height, form.bits, form.type);
-  file.AddResolution(dpiX, dpiY);
-  if (form.type == ColorType::Palette) file.AddPalette(picture.Colors());
-
-  const size_t rowBytes = (static_cast<size_t>(width) * form.bits + 7) / 8;
-  std::vector<uint8_t> packed(rowBytes + 1), repeated(rowBytes + 1);
-  packed[0] = kNoFilter;
-  repeated[0] = kUp;  // nothing but zeros: the row above once more
-  // Half the time of zlib's usual level, for some hundred bytes more.
-  constexpr int kLevel = 3;
-  file.BeginRows(kLevel, Z_DEFAULT_STRATEGY);
-  for (int y = 0; y < height; ++y) {
-    if (y > 0 && picture.RowOf(y) == picture.RowOf(y - 1)) {
-      file.AddRow(repeated.data(), repeated.size());
-      continue;
-    }
-    PackRow(picture.Row(picture.RowOf(y), width), width, form, packed.data() + 1);
-    file.AddRow(packed.data(), packed.size());
-  }
-  return file.Finish();
-}
 
 uint8_t PaethPredictor(int left, int up, int upLeft) {
   const int toLeft = std::abs(up - upLeft), toUp = std::abs(left - upLeft),
@@ -291,7 +209,7 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
   std::vector<uint8_t> above(rowBytes + channels), current(rowBytes + channels),
       filtered(rowBytes + 1);
   filtered[0] = kPaeth;
-  file.BeginRows(6, Z_FILTERED);
+  file.BeginRows(pixels.Height(), filtered.size(), 6, Z_FILTERED);
   for (int y = 0; y < pixels.Height(); ++y) {
     for (int x = 0; x < width; ++x) {
       const uint32_t argb = ToArgb(pixels.Row(y) + 4 * x);
@@ -303,7 +221,7 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
       filtered[i + 1] = static_cast<uint8_t>(
           current[i + channels] - PaethPredictor(current[i], above[i + channels], above[i]));
     }
-    file.AddRow(filtered.data(), filtered.size());
+    file.AddRow(filtered);
     current.swap(above);
   }
   return file.Finish();
@@ -313,10 +231,29 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
 
 std::vector<uint8_t> EncodePng(const Pixels& pixels, double dpiX, double dpiY) {
   if (pixels.IsEmpty()) throw InvalidOperationException("There is no picture to encode.");
-  if (const auto indexed = IndexedPicture::Make(pixels)) {
-    return EncodeIndexed(*indexed, pixels.Width(), pixels.Height(), dpiX, dpiY);
+  const auto indexed = IndexedPicture::FromPixels(pixels);
+  return indexed ? EncodePng(*indexed, dpiX, dpiY) : EncodeTrueColor(pixels, dpiX, dpiY);
+}
+
+std::vector<uint8_t> EncodePng(const IndexedPicture& picture, double dpiX, double dpiY) {
+  const SampleForm form = ChooseForm(picture.Colors());
+  PngFile file(picture.Width(), picture.Height(), form.bits, form.type);
+  file.AddResolution(dpiX, dpiY);
+  if (form.type == ColorType::Palette) file.AddPalette(picture.Colors());
+
+  const size_t rowBytes = (static_cast<size_t>(picture.Width()) * form.bits + 7) / 8;
+  std::vector<uint8_t> packed(rowBytes + 1), repeated(rowBytes + 1);
+  packed[0] = kNoFilter;
+  repeated[0] = kUp;  // nothing but zeros: the row above once more
+  // Half the time of zlib's usual level, for some hundred bytes more.
+  constexpr int kLevel = 3;
+  file.BeginRows(picture.Height(), packed.size(), kLevel, Z_DEFAULT_STRATEGY);
+  for (int y = 0; y < picture.Height(); ++y) {
+    const bool isRepeated = picture.IsRepeated(y);
+    if (!isRepeated) PackRow(picture.Row(y), rowBytes, form, packed.data() + 1);
+    file.AddRow(isRepeated ? repeated : packed);
   }
-  return EncodeTrueColor(pixels, dpiX, dpiY);
+  return file.Finish();
 }
 
 }  // namespace korvo::raster

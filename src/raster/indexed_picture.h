@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "common/large_memory.h"
+#include "raster/pixels.h"
+
+namespace korvo::raster {
+
+// A picture of at most 256 colours: their list, and one index a pixel for each row that differs
+// from the one above it. Most rows of a barcode do not.
+class IndexedPicture {
+ public:
+  // All in the first colour. Colours are pixels as they lie in memory.
+  IndexedPicture(int width, int height, std::vector<uint32_t> colors);
+  // Nothing where the pixels have more colours.
+  static std::optional<IndexedPicture> FromPixels(const Pixels& pixels);
+  Pixels ToPixels() const;
+
+  int Width() const { return width_; }
+  int Height() const { return static_cast<int>(rowOf_.size()); }
+  const std::vector<uint32_t>& Colors() const { return colors_; }
+  // Followed by zeros up to a multiple of eight indices.
+  const uint8_t* Row(int y) const { return indices_.data() + rowOf_[static_cast<size_t>(y)]; }
+  bool IsRepeated(int y) const { return y > 0 && Row(y) == Row(y - 1); }
+
+  // Gives the rows from `top` to `bottom`, as far as there are any, one new row of indices, all 0.
+  // The address holds until the next call.
+  uint8_t* ReplaceRows(int top, int bottom);
+
+ private:
+  int width_;
+  std::vector<uint32_t> colors_;
+  LargeVector<uint8_t> indices_;
+  std::vector<size_t> rowOf_;  // where the indices of each row of the picture begin
+};
+
+}  // namespace korvo::raster
