@@ -226,8 +226,8 @@ std::vector<PointF> FlattenFigure(const PathFigure& figure, float tolerance) {
 }
 
 RectangleF BezierBounds(const CubicBezierSegment& segment) {
-  const auto& [p0, p1, p2, p3] = segment.points;
-  PointF candidates[6] = {p0, p3};
+  const auto& p = segment.points;
+  PointF candidates[6] = {p[0], p[3]};
   size_t count = 2;
   // The extremes of one axis lie where the derivative a*t^2 + b*t + c is 0.
   const auto addExtremes = [&](double v0, double v1, double v2, double v3) {
@@ -244,11 +244,11 @@ RectangleF BezierBounds(const CubicBezierSegment& segment) {
     }
     for (int i = 0; i < found; ++i) {
       if (roots[i] < 0 || roots[i] > 1) continue;
-      candidates[count++] = GeometryMath::CubicBezierPoint(p0, p1, p2, p3, roots[i]);
+      candidates[count++] = GeometryMath::CubicBezierPoint(p[0], p[1], p[2], p[3], roots[i]);
     }
   };
-  addExtremes(p0.x, p1.x, p2.x, p3.x);
-  addExtremes(p0.y, p1.y, p2.y, p3.y);
+  addExtremes(p[0].x, p[1].x, p[2].x, p[3].x);
+  addExtremes(p[0].y, p[1].y, p[2].y, p[3].y);
   return GeometryMath::GetBounds({candidates, count});
 }
 

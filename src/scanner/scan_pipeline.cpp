@@ -42,9 +42,9 @@ void ScanPipeline::Process(ScanContext& context) const {
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::Process(context);
   // Callers get linear symbols first, in whatever order it was quickest to look for them.
-  std::ranges::stable_partition(context.Results(), [](const DecodeResult& result) {
-    return ReadTypeMask::IsLinear(result.readType);
-  });
+  std::stable_partition(
+      context.Results().begin(), context.Results().end(),
+      [](const DecodeResult& result) { return ReadTypeMask::IsLinear(result.readType); });
 }
 
 }  // namespace korvo::scanner

@@ -45,11 +45,11 @@ bool FollowsRow(const DecodeResult& next, DecodeResult row) {
 // Puts Code 16K symbols in the place of their rows, which stand below each other. Rows without a
 // symbol disappear.
 void AssembleCode16K(DecodeResultList& results) {
-  const auto first = std::ranges::stable_partition(results, [](const DecodeResult& result) {
-    return result.readType != BarCodeReadType::Code16K;
-  });
-  DecodeResultList rows(std::move_iterator(first.begin()), std::move_iterator(first.end()));
-  results.erase(first.begin(), first.end());
+  const auto first = std::stable_partition(
+      results.begin(), results.end(),
+      [](const DecodeResult& result) { return result.readType != BarCodeReadType::Code16K; });
+  DecodeResultList rows(std::make_move_iterator(first), std::make_move_iterator(results.end()));
+  results.erase(first, results.end());
   std::ranges::stable_sort(rows, {}, &DecodeResult::rowNumber);
   std::vector<DecodeResultList> stacks;
   for (DecodeResult& row : rows) {

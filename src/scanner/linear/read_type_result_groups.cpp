@@ -98,11 +98,12 @@ DecodeResultList ReadTypeResultGroups::Take() {
   DecodeResultList all;
   while (!results_.empty()) {
     const BarCodeReadType type = results_.front().readType;
-    const auto others = std::ranges::stable_partition(
-        results_, [&](const DecodeResult& result) { return result.readType == type; });
+    const auto others =
+        std::stable_partition(results_.begin(), results_.end(),
+                              [&](const DecodeResult& result) { return result.readType == type; });
     all.insert(all.end(), std::make_move_iterator(results_.begin()),
-               std::make_move_iterator(others.begin()));
-    results_.erase(results_.begin(), others.begin());
+               std::make_move_iterator(others));
+    results_.erase(results_.begin(), others);
   }
   return all;
 }

@@ -74,7 +74,7 @@ namespace GridSampler {
 GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
   // Of larger modules in pixels no more is seen by looking between these.
   constexpr float kAside = 0.2f, kLargeModule = 4;
-  const auto [width, height] = grid.Modules();
+  const int width = grid.Modules().width, height = grid.Modules().height;
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
   const auto nearest = [&](float x, float y) -> int {
@@ -91,7 +91,7 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
     place(y + 1, below);
     uint8_t* row = centres.Row(y);
     for (int x = 0; x < width; ++x) {
-      const auto [px, py] = here[x];
+      const float px = here[x].x, py = here[x].y;
       const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
       const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
       const auto mean = [&](auto pixel) {

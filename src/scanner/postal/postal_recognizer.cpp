@@ -117,7 +117,7 @@ class RowReader {
     // Bars of two heights tell it themselves.
     const bool isUpsideDown = row_.up.varies ? text->isUpsideDown : true;
     if (isUpsideDown) {
-      std::ranges::rotate(result.points, result.points.begin() + 2);
+      std::rotate(result.points.begin(), result.points.begin() + 2, result.points.end());
       angle += 180;
     }
     result.angle = static_cast<float>(angle < 0 ? angle + 360 : angle);

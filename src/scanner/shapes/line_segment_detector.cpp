@@ -350,7 +350,7 @@ std::array<PointF, 4> LsdRectangle::Corners() const {
   std::array<PointF, 4> corners = {corner(x1 - x, y1 + y), corner(x2 - x, y2 + y),
                                    corner(x2 + x, y2 - y), corner(x1 + x, y1 - y)};
   const int first = x1 < x2 && y1 <= y2 ? 0 : x1 >= x2 && y1 < y2 ? 1 : x1 > x2 ? 2 : 3;
-  std::ranges::rotate(corners, corners.begin() + first);
+  std::rotate(corners.begin(), corners.begin() + first, corners.end());
   return corners;
 }
 

@@ -65,8 +65,8 @@ void SightingChains::Add(int line, const Sighting& sighting) {
   double least = 0;
   const double along = Dot(sighting.place, axis_);
   const std::span older = std::span(open_).first(sorted_);
-  for (Chain& chain : std::ranges::subrange(
-           std::ranges::lower_bound(older, along - kMostShift, {}, &Chain::along), older.end())) {
+  const auto first = std::ranges::lower_bound(older, along - kMostShift, {}, &Chain::along);
+  for (Chain& chain : older.subspan(first - older.begin())) {
     if (chain.along > along + kMostShift) break;
     if (chain.lastLine == line) continue;
     const auto distance = Distance(chain.sightings.back(), sighting);

@@ -8,8 +8,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kStartA = 103, kStartC = 105, kStop = 106;
-constexpr size_t kPatterns = std::size(symbology::kCode128);
+constexpr int kStartA = 103, kStop = 106;
 
 // Splits the check character off.
 bool VerifyCheck(DecodeResult& candidate) {

@@ -20,7 +20,7 @@ struct Mode {
   Code16KCodeSet set;
   int inSetB = 0;
 };
-using enum Code16KCodeSet;
+using enum Code128Set;
 constexpr Mode kModes[] = {{A}, {B}, {C}, {B}, {C}, {C, 1}, {C, 2}};
 constexpr size_t kCheckCharacters = 2;
 

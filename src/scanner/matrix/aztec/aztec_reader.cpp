@@ -142,7 +142,7 @@ class Pass {
   void Read(const AztecCentreCandidate& centre) {
     constexpr float kLeastShare = 0.7f;
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
-    const auto [u, v] = centre.module;
+    const PointF u = centre.module[0], v = centre.module[1];
     const auto corner = [&](float x, float y) {
       return PointF{centre.centre.x + kSide / 2.0f * (x * u.x + y * v.x),
                     centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
@@ -188,7 +188,7 @@ class Pass {
     constexpr float kPlainShare = 0.95f;
     const symbology::AztecLayout& layout = candidate.Layout();
     PointQuad corners = core.Corners();
-    std::ranges::rotate(corners, corners.begin() + candidate.rotation);
+    std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
     const GrayImage fixed = FixedModules(layout);
     for (const bool isBent : {false, true}) {
       ModuleGrid grid({layout.size, layout.size}, Square(layout.size, core.Modules().width),

@@ -81,7 +81,7 @@ std::vector<uint8_t> ModeMessageModules(const GrayImage& core, bool isCompact, i
   for (const uint16_t place : layout.modeMessageModules) {
     modules.push_back(core.Row(place / layout.size - edge)[place % layout.size - edge]);
   }
-  std::ranges::rotate(modules, modules.begin() + modules.size() / 4 * rotation);
+  std::rotate(modules.begin(), modules.begin() + modules.size() / 4 * rotation, modules.end());
   return modules;
 }
 

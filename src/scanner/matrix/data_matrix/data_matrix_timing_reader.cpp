@@ -249,7 +249,7 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
 }  // namespace
 
 float Alternation(const ModuleGrid& grid, const GrayImage& image) {
-  const auto [columns, rows] = grid.Modules();
+  const int columns = grid.Modules().width, rows = grid.Modules().height;
   float right = 0, squares = 0;
   const auto look = [&](int count, auto place) {
     float before = 0, here = 0;
