@@ -13,7 +13,6 @@
 #include "common/limits.h"
 #include "common/numbers.h"
 #include "raster/path_density.h"
-#include "raster/typeface_native.h"
 
 namespace korvo::raster {
 
@@ -23,7 +22,6 @@ struct Free {
   void operator()(cairo_t* p) const { cairo_destroy(p); }
   void operator()(cairo_surface_t* p) const { cairo_surface_destroy(p); }
   void operator()(cairo_pattern_t* p) const { cairo_pattern_destroy(p); }
-  void operator()(cairo_font_options_t* p) const { cairo_font_options_destroy(p); }
 };
 using Surface = std::unique_ptr<cairo_surface_t, Free>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Free>;
@@ -245,17 +243,12 @@ bool CanDash(double length, const Stroke& stroke) {
 struct Canvas::Context {
   Surface surface;
   std::unique_ptr<cairo_t, Free> cairo;
-  std::unique_ptr<cairo_font_options_t, Free> fontOptions;
 };
 
 Canvas::Canvas(Pixels& pixels) : pixels_(pixels), context_(std::make_unique<Context>()) {
   if (pixels.IsEmpty()) throw ArgumentException("There are no pixels to draw on.");
   context_->surface = ToSurface(pixels, {0, 0, pixels.Width(), pixels.Height()});
   context_->cairo.reset(cairo_create(context_->surface.get()));
-  context_->fontOptions.reset(cairo_font_options_create());
-  // Glyphs are measured without hinting.
-  cairo_font_options_set_hint_style(context_->fontOptions.get(), CAIRO_HINT_STYLE_NONE);
-  cairo_font_options_set_hint_metrics(context_->fontOptions.get(), CAIRO_HINT_METRICS_OFF);
   CheckStatus();
   ResetClip();
 }
@@ -421,25 +414,19 @@ void Canvas::DrawGlyphs(const Typeface& typeface, float size, bool embolden,
     return;
   }
 
-  std::vector<cairo_glyph_t> run;
-  for (const GlyphAt& glyph : glyphs) {
-    const PointF pixel = matrix_.TransformPoint(glyph.origin);
-    if (std::abs(pixel.x) < kFar && std::abs(pixel.y) < kFar) {
-      run.push_back({glyph.glyph, glyph.origin.x, glyph.origin.y});
-    }
+  if (!(size > 0) || !SetSource(paint)) return;
+  // Their masks are in memory together: not too many at a time.
+  constexpr size_t kMost = 256;
+  for (size_t first = 0; first < glyphs.size(); first += kMost) {
+    const auto some = glyphs.subspan(first, std::min(kMost, glyphs.size() - first));
+    Coverage ink =
+        typeface.Cover(some, size, embolden, matrix_, {0, 0, pixels_.Width(), pixels_.Height()});
+    const Rectangle& area = ink.Area();
+    if (area.width == 0) continue;
+    const Surface mask(cairo_image_surface_create_for_data(ink.Row(area.y), CAIRO_FORMAT_A8,
+                                                           area.width, area.height, ink.Stride()));
+    cairo_mask_surface(context_->cairo.get(), mask.get(), area.x, area.y);
   }
-  cairo_font_face_t* face = CairoFace(typeface, embolden);
-  if (!(size > 0 && size < kFar) || run.empty() || !face || !SetSource(paint)) return;
-
-  cairo_t* cairo = context_->cairo.get();
-  cairo_save(cairo);
-  const cairo_matrix_t matrix = ToMatrix(matrix_);
-  cairo_set_matrix(cairo, &matrix);
-  cairo_set_font_face(cairo, face);
-  cairo_set_font_size(cairo, size);
-  cairo_set_font_options(cairo, context_->fontOptions.get());
-  cairo_show_glyphs(cairo, run.data(), static_cast<int>(run.size()));
-  cairo_restore(cairo);
   CheckStatus();
 }
 

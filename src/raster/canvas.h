@@ -53,11 +53,6 @@ struct Stroke {
   double dashOffset = 0;
 };
 
-struct GlyphAt {
-  uint32_t glyph = 0;
-  PointF origin;  // on the baseline
-};
-
 // Draws on pixels, which must outlive it. Coordinates that are not finite draw nothing; far away
 // ones are drawn from the edge of a field that ends at limits::kMaxCoordinate. A path that would
 // take seconds throws InvalidOperationException; see path_density.h.

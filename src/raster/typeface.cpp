@@ -1,17 +1,20 @@
 #include "raster/typeface.h"
 
-#include <cairo-ft.h>
 #include <ft2build.h>
 
+#include <algorithm>
+#include <cmath>
 #include <map>
 #include <mutex>
 #include <unordered_map>
 #include <utility>
 
-#include "raster/typeface_native.h"
+#include "common/limits.h"
+#include "common/numbers.h"
 
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
+#include FT_SYNTHESIS_H
 
 namespace korvo::raster {
 namespace {
@@ -25,7 +28,7 @@ struct Library {
   Library() { FT_Init_FreeType(&handle); }
 };
 
-// Never destroyed: cairo closes its last faces when the process ends.
+// Never destroyed: the last faces close when the process ends.
 Library& GetLibrary() {
   static Library* library = new Library;
   return *library;
@@ -60,48 +63,65 @@ struct OpenFace {
   OpenFace& operator=(const OpenFace&) = delete;
 };
 
-// The face closes when cairo drops its last copy, which its caches may hold longer than we do.
-cairo_font_face_t* MakeCairoFace(const Source& source, bool embolden) {
-  auto open = std::make_unique<OpenFace>(source);
-  if (!open->face) return nullptr;
-  cairo_font_face_t* face = cairo_ft_font_face_create_for_ft_face(open->face, 0);
-  static const cairo_user_data_key_t kOwner = {};
-  const auto close = [](void* owner) { delete static_cast<OpenFace*>(owner); };
-  if (cairo_font_face_set_user_data(face, &kOwner, open.get(), close) != CAIRO_STATUS_SUCCESS) {
-    cairo_font_face_destroy(face);
-    return nullptr;
+// What the masks of a text have in common: the matrix from ems to pixels, and synthetic bold.
+struct MaskForm {
+  float m11, m12, m21, m22;
+  bool embolden;
+  auto operator<=>(const MaskForm&) const = default;
+};
+
+// FreeType scales a glyph to a size of at least a pixel; a matrix turns and shears it then.
+bool Load(FT_Face face, uint32_t glyph, const MaskForm& form) {
+  const double length = std::hypot(form.m11, form.m12);
+  const double area = std::abs(double{form.m11} * form.m22 - double{form.m12} * form.m21);
+  const double width = std::max(length, 1.0), height = std::max(area / length, 1.0);
+  FT_Set_Char_Size(face, ToInt(width * 64 + 0.5), ToInt(height * 64 + 0.5), 0, 0);
+  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return false;
+  const auto fixed = [](double value) { return static_cast<FT_Fixed>(value * 65536); };
+  const FT_Matrix matrix = {fixed(form.m11 / width), fixed(-form.m21 / height),
+                            fixed(-form.m12 / width), fixed(form.m22 / height)};
+  FT_Outline_Transform(&face->glyph->outline, &matrix);
+  if (form.embolden) FT_GlyphSlot_Embolden(face->glyph);
+  return true;
+}
+
+struct PlacedMask {
+  std::shared_ptr<const Coverage> mask;  // seen from the pen
+  Point pen;
+};
+
+Coverage MakeMask(FT_Face face, uint32_t glyph, const MaskForm& form) {
+  const FT_GlyphSlot slot = face->glyph;
+  if (!Load(face, glyph, form) || FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return {};
+  const FT_Bitmap& bitmap = slot->bitmap;
+  const int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
+  Coverage mask({slot->bitmap_left, -slot->bitmap_top, width, height});
+  for (int y = 0; y < height; ++y) {
+    std::copy_n(bitmap.buffer + ptrdiff_t{y} * bitmap.pitch, width, mask.Row(mask.Area().y + y));
   }
-  open.release();
-  if (embolden) cairo_ft_font_face_set_synthesize(face, CAIRO_FT_SYNTHESIZE_BOLD);
-  return face;
+  return mask;
 }
 
 }  // namespace
 
 struct Typeface::Native {
-  Source source;
-  OpenFace open;  // for measuring; cairo has faces of its own
+  OpenFace open;
   float em = 1;
   std::string familyName;
-  mutable std::mutex mutex;  // beside what follows, and around the use of `open`
-  mutable std::unordered_map<uint32_t, GlyphExtents> extents;
-  mutable cairo_font_face_t* cairoFaces[2] = {};  // plain, emboldened
+  std::mutex mutex;  // beside what follows, and around the use of `open`
+  std::unordered_map<uint32_t, GlyphExtents> extents;
+  std::map<MaskForm, std::unordered_map<uint32_t, std::shared_ptr<const Coverage>>> masks;
+  size_t maskBytes = 0;
 
-  explicit Native(Source from) : source(std::move(from)), open(source) {}
-  ~Native() {
-    for (cairo_font_face_t* face : cairoFaces) {
-      if (face) cairo_font_face_destroy(face);
-    }
-  }
+  explicit Native(const Source& source) : open(source) {}
+  // Null where the source holds no face with outlines.
+  static std::unique_ptr<Native> Open(const Source& source);
+  std::vector<PlacedMask> PlaceMasks(std::span<const GlyphAt> glyphs, const AffineMatrix& matrix,
+                                     const MaskForm& form);
 };
 
-Typeface::Typeface(std::unique_ptr<Native> native) : native_(std::move(native)) {}
-Typeface::~Typeface() = default;
-
-namespace {
-
-std::unique_ptr<Typeface::Native> OpenNative(Source source) {
-  auto native = std::make_unique<Typeface::Native>(std::move(source));
+std::unique_ptr<Typeface::Native> Typeface::Native::Open(const Source& source) {
+  auto native = std::make_unique<Native>(source);
   const FT_Face face = native->open.face;
   if (!face || !FT_IS_SCALABLE(face) || face->units_per_EM == 0) return nullptr;
   native->em = face->units_per_EM;
@@ -110,6 +130,11 @@ std::unique_ptr<Typeface::Native> OpenNative(Source source) {
   if (face->family_name) native->familyName = face->family_name;
   return native;
 }
+
+Typeface::Typeface(std::unique_ptr<Native> native) : native_(std::move(native)) {}
+Typeface::~Typeface() = default;
+
+namespace {
 
 // Takes an outline from FreeType, whose y grows upwards.
 struct OutlineBuilder {
@@ -166,13 +191,13 @@ std::shared_ptr<const Typeface> Typeface::Open(const std::string& path, int face
   const std::lock_guard lock(mutex);
   const auto key = std::make_pair(path, faceIndex);
   if (const auto found = typefaces.find(key); found != typefaces.end()) return found->second;
-  auto native = OpenNative({path, nullptr, faceIndex});
+  auto native = Native::Open({path, nullptr, faceIndex});
   if (!native) return nullptr;
   return typefaces[key] = std::shared_ptr<const Typeface>(new Typeface(std::move(native)));
 }
 
 std::shared_ptr<const Typeface> Typeface::Open(FontBytes font, int faceIndex) {
-  auto native = OpenNative({"", std::move(font), faceIndex});
+  auto native = Native::Open({"", std::move(font), faceIndex});
   return native ? std::shared_ptr<const Typeface>(new Typeface(std::move(native))) : nullptr;
 }
 
@@ -229,12 +254,45 @@ VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
   return builder.path;
 }
 
-cairo_font_face_t* CairoFace(const Typeface& typeface, bool embolden) {
-  const Typeface::Native& native = typeface.GetNative();
-  const std::lock_guard lock(native.mutex);
-  cairo_font_face_t*& face = native.cairoFaces[embolden ? 1 : 0];
-  if (!face) face = MakeCairoFace(native.source, embolden);
-  return face;
+std::vector<PlacedMask> Typeface::Native::PlaceMasks(std::span<const GlyphAt> glyphs,
+                                                     const AffineMatrix& matrix,
+                                                     const MaskForm& form) {
+  constexpr float kFar = limits::kMaxCoordinate;
+  constexpr size_t kMostMaskBytes = 1 << 20, kMostForms = 1000;
+  std::vector<PlacedMask> placed;
+  placed.reserve(glyphs.size());
+  const std::lock_guard lock(mutex);
+  if (maskBytes > kMostMaskBytes || masks.size() > kMostForms) {
+    masks.clear();
+    maskBytes = 0;
+  }
+  auto& known = masks[form];
+  for (const GlyphAt& glyph : glyphs) {
+    const PointF pen = matrix.TransformPoint(glyph.origin);
+    if (!(std::abs(pen.x) < kFar && std::abs(pen.y) < kFar)) continue;
+    std::shared_ptr<const Coverage>& mask = known[glyph.glyph];
+    if (!mask) {
+      mask = std::make_shared<const Coverage>(MakeMask(open.face, glyph.glyph, form));
+      maskBytes += sizeof(Coverage) + mask->Bytes();
+    }
+    placed.push_back({mask, {ToInt(std::floor(pen.x + 0.5)), ToInt(std::floor(pen.y + 0.5))}});
+  }
+  return placed;
+}
+
+Coverage Typeface::Cover(std::span<const GlyphAt> glyphs, float size, bool embolden,
+                         const AffineMatrix& matrix, const Rectangle& clip) const {
+  const MaskForm form{matrix.m11 * size, matrix.m12 * size, matrix.m21 * size, matrix.m22 * size,
+                      embolden};
+  const std::vector<PlacedMask> placed = native_->PlaceMasks(glyphs, matrix, form);
+  Rectangle bounds;
+  for (const auto& [mask, pen] : placed) {
+    const Rectangle ink = Intersection(MovedBy(mask->Area(), pen), clip);
+    if (ink.width > 0) bounds = bounds.width > 0 ? Union(bounds, ink) : ink;
+  }
+  Coverage all(bounds);
+  for (const auto& [mask, pen] : placed) all.Add(*mask, pen);
+  return all;
 }
 
 }  // namespace korvo::raster

@@ -2,11 +2,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "common/geometry.h"
+#include "common/matrix.h"
 #include "common/path.h"
+#include "raster/coverage.h"
 
 namespace korvo::raster {
 
@@ -14,6 +17,11 @@ namespace korvo::raster {
 struct GlyphExtents {
   float advance = 0;
   RectangleF bounds;
+};
+
+struct GlyphAt {
+  uint32_t glyph = 0;
+  PointF origin;  // on the baseline
 };
 
 // One face of a font file, opened for measuring and drawing. All lengths are fractions of the em,
@@ -40,12 +48,13 @@ class Typeface {
   GlyphExtents Measure(uint32_t glyph) const;
   // The glyph's contours, to be filled by the winding rule; thicker ones for synthetic bold.
   VectorPath Outline(uint32_t glyph, bool embolden) const;
-
-  // What the canvas draws with; see typeface_native.h.
-  struct Native;
-  const Native& GetNative() const { return *native_; }
+  // What glyphs cover together of the pixels in `clip`, which the matrix leads to. The size is that
+  // of the em. Pens are moved to the corner of a pixel, so that a glyph looks the same everywhere.
+  Coverage Cover(std::span<const GlyphAt> glyphs, float size, bool embolden,
+                 const AffineMatrix& matrix, const Rectangle& clip) const;
 
  private:
+  struct Native;
   explicit Typeface(std::unique_ptr<Native> native);
 
   std::unique_ptr<Native> native_;

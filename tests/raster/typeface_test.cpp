@@ -6,7 +6,6 @@
 #include <thread>
 
 #include "raster/canvas.h"
-#include "raster/typeface_native.h"
 
 namespace korvo::raster {
 namespace {
@@ -15,26 +14,18 @@ const std::string kDejaVu = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 
 // The ink of a text drawn at 40 pixels, in fully covered pixels.
 double Ink(const Typeface& typeface, const std::u32string& text, bool embolden) {
-  cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_A8, 400, 60);
-  cairo_t* cairo = cairo_create(surface);
-  cairo_set_font_face(cairo, CairoFace(typeface, embolden));
-  cairo_set_font_size(cairo, 40);
-  cairo_font_options_t* options = cairo_font_options_create();
-  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
-  cairo_set_font_options(cairo, options);
-  cairo_font_options_destroy(options);
-  double x = 5;
+  std::vector<GlyphAt> glyphs;
+  float x = 5;
   for (const char32_t c : text) {
-    const cairo_glyph_t glyph = {typeface.GlyphOf(c), x, 45};
-    cairo_show_glyphs(cairo, &glyph, 1);
+    glyphs.push_back({typeface.GlyphOf(c), {x, 45}});
     x += 40 * typeface.Measure(typeface.GlyphOf(c)).advance;
   }
-  cairo_surface_flush(surface);
+  const Coverage covered = typeface.Cover(glyphs, 40, embolden, {}, {0, 0, 400, 60});
+  const Rectangle& area = covered.Area();
   double ink = 0;
-  const unsigned char* data = cairo_image_surface_get_data(surface);
-  for (int i = 0; i < cairo_image_surface_get_stride(surface) * 60; ++i) ink += data[i] / 255.0;
-  cairo_destroy(cairo);
-  cairo_surface_destroy(surface);
+  for (int y = area.y; y < area.Bottom(); ++y) {
+    for (int i = 0; i < area.width; ++i) ink += covered.Row(y)[i] / 255.0;
+  }
   return ink;
 }
 
