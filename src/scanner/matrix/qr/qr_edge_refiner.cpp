@@ -18,6 +18,10 @@ namespace {
 using symbology::QrLayout;
 using symbology::QrVersionTable;
 
+// Of the edges of fixed patterns that lie where they should. Half of them do so by chance wherever
+// there are edges; a third may be missing, with a finder pattern under a finger.
+constexpr float kLeastShare = 0.6f;
+
 // The modules that do not depend on what a symbol says.
 GrayImage FixedModules(int version) {
   const QrLayout& layout = QrLayout::Of(version);
@@ -104,9 +108,10 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
 FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed) {
   const int version = (fixed.Width() - 17) / 4;
   const GrayImage finders = Select(fixed, [](bool isFinder, int, int) { return isFinder; });
-  for (int round = 0; round < 3; ++round) grid.Bend(image, finders);
-  if (version >= 2 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
   float share = 0;
+  for (int round = 0; round < 3; ++round) share = grid.Bend(image, finders);
+  if (share < kLeastShare) return {grid, 0};
+  if (version >= 2 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
   for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
   return {grid, share};
 }
@@ -134,8 +139,6 @@ IntImage Distances(const GrayImage& known) {
 }  // namespace
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
-  // Edges lie where they should by chance, too.
-  constexpr float kChance = 0.5f;
   const ModuleGrid start({state.size, state.size}, state.Corners());
   GrayImage fixed = FixedModules((state.size - 17) / 4);
   if (state.a.round) {
@@ -147,11 +150,13 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
   FittedGrid flat{start, 0};
   for (int round = 0; round < 3 && flat.share < 0.95f; ++round) {
     flat.share = flat.grid.Fit(image, fixed);
+    // Where it hardly meets anything it has nothing to go by.
+    if (flat.share < 0.5f) break;
   }
-  if (flat.share > (state.a.round ? kChance : 0.9f)) return flat;
+  if (flat.share > (state.a.round ? kLeastShare : 0.9f)) return flat;
   const FittedGrid bent = BendToPatterns(start, image, fixed);
   const FittedGrid& best = bent.share > flat.share ? bent : flat;
-  if (best.share < kChance) return std::nullopt;
+  if (best.share < kLeastShare) return std::nullopt;
   return best;
 }
 
