@@ -116,21 +116,27 @@ Size MeasurePattern(std::string_view pattern, const ElementSizes& sizes) {
   return {ToInt(static_cast<double>(width)), ToInt(static_cast<double>(rows * sizes.barHeight))};
 }
 
-void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner,
+void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner, int height,
                  raster::IndexedPicture& picture) {
+  const auto addRows = [&](const std::vector<uint8_t>& row, int bottom) {
+    const int count = std::min(bottom, height) - picture.Height();
+    if (count > 0) picture.AddRows(row.data(), count);
+  };
   const std::vector<Band> bands = CutIntoBands(sizes);
-  const int width = MeasurePattern(pattern, sizes).width;
-  const int visible = std::clamp(picture.Width() - corner.x, 0, width);
-  std::vector<uint8_t> line(static_cast<size_t>(width) + 7);
+  const int right = corner.x + MeasurePattern(pattern, sizes).width;
+  std::vector<uint8_t> row(std::max(picture.Stride(), right + 8));
+  addRows(row, corner.y);
   for (int y = corner.y; !pattern.empty(); y += sizes.barHeight) {
-    const std::string_view row = pattern.substr(0, pattern.find('\n'));
-    pattern.remove_prefix(std::min(row.size() + 1, pattern.size()));
+    const std::string_view elements = pattern.substr(0, pattern.find('\n'));
+    pattern.remove_prefix(std::min(elements.size() + 1, pattern.size()));
     for (const Band& band : bands) {
-      band.Draw(row, line.data());
-      std::memcpy(picture.ReplaceRows(y + band.top, y + band.bottom) + corner.x, line.data(),
-                  visible);
+      band.Draw(elements, row.data() + corner.x);
+      std::memset(row.data() + right, 0, 8);
+      addRows(row, y + band.bottom);
     }
   }
+  std::ranges::fill(row, uint8_t{0});
+  addRows(row, height);
 }
 
 std::vector<Rectangle> LayOutBars(std::string_view pattern, const ElementSizes& sizes) {

@@ -35,8 +35,9 @@ struct ElementSizes {
 // Throws BarcodeException for an element that is none.
 Size MeasurePattern(std::string_view pattern, const ElementSizes& sizes);
 
-// Draws the bars in the second colour of the picture. It loses what else stands in their rows.
-void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner,
+// Adds rows to a picture up to a height: the symbol from `corner` on in the second colour, on the
+// first.
+void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corner, int height,
                  raster::IndexedPicture& picture);
 
 // The dark rectangles, seen from the upper left corner of the symbol.

@@ -56,10 +56,13 @@ text::Font ScaleToPixels(const text::Font& font, const Resolution& resolution) {
   return scaled;
 }
 
-SymbolCanvas::SymbolCanvas(Size size, const GeneratorSettings& settings)
+SymbolCanvas::SymbolCanvas(Size size, const GeneratorSettings& settings, std::string_view pattern,
+                           const ElementSizes& sizes, Point corner)
     : settings_(settings),
-      bars_(size.width, size.height, {ToPixel(settings.backColor), ToPixel(kBlack)}),
-      font_(ScaleToPixels(settings.textFont, settings.resolution)) {}
+      bars_(size.width, {ToPixel(settings.backColor), ToPixel(kBlack)}),
+      font_(ScaleToPixels(settings.textFont, settings.resolution)) {
+  DrawPattern(pattern, sizes, corner, size.height, bars_);
+}
 
 drawing::Graphics& SymbolCanvas::Graphics() {
   if (!graphics_) {
@@ -83,10 +86,6 @@ std::vector<uint8_t> SymbolCanvas::TakePng() {
   const drawing::Bitmap image = TakeImage();
   return raster::EncodePng(image.Pixels(), image.GetHorizontalResolution(),
                            image.GetVerticalResolution());
-}
-
-void SymbolCanvas::DrawBars(std::string_view pattern, const ElementSizes& sizes, int top) {
-  DrawPattern(pattern, sizes, {origin_.x, origin_.y + top}, bars_);
 }
 
 void SymbolCanvas::FillBar(const Rectangle& area) {

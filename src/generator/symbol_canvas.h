@@ -27,8 +27,9 @@ struct TextLines {
 // The bars of most symbols are all there is: their rows become pixels when something else is drawn.
 class SymbolCanvas {
  public:
-  // An empty picture.
-  SymbolCanvas(Size size, const GeneratorSettings& settings);
+  // Begins with the symbol's bars, their upper left corner at `corner`.
+  SymbolCanvas(Size size, const GeneratorSettings& settings, std::string_view pattern,
+               const ElementSizes& sizes, Point corner);
 
   // The finished picture, turned as the settings say.
   drawing::Bitmap TakeImage();
@@ -36,8 +37,6 @@ class SymbolCanvas {
 
   void SetOrigin(Point origin) { origin_ = origin; }
 
-  // The bars of the symbol, before anything else is drawn.
-  void DrawBars(std::string_view pattern, const ElementSizes& sizes, int top);
   void FillBar(const Rectangle& area);
   // In the colour and dash style of the border.
   void DrawBorderLine(PointF from, PointF to, int thickness);

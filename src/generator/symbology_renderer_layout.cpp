@@ -265,11 +265,8 @@ SymbolCanvas SymbologyRenderer::DrawPicture() {
   const Size size{metrics_.imageWidth, metrics_.imageHeight};
   CheckPictureSize(size);
   CheckPictureSize(RotatedSize(size, settings_.rotate));
-  SymbolCanvas canvas(size, settings_);
-  canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
-  canvas.DrawBars(pattern_, metrics_, metrics_.barsTop);
-
-  canvas.SetOrigin({0, 0});
+  SymbolCanvas canvas(size, settings_, pattern_, metrics_,
+                      {metrics_.symbolX, metrics_.symbolY + metrics_.barsTop});
   PaintBorder(canvas);
   DrawCaption(canvas, topText_, settings_.topTextBlock);
   DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);

@@ -1,6 +1,5 @@
 #include "raster/indexed_picture.h"
 
-#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -52,23 +51,21 @@ bool ToIndices(const uint8_t* pixel, int width, ColorList& list, uint8_t* indice
 
 }  // namespace
 
-IndexedPicture::IndexedPicture(int width, int height, std::vector<uint32_t> colors)
-    : width_(width), colors_(std::move(colors)), rowOf_(static_cast<size_t>(height)) {
-  ReplaceRows(0, height);
-}
+IndexedPicture::IndexedPicture(int width, std::vector<uint32_t> colors)
+    : width_(width), colors_(std::move(colors)) {}
 
 std::optional<IndexedPicture> IndexedPicture::FromPixels(const Pixels& pixels) {
-  IndexedPicture picture(pixels.Width(), pixels.Height(), {});
+  IndexedPicture picture(pixels.Width(), {});
   ColorList list;
+  std::vector<uint8_t> indices(picture.Stride());
   for (int top = 0, bottom; top < pixels.Height(); top = bottom) {
     const uint8_t* row = pixels.Row(top);
     bottom = top + 1;
     while (bottom < pixels.Height() && std::memcmp(pixels.Row(bottom), row, pixels.Stride()) == 0) {
       ++bottom;
     }
-    if (!ToIndices(row, pixels.Width(), list, picture.ReplaceRows(top, bottom))) {
-      return std::nullopt;
-    }
+    if (!ToIndices(row, pixels.Width(), list, indices.data())) return std::nullopt;
+    picture.AddRows(indices.data(), bottom - top);
   }
   picture.colors_ = std::move(list.colors);
   return picture;
@@ -88,13 +85,9 @@ Pixels IndexedPicture::ToPixels() const {
   return pixels;
 }
 
-uint8_t* IndexedPicture::ReplaceRows(int top, int bottom) {
-  const size_t row = indices_.size();
-  indices_.resize(row + (width_ + 7) / 8 * 8);
-  top = std::max(top, 0);
-  bottom = std::min(bottom, Height());
-  if (top < bottom) std::fill(rowOf_.begin() + top, rowOf_.begin() + bottom, row);
-  return indices_.data() + row;
+void IndexedPicture::AddRows(const uint8_t* indices, int count) {
+  rowOf_.insert(rowOf_.end(), count, indices_.size());
+  indices_.insert(indices_.end(), indices, indices + Stride());
 }
 
 }  // namespace korvo::raster

@@ -4,7 +4,6 @@
 #include <optional>
 #include <vector>
 
-#include "common/large_memory.h"
 #include "raster/pixels.h"
 
 namespace korvo::raster {
@@ -13,8 +12,8 @@ namespace korvo::raster {
 // from the one above it. Most rows of a barcode do not.
 class IndexedPicture {
  public:
-  // All in the first colour. Colours are pixels as they lie in memory.
-  IndexedPicture(int width, int height, std::vector<uint32_t> colors);
+  // Colours are pixels as they lie in memory.
+  IndexedPicture(int width, std::vector<uint32_t> colors);
   // Nothing where the pixels have more colours.
   static std::optional<IndexedPicture> FromPixels(const Pixels& pixels);
   Pixels ToPixels() const;
@@ -22,18 +21,18 @@ class IndexedPicture {
   int Width() const { return width_; }
   int Height() const { return static_cast<int>(rowOf_.size()); }
   const std::vector<uint32_t>& Colors() const { return colors_; }
-  // Followed by zeros up to a multiple of eight indices.
+
+  // Rows are filled up to a multiple of eight indices, whatever these are.
+  int Stride() const { return (width_ + 7) / 8 * 8; }
   const uint8_t* Row(int y) const { return indices_.data() + rowOf_[static_cast<size_t>(y)]; }
   bool IsRepeated(int y) const { return y > 0 && Row(y) == Row(y - 1); }
-
-  // Gives the rows from `top` to `bottom`, as far as there are any, one new row of indices, all 0.
-  // The address holds until the next call.
-  uint8_t* ReplaceRows(int top, int bottom);
+  // At the bottom, `count` times the same.
+  void AddRows(const uint8_t* indices, int count);
 
  private:
   int width_;
   std::vector<uint32_t> colors_;
-  LargeVector<uint8_t> indices_;
+  std::vector<uint8_t> indices_;
   std::vector<size_t> rowOf_;  // where the indices of each row of the picture begin
 };
 
