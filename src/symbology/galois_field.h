@@ -31,6 +31,8 @@ class GaloisField {
 
   // The generator's powers, for exponents from 0 to 2 * Size() - 1.
   int Exp(int exponent) const { return exp_[exponent]; }
+  const uint16_t* Powers() const { return exp_.data(); }
+  bool IsPrime() const { return prime_; }
   // The inverse of Exp, from 0 to Size() - 2; 0 for zero, which has no logarithm.
   int Log(int a) const { return log_[a]; }
 

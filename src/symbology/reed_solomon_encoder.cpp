@@ -32,24 +32,30 @@ void ReedSolomonEncoder::Encode(std::span<const uint16_t> data, std::span<uint16
   if (check.empty()) return;
   const std::vector<uint16_t>& generator = GeneratorLogs(static_cast<int>(check.size()));
   std::ranges::fill(check, uint16_t{0});
-  const size_t last = check.size() - 1;
-  for (const uint16_t codeword : data) {
-    // `check` is the remainder so far, the highest degree first.
-    const int factor = field_.Add(check[0], codeword);
-    if (factor == 0) {
-      std::shift_left(check.begin(), check.end(), 1);
-      check[last] = 0;
-      continue;
+  // `check` is the remainder so far, the highest degree first.
+  const auto divide = [&](auto subtract) {
+    const size_t last = check.size() - 1;
+    for (const uint16_t codeword : data) {
+      const int factor = field_.Add(check[0], codeword);
+      if (factor == 0) {
+        std::shift_left(check.begin(), check.end(), 1);
+        check[last] = 0;
+        continue;
+      }
+      const uint16_t* products = field_.Powers() + field_.Log(factor);
+      const uint16_t* logs = generator.data();
+      uint16_t* remainder = check.data();
+      for (size_t i = 0; i < last; ++i) {
+        remainder[i] = subtract(remainder[i + 1], products[logs[i]]);
+      }
+      remainder[last] = subtract(0, products[logs[last]]);
     }
-    const int log = field_.Log(factor);
-    for (size_t i = 0; i < last; ++i) {
-      check[i] =
-          static_cast<uint16_t>(field_.Subtract(check[i + 1], field_.Exp(log + generator[i])));
-    }
-    check[last] = static_cast<uint16_t>(field_.Subtract(0, field_.Exp(log + generator[last])));
-  }
-  for (uint16_t& codeword : check) {
-    codeword = static_cast<uint16_t>(field_.Subtract(0, codeword));
+    for (uint16_t& codeword : check) codeword = subtract(0, codeword);
+  };
+  if (field_.IsPrime()) {
+    divide([this](int a, int b) { return static_cast<uint16_t>(field_.Subtract(a, b)); });
+  } else {
+    divide([](int a, int b) { return static_cast<uint16_t>(a ^ b); });
   }
 }
 
