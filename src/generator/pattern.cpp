@@ -71,7 +71,8 @@ struct Band {
   void Draw(std::string_view pattern, uint8_t* target) const {
     for (const char element : pattern) {
       const auto [width, pixels] = elements[element & 127];
-      for (int x = 0; x < width; x += 8) std::memcpy(target + x, &pixels, 8);
+      std::memcpy(target, &pixels, 8);
+      for (int x = 8; x < width; x += 8) std::memcpy(target + x, &pixels, 8);
       target += width;
     }
   }
@@ -92,11 +93,15 @@ std::vector<Band> CutIntoBands(const ElementSizes& sizes) {
 }  // namespace
 
 void AppendModules(std::string& pattern, symbology::Widths widths, First first) {
+  constexpr int kMostElements = 16, kWidest = 15;
+  char modules[kMostElements * kWidest + 1], *end = modules;
   char module = first == First::Bar ? '1' : '0';
   for (int i = symbology::ElementCount(widths) - 1; i >= 0; --i) {
-    pattern.append(widths >> 4 * i & 15, module);
-    module = module == '1' ? '0' : '1';
+    std::memset(end, module, kWidest + 1);  // the next element covers what is too much
+    end += widths >> 4 * i & 15;
+    module ^= '0' ^ '1';
   }
+  pattern.append(modules, end);
 }
 
 void AppendNarrowWide(std::string& pattern, symbology::Widths widths, First first) {

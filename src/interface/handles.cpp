@@ -14,7 +14,7 @@ struct alignas(64) Shard {
   std::unordered_map<Handle, Object> objects;
 };
 
-constexpr size_t kShards = 64;
+constexpr size_t kShards = 16;
 
 // Never destroyed: threads may still call while the process ends.
 std::array<Shard, kShards>& Shards() {
@@ -55,7 +55,7 @@ void FreeAllHandles() {
   for (Shard& shard : Shards()) {
     std::unordered_map<Handle, Object> objects;
     const std::lock_guard lock(shard.mutex);
-    objects.swap(shard.objects);
+    if (!shard.objects.empty()) objects.swap(shard.objects);
   }
 }
 

@@ -98,6 +98,8 @@ class PngFile {
  public:
   PngFile(int width, int height, int bits, ColorType type) {
     static constexpr uint8_t kSignature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+    constexpr size_t kFewBytes = 2048;  // most symbols take no more
+    bytes_.reserve(kFewBytes);
     bytes_.assign(std::begin(kSignature), std::end(kSignature));
     BeginChunk("IHDR");
     Add32(width);
