@@ -31,12 +31,13 @@ using Edges = std::array<int, 6>;
 // Print and threshold widen dark runs at the cost of light ones, so a run and its neighbour are
 // measured together.
 bool AreRings(const Edges& e) {
-  const float module = static_cast<float>(e[5] - e[0]) / 7;
-  if (module < 1) return false;
-  const float limit = 0.25f * module + 1;
-  return std::abs(e[2] - e[0] - 2 * module) <= limit &&
-         std::abs(e[3] - e[1] - 4 * module) <= limit &&
-         std::abs(e[4] - e[2] - 4 * module) <= limit && std::abs(e[5] - e[3] - 2 * module) <= limit;
+  const int length = e[5] - e[0];  // seven modules
+  // A quarter of a module aside, and a pixel; 28 times as large, for whole numbers.
+  const auto isNear = [&](int run, int modules) {
+    return std::abs(28 * run - 4 * modules * length) <= length + 28;
+  };
+  return length >= 7 && isNear(e[2] - e[0], 2) && isNear(e[5] - e[3], 2) &&
+         isNear(e[3] - e[1], 4) && isNear(e[4] - e[2], 4);
 }
 
 struct Crossing {
@@ -57,6 +58,32 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
   if (!AreRings(edges)) return std::nullopt;
   return Crossing{(edges.front() + edges.back()) / 2.0f,
                   static_cast<float>(edges.back() - edges.front())};
+}
+
+// Whether the edges around a place run in more than one direction. Slanted bars cross its row and
+// its column as rings do. `u` and `v` are the modules' sides there.
+bool HasCorners(const GrayImage& image, PointF place, float u, float v) {
+  constexpr int kSide = 9;  // half a module from one value to the next
+  constexpr float kLeastShare = 0.25f;
+  std::array<std::array<float, kSide>, kSide> values;
+  for (int y = 0; y < kSide; ++y) {
+    for (int x = 0; x < kSide; ++x) {
+      values[y][x] =
+          image.Bilinear(place.x + (x - kSide / 2) * u / 2, place.y + (y - kSide / 2) * v / 2);
+    }
+  }
+  // The slopes along both diagonals: with edges that run one way each follows from the other.
+  float falling = 0, rising = 0, common = 0;
+  for (int y = 0; y + 1 < kSide; ++y) {
+    for (int x = 0; x + 1 < kSide; ++x) {
+      const float a = values[y + 1][x + 1] - values[y][x], b = values[y][x + 1] - values[y + 1][x];
+      falling += a * a;
+      rising += b * b;
+      common += a * b;
+    }
+  }
+  const float mean = (falling + rising) / 2;
+  return falling * rising - common * common > kLeastShare * mean * mean;
 }
 
 // Looks from all sides at a place that rows and columns cross rings at.
@@ -111,6 +138,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
     if (!down) return;
     const PointF place{(e[2] + e[3]) / 2.0f, down->middle};
     if (IsKnown(centres, place)) return;
+    if (!HasCorners(image, place, length / 7.0f, down->length / 7)) return;
     const float mostRun = 0.6f * std::max<float>(length, down->length);
     auto centre = Measure(binary, place, mostRun);
     if (!centre) {
