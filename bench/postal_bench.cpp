@@ -61,6 +61,17 @@ constexpr Wear kWears[] = {
      [](const GrayPicture& p, std::mt19937& r) {
        return AddNoise(Blur(Turn(p, r() % 3600 / 10.0), 0.7), 15, r());
      }},
+    // Each corner moves in by up to 8 %.
+    {"tilted", 2.5,
+     [](const GrayPicture& p, std::mt19937& r) {
+       const auto in = [&](int size) { return size * 0.08 * (r() % 101) / 100; };
+       const double left = in(p.width), right = p.width - in(p.width), top = in(p.height);
+       return Tilt(p, p.width, p.height,
+                   {{{left, top},
+                     {right, in(p.height)},
+                     {p.width - in(p.width), p.height - in(p.height)},
+                     {in(p.width), p.height - in(p.height)}}});
+     }},
     {"letter", 2,
      [](const GrayPicture& p, std::mt19937& r) {
        GrayPicture page = peers::TextPage(700, 400);

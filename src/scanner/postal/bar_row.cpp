@@ -13,10 +13,11 @@
 namespace korvo::scanner {
 namespace {
 
-// The line through the middles of all bars.
+// Where the bars of a row stand. From aside, the next one is ever nearer, they get shorter, and
+// lean more and more; on bent paper the row bends, too.
 class RowCourse {
  public:
-  explicit RowCourse(const std::vector<WalkedBar>& bars)
+  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
       : last_(static_cast<double>(bars.size()) - 1),
         first_(bars.front().middle),
         along_(Unit(bars.back().middle - first_)) {
@@ -26,6 +27,7 @@ class RowCourse {
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
+    FitLean(plane, bars);
     FitEnds(bars);
   }
 
@@ -33,50 +35,79 @@ class RowCourse {
   double Last() const { return last_; }
   PointD At(double bar) const {
     const double t = bar / last_;
-    return first_ + along_ * (way_[0] + t * (way_[1] + t * way_[2])) +
-           Across(along_) * (drift_[0] + t * (drift_[1] + t * drift_[2]));
+    return first_ + along_ * (way_[0] + t * (way_[1] + t * way_[2])) + Across(along_) * DriftAt(t) +
+           DownAt(bar) * middle_;
   }
-  // As far as the next bar is away.
-  PointD DownAt(double bar) const { return Across(At(bar + 0.5) - At(bar - 0.5)); }
+  // Along the bar. All bars of one kind are so many times as long.
+  PointD DownAt(double bar) const {
+    const double t = bar / last_;
+    return Unit(Across(along_) + along_ * (lean_[0] + t * lean_[1])) * UnitAt(t);
+  }
 
  private:
-  // The bars' tops stand on two parallel lines, and so do their feet.
+  double DriftAt(double t) const { return t * (drift_[0] + t * drift_[1]); }
+  // Bars that are farther away are smaller. So are the distances between them, and that twice: the
+  // camera looks along the row more there.
+  double UnitAt(double t) const {
+    const double mean = way_[1] + way_[2], here = std::max(way_[1] + 2 * t * way_[2], mean / 4);
+    return std::sqrt(here * mean) / last_;
+  }
+
+  void FitLean(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
+    constexpr int kBars = BarRowSeed::kBars;
+    LeastSquares<2> fit;
+    for (size_t i = 0; i + kBars <= bars.size(); i += kBars / 2) {
+      const WalkedBar& first = bars[i];
+      const PointD step = (bars[i + kBars - 1].middle - first.middle) * (1.0 / (kBars - 1));
+      const auto lean = FindLean(plane, first.middle, step, first.down);
+      if (!lean) continue;
+      const PointD down = first.down + step * lean->tilt;
+      const double t = (static_cast<double>(i) + (kBars - 1) / 2.0) / last_;
+      fit.Add({1, t}, Dot(down, along_) / Dot(down, Across(along_)), lean->standing);
+    }
+    lean_ = fit.Solve();
+  }
+
+  // The bars' tops stand on two lines that run as the row does, and so do their feet.
   void FitEnds(const std::vector<WalkedBar>& bars) {
     constexpr int kRounds = 3;
-    const double pitch = Length(bars.back().middle - first_) / last_;
     std::vector<std::array<double, 2>> ends;  // tops and feet
     std::array<double, 4> levels{1e9, -1e9, 1e9, -1e9};
+    const auto across = [&](PointD p) { return Dot(p, Across(along_)); };
     for (const WalkedBar& bar : bars) {
-      const double middle = Dot(bar.middle - first_, Across(along_));
-      const double top = bar.ink.End(-1) * pitch, foot = bar.ink.End(1) * pitch;
+      const double middle = across(bar.middle - first_), down = across(bar.down);
+      const double unit = UnitAt(static_cast<double>(ends.size()) / last_);
+      const double top = bar.ink.End(-1) * down, foot = bar.ink.End(1) * down;
       ends.push_back({middle + top, middle + foot});
-      levels = {std::min(levels[0], top), std::max(levels[1], top), std::min(levels[2], foot),
-                std::max(levels[3], foot)};
+      levels = {std::min(levels[0], top / unit), std::max(levels[1], top / unit),
+                std::min(levels[2], foot / unit), std::max(levels[3], foot / unit)};
     }
     for (int round = 0; round < kRounds; ++round) {
       LeastSquares<6> fit;
       for (size_t i = 0; i < bars.size(); ++i) {
-        const double t = static_cast<double>(i) / last_;
-        const double drift = round > 0 ? t * (drift_[1] + t * drift_[2])
-                                       : Dot(bars[i].middle - first_, Across(along_));
+        const double t = static_cast<double>(i) / last_, unit = UnitAt(t);
+        const double drift = round > 0 ? DriftAt(t) : across(bars[i].middle - first_);
         for (int end : {0, 1}) {
-          const double height = ends[i][end] - drift;
+          const double height = (ends[i][end] - drift) / unit;
           const int level = 2 * end + (std::abs(height - levels[2 * end]) >
                                        std::abs(height - levels[2 * end + 1]));
           std::array<double, 6> bases{t, t * t};
-          bases[2 + level] = 1;
+          bases[2 + level] = unit;
           fit.Add(bases, ends[i][end]);
         }
       }
       const auto solution = fit.Solve();
       std::copy_n(solution.begin() + 2, 4, levels.begin());
-      drift_ = {(levels[1] + levels[2]) / 2, solution[0], solution[1]};
+      drift_ = {solution[0], solution[1]};
     }
+    middle_ = (levels[1] + levels[2]) / 2;
   }
 
   const double last_;
   const PointD first_, along_;
-  std::array<double, 3> way_, drift_{};
+  std::array<double, 3> way_;
+  std::array<double, 2> lean_, drift_;
+  double middle_;  // of what all bars share, so many units below
 };
 
 // Greys along the bars, each against the paper and the ink nearby.
@@ -180,11 +211,12 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
 
 BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
   constexpr double kAside = 0.12;  // as far as every bar is black
-  const RowCourse course(bars);
+  const RowCourse course(plane, bars);
   std::vector<BarColumn> grey;
   for (size_t i = 0; i < bars.size(); ++i) {
     const auto bar = static_cast<double>(i);
-    const PointD middle = course.At(bar), down = course.DownAt(bar), side = Across(down) * kAside;
+    const PointD middle = course.At(bar), down = course.DownAt(bar);
+    const PointD side = (course.At(bar + kAside) - course.At(bar - kAside)) * 0.5;
     BarColumn& column = grey.emplace_back(plane.Column(middle, down));
     const BarColumn left = plane.Column(middle + side, down);
     const BarColumn right = plane.Column(middle - side, down);

@@ -1,10 +1,12 @@
 #include "scanner/postal/bar_row_finder.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <optional>
 #include <span>
 
 #include "common/numbers.h"
@@ -16,36 +18,52 @@ namespace {
 // Watches the dark runs of a line for bars at equal distances. Counts in twentieths of a pixel.
 class SeedChain {
  public:
+  // Places on the line: the outer two of the bars in the middle of a chain, where those of a row
+  // that is seen from aside lean least.
+  struct Seed {
+    double first, last;
+  };
+
   explicit SeedChain(double leastPitch) : leastPitch_(static_cast<int>(leastPitch * kPixel)) {}
 
-  // True when this run completes a seed.
-  bool Add(int start, int end) {
+  // Gives the seed of a chain that ends before this run.
+  std::optional<Seed> Add(int start, int end) {
     const int centre = (start + end) * (kPixel / 2), width = (end - start) * kPixel;
-    const int pitch = centre - centre_, change = std::abs(pitch - pitch_);
+    const int pitch = centre - centres_[bars_ - 1], change = std::abs(pitch - pitch_);
     const bool follows = change <= pitch_ / 5 + kPixel * 3 / 5 && 20 * width < 17 * pitch &&
                          std::abs(width - width_) <= pitch * 3 / 10 + kPixel * 2 / 5;
-    centre_ = centre;
     width_ = width;
-    if (follows) {
+    if (follows && bars_ < kMostBars) {
       // The mean of the chain, so that rounding does not add up.
-      pitch_ = (centre - first_) / bars_;
-      return ++bars_ == BarRowSeed::kBars;
+      pitch_ = (centre - centres_[0]) / bars_;
+      centres_[bars_++] = centre;
+      return std::nullopt;
     }
+    const auto seed = End();
     const bool startsPair = pitch >= leastPitch_ && pitch <= kMostBarPitch * kPixel;
-    first_ = startsPair ? centre - pitch : centre;
+    centres_[0] = startsPair ? centre - pitch : centre;
+    centres_[1] = centre;
     pitch_ = startsPair ? pitch : kNone;
     bars_ = startsPair ? 2 : 1;
-    return false;
+    return seed;
   }
-  double First() const { return static_cast<double>(first_) / kPixel; }
-  double Last() const { return static_cast<double>(centre_) / kPixel; }
+  // The line ends.
+  std::optional<Seed> End() const {
+    if (bars_ < BarRowSeed::kBars) return std::nullopt;
+    // All of the chain tell the pitch, so that rounding adds up to less.
+    const int first = (bars_ - BarRowSeed::kBars) / 2, last = first + BarRowSeed::kBars - 1;
+    const double middle = (centres_[first] + centres_[last]) / 2.0;
+    const double half =
+        (centres_[bars_ - 1] - centres_[0]) * (BarRowSeed::kBars - 1) / 2.0 / (bars_ - 1);
+    return Seed{(middle - half) / kPixel, (middle + half) / kPixel};
+  }
 
  private:
-  static constexpr int kPixel = 20, kNone = -1000000;
+  static constexpr int kPixel = 20, kNone = -1000000, kMostBars = 100;
 
   const int leastPitch_;
-  int bars_ = 0;
-  int first_ = kNone, centre_ = kNone, width_ = 0, pitch_ = kNone;
+  int bars_ = 1, width_ = 0, pitch_ = kNone;
+  std::array<int, kMostBars> centres_{kNone};
 };
 
 // The part of the line through `p` that lies inside the area, as distances from p.
@@ -202,13 +220,17 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     };
     SeedChain chain(leastPitch_);
     int start = 0;
+    const auto keep = [&](const std::optional<SeedChain::Seed>& seed) {
+      if (seed) seeds.push_back({at(seed->first), at(seed->last)});
+    };
     ForEachEdge({bars.data(), length + kBlock}, [&](int place, bool isDark) {
       if (isDark) {
         start = place;
-      } else if (chain.Add(start, place)) {
-        seeds.push_back({at(chain.First()), at(chain.Last())});
+      } else {
+        keep(chain.Add(start, place));
       }
     });
+    keep(chain.End());
   }
   return seeds;
 }

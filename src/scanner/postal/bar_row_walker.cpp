@@ -1,9 +1,10 @@
 #include "scanner/postal/bar_row_walker.h"
 
 #include <algorithm>
-#include <optional>
-
-#include "scanner/imaging/least_squares.h"
+#include <array>
+#include <limits>
+#include <numeric>
+#include <span>
 
 namespace korvo::scanner {
 namespace {
@@ -52,16 +53,14 @@ class RowWalker {
       : plane_(plane),
         leastContrast_(leastContrast),
         step_((seed.last - seed.first) * (1.0 / (BarRowSeed::kBars - 1))),
+        down_(Across(step_)),
         start_(seed.first + step_ * (BarRowSeed::kBars / 2)) {}
 
   std::vector<WalkedBar> Walk() {
     if (!MeasureLight() || !Straighten()) return {};
-    const float black = black_, white = white_;
-    std::vector<WalkedBar> after = Walk(1);
+    std::vector<WalkedBar> after = RowWalker(*this).Follow(1);
     if (after.empty()) return {};
-    black_ = black;
-    white_ = white;
-    std::vector<WalkedBar> bars = Walk(-1);
+    std::vector<WalkedBar> bars = Follow(-1);
     if (bars.empty()) return {};
     std::ranges::reverse(bars);
     bars.pop_back();
@@ -72,55 +71,39 @@ class RowWalker {
  private:
   float Contrast() const { return std::max(white_ - black_, kLeastBarContrast / 2.f); }
 
-  // Of the bars and the paper around the seed.
+  // Of the bars and the paper around the seed. False where they hardly differ, or where it is dark
+  // above and below as well, as it is among letters and in other codes.
   bool MeasureLight() {
     constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;
     const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
-    for (const double height : {-3.0, -1.5, 0.0, 1.5, 3.0}) {
-      const auto line = plane_.Line<kHalfSteps>(first + Across(step_) * height, step_ * 0.5);
+    const auto mean = [&](double height) {
+      const auto line = plane_.Line<kHalfSteps>(first + down_ * height, step_ * 0.5);
       const auto [least, most] = std::ranges::minmax(line);
       black_ = std::min(black_, least);
       white_ = std::max(white_, most);
-    }
-    return white_ - black_ >= leastContrast_;
+      return std::accumulate(line.begin(), line.end(), 0.f) / kHalfSteps;
+    };
+    mean(0);
+    // Few bars reach as far as the nearer line, and no more than the tall ones of codes with two
+    // heights, on one side, as far as the other. There may be a text or a frame instead.
+    constexpr double kNear = 1.5, kFar = 3.2;
+    constexpr float kPaper = 0.75f, kTallBars = 0.4f;
+    const float above = std::max(mean(-kNear), mean(-kFar));
+    const float below = std::max(mean(kNear), mean(kFar));
+    const auto [darker, lighter] = std::minmax({above, below});
+    const float contrast = white_ - black_;
+    return contrast >= leastContrast_ && lighter - black_ > kPaper * contrast &&
+           darker - black_ > kTallBars * contrast;
   }
 
   // Runs of whole pixels told roughly where the bars are.
   void CentreBars() {
     constexpr double kHeight = 0.2;
-    LeastSquares<2> fit;
+    double shift = 0;
     for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
-      fit.Add({1, static_cast<double>(bar)}, Offset(start_ + step_ * bar, kHeight));
+      shift += Offset(start_ + step_ * bar, kHeight) / BarRowSeed::kBars;
     }
-    const auto [shift, stretch] = fit.Solve();
     start_ = start_ + step_ * shift;
-    step_ = step_ * (1 + stretch);
-  }
-
-  // The line that met the bars may have crossed them aslant. They stand out best from the gaps
-  // when looked at along their own direction; gives that, as far down as the next bar is away.
-  std::optional<PointD> FindBarDirection() const {
-    constexpr int kTilts = 2;
-    constexpr double kTilt = 0.14;
-    std::array<float, 2 * kTilts + 1> contrasts{};
-    const auto down = [&](double tilt) { return Across(step_) + step_ * tilt; };
-    const PointD firstGap = start_ - step_ * (BarRowSeed::kBars / 2 + 0.5);
-    for (int i = -kTilts; i <= kTilts; ++i) {
-      for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
-        const PointD first = firstGap + down(i * kTilt) * height;
-        const auto line = plane_.Line<2 * BarRowSeed::kBars>(first, step_ * 0.5);
-        for (size_t gap = 0; gap < line.size(); gap += 2) {
-          contrasts[i + kTilts] += line[gap] - line[gap + 1];
-        }
-      }
-    }
-    const auto best = std::ranges::max_element(contrasts);
-    // Bars that lean farther are seen better by lines at another angle, or are stripes.
-    if (best == contrasts.begin() || best + 1 == contrasts.end()) return std::nullopt;
-    if (*best < kLeastStanding * Contrast()) return std::nullopt;
-    const double bend = std::max(2 * *best - best[-1] - best[1], 1e-3f);
-    const double tilt = static_cast<double>(best - contrasts.begin()) - kTilts;
-    return down((tilt + (best[1] - best[-1]) / 2 / bend) * kTilt);
   }
 
   // Turns into the row's direction and finds what the bars of the seed share. False where these are
@@ -128,19 +111,50 @@ class RowWalker {
   bool Straighten() {
     constexpr int kMostCrowded = 2;
     CentreBars();
-    const auto down = FindBarDirection();
-    if (!down) return false;
-    const PointD crossing = step_, bars = Unit(*down), along{bars.y, -bars.x};
-    step_ = along * Dot(crossing, along);
+    const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
+    const auto lean = FindLean(plane_, first, step_, down_);
+    // Bars that lean farther are seen better by lines at another angle, or are stripes.
+    if (!lean || lean->standing < kLeastStanding * Contrast()) return false;
+    // The line that met the bars may have crossed them aslant.
+    const PointD crossing = step_, bars = Unit(Across(step_) + step_ * lean->tilt);
+    down_ = bars * Dot(crossing, {bars.y, -bars.x});
+    std::array<BarEnds, BarRowSeed::kBars> ends;
     int crowded = 0;
-    for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
-      const auto ink = InkAt(start_ + crossing * bar);
+    for (int bar = 0; bar < BarRowSeed::kBars; ++bar) {
+      const auto ink = InkAt(start_ + crossing * (bar - BarRowSeed::kBars / 2));
       if (!ink) return false;
       crowded += !StandsAlone(*ink);
       if (crowded > kMostCrowded) return false;
       zone_.Add(*ink);
+      ends[bar] = {ink->End(-1), ink->End(1)};
     }
+    step_ = crossing + down_ * Slope(ends, -Dot(crossing, down_) / Dot(down_, down_));
     return true;
+  }
+
+  // How far the row runs down from bar to bar, by the two heights at which its bars end both ways.
+  // It does so where these stand at right angles to it, or nearly: a camera may look from aside.
+  using BarEnds = std::array<double, 2>;
+  static double Slope(std::span<const BarEnds> bars, double upright) {
+    constexpr double kStep = 0.04, kCostOfSlant = 0.2;
+    constexpr int kSteps = 6;
+    double best = upright, leastCost = std::numeric_limits<double>::max();
+    for (int i = -kSteps; i <= kSteps; ++i) {
+      const double slope = upright + i * kStep;
+      double cost = std::abs(i) * kCostOfSlant;
+      for (const int end : {0, 1}) {
+        std::array<double, BarRowSeed::kBars> heights;
+        for (size_t bar = 0; bar < bars.size(); ++bar) {
+          heights[bar] = bars[bar][end] - slope * static_cast<double>(bar);
+        }
+        const auto [high, low] = std::ranges::minmax(heights);
+        for (const double height : heights) cost += std::min(height - high, low - height);
+      }
+      if (cost >= leastCost) continue;
+      leastCost = cost;
+      best = slope;
+    }
+    return best;
   }
 
   // Whether there is paper above and below, as there is not around the bars of letters and of
@@ -161,7 +175,7 @@ class RowWalker {
   // Nothing for a bar without an end, which belongs to another kind of code. Shadows fall across
   // long rows: the paper beyond the ends of each bar tells how light it is there.
   std::optional<BarColumn> InkAt(PointD middle) {
-    BarColumn column = plane_.Column(middle, Across(step_));
+    BarColumn column = plane_.Column(middle, down_);
     const float lightest = *std::ranges::max_element(column.values);
     if (lightest < (black_ + white_) / 2) return std::nullopt;
     white_ += (lightest - white_) / 2;
@@ -173,7 +187,7 @@ class RowWalker {
   // not stand out from its neighbours. Looks so far up and down, too.
   double Offset(PointD p, double height) const {
     constexpr int kSteps = 5;  // on each side, up to half way to the next bar
-    const PointD step = step_ * (0.5 / kSteps), down = Across(step_) * height;
+    const PointD step = step_ * (0.5 / kSteps), down = down_ * height;
     std::array<float, 2 * kSteps + 1> grey{};
     const std::array middles = {p - down, p + down};
     const float leastSwing = 0.04f * Contrast() * middles.size();
@@ -216,49 +230,80 @@ class RowWalker {
     return varies;
   }
 
-  // From the start on, in one direction.
-  std::vector<WalkedBar> Walk(int sign) {
-    constexpr double kMostBend = 0.25;
+  // From the start on, in one direction. The walker ends up at the end of the row.
+  std::vector<WalkedBar> Follow(int sign) {
+    // Of what a bar stands aside from where it was expected, so much changes the next step. More of
+    // it would follow the pixels of small pictures instead of the bars.
+    constexpr double kStepGain = 0.04, kMostBend = 0.25;
     std::vector<WalkedBar> bars;
-    CommonZone zone = zone_;
     PointD middle = start_, latest{};
     while (bars.size() < kMostBars && plane_.Contains(middle)) {
-      const PointD down = Across(step_);
-      const PointD centre = middle + down * zone.Middle();
-      middle = middle + step_ * (0.5 * Offset(centre, 0.5 * zone.Reach() / BarColumn::kSteps));
+      const PointD centre = middle + down_ * zone_.Middle();
+      const double offset = Offset(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
+      middle = middle + step_ * (0.5 * offset);
+      step_ = step_ * (1 + sign * kStepGain * offset);
       const auto ink = InkAt(middle);
-      if (!ink || !zone.Meets(*ink)) break;
-      zone.Add(*ink);
-      black_ += (plane_.At(middle + down * zone.Middle()) - black_) / 4;
-      bars.push_back({middle, *ink});
+      if (!ink || !zone_.Meets(*ink)) break;
+      zone_.Add(*ink);
+      black_ += (plane_.At(middle + down_ * zone_.Middle()) - black_) / 4;
+      bars.push_back({middle, down_, *ink});
       if (bars.size() == kStretch && !HeightsVary(bars)) return {};
       middle = middle + step_ * sign;
+      if (bars.size() % BarRowSeed::kBars == 0) FollowLean(bars, sign);
       if (bars.size() % kStretch != 0) continue;
       // What the bars of this stretch share tells where the row has got to.
       const PointD before = bars[bars.size() - kStretch / 2 - 1].middle;
       const PointD behind = bars[bars.size() - kStretch / 2].middle;
-      const PointD here = (before + behind) * 0.5 + down * zone.Middle();
+      const PointD here = (before + behind) * 0.5 + down_ * zone_.Middle();
       if (bars.size() > kStretch) {
         const PointD step = (here - latest) * (sign * 1.0 / kStretch);
         if (Length(step - step_) > kMostBend * Length(step_)) return {};
         step_ = step;
       }
       latest = here;
-      middle = here + step_ * (sign * (kStretch + 1.0) / 2);
-      zone = CommonZone(zone.Reach() + 1);
+      const PointD aside = Across(step_);
+      middle = middle - down_ * (Dot(middle - here, aside) / Dot(down_, aside));
+      zone_ = CommonZone(zone_.Reach() + 1);
     }
     return bars;
+  }
+
+  // Seen from aside, bars lean more and more along the row.
+  void FollowLean(const std::vector<WalkedBar>& bars, int sign) {
+    const WalkedBar& first = sign > 0 ? bars[bars.size() - BarRowSeed::kBars] : bars.back();
+    const auto lean = FindLean(plane_, first.middle + down_ * zone_.Middle(), step_, down_);
+    if (lean) down_ = down_ + step_ * lean->tilt;
+    down_ = Unit(down_) * Length(step_);
   }
 
   const GreyPlane& plane_;
   const float leastContrast_;
   PointD step_;   // from one bar to the next
+  PointD down_;   // along the bars, as far
   PointD start_;  // in a bar
   CommonZone zone_;
   float black_ = 255, white_ = 0;
 };
 
 }  // namespace
+
+std::optional<BarLean> FindLean(const GreyPlane& plane, PointD first, PointD step, PointD down) {
+  constexpr int kTilts = 2;
+  constexpr double kTilt = 0.14;
+  std::array<float, 2 * kTilts + 1> contrasts{};
+  for (int i = -kTilts; i <= kTilts; ++i) {
+    for (const double height : {-1.5, -0.8, 0.8, 1.5}) {
+      const PointD gap = first - step * 0.5 + (down + step * (i * kTilt)) * height;
+      const auto line = plane.Line<2 * BarRowSeed::kBars>(gap, step * 0.5);
+      for (size_t k = 0; k < line.size(); k += 2) contrasts[i + kTilts] += line[k] - line[k + 1];
+    }
+  }
+  const auto best = std::ranges::max_element(contrasts);
+  if (best == contrasts.begin() || best + 1 == contrasts.end()) return std::nullopt;
+  const double bend = std::max(2 * *best - best[-1] - best[1], 1e-3f);
+  const double tilt = static_cast<double>(best - contrasts.begin()) - kTilts;
+  return BarLean{(tilt + (best[1] - best[-1]) / 2 / bend) * kTilt, *best};
+}
 
 std::vector<WalkedBar> WalkBarRow(const GreyPlane& plane, const BarRowSeed& seed,
                                   float leastContrast) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "scanner/postal/bar_row_finder.h"
@@ -10,8 +11,20 @@ namespace korvo::scanner {
 // A bar on the way: its place, and how black it is along its length, 0 to 1 or about so.
 struct WalkedBar {
   PointD middle;
+  PointD down;  // along it, as far as the next bar is away
   BarColumn ink;
 };
+
+// A few neighbouring bars lean: they stand out best from the gaps when looked at along their own
+// direction.
+struct BarLean {
+  double tilt = 0;     // to the next bar, for each distance downwards
+  float standing = 0;  // by how much they stand out, in levels of grey
+};
+
+// Of BarRowSeed::kBars bars from the one at `first` on; `down` is about their direction. Nothing
+// where they lean much more than that.
+std::optional<BarLean> FindLean(const GreyPlane& plane, PointD first, PointD step, PointD down);
 
 // Follows a row of bars from its seed in both directions, however it drifts, and gives its bars in
 // order. Empty where they are none of a postal code, or have less than that contrast.

@@ -50,6 +50,32 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
   EXPECT_GE(read, all * 97 / 100) << "of " << all;
 }
 
+TEST(PostalRecognizer, ReadsSymbolsSeenFromAside) {
+  // By how much each edge of the picture is shorter than the one that faces it.
+  const struct {
+    double left, right, top, bottom, bar, degrees;
+  } views[] = {{0.08, 0, 0, 0, 1.5, 0},  {0, 0.08, 0, 0, 2, 4},   {0, 0, 0.08, 0, 2.5, 0},
+               {0, 0, 0, 0.08, 4, 0},    {0.16, 0, 0, 0, 4, 0},   {0, 0.16, 0, 0, 3, -11},
+               {0, 0, 0.16, 0, 1.5, 11}, {0, 0, 0, 0.16, 3, -11}, {0.08, 0, 0.08, 0, 2.5, 4}};
+  std::mt19937 random(5);
+  for (const auto& view : views) {
+    for (int i = 0; i < 2; ++i) {
+      for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+        const auto drawn = peers::DrawZint({.symbology = code.zint}, code.text, view.bar);
+        const double w = drawn.width, h = drawn.height;
+        const auto seen = peers::Tilt(drawn, drawn.width, drawn.height,
+                                      {{{w * view.top / 2, h * view.left / 2},
+                                        {w - w * view.top / 2, h * view.right / 2},
+                                        {w - w * view.bottom / 2, h - h * view.right / 2},
+                                        {w * view.bottom / 2, h - h * view.left / 2}}});
+        const DecodeResultList results = Read(peers::Turn(seen, view.degrees));
+        ASSERT_EQ(results.size(), 1) << code.expected << " in view " << &view - views;
+        EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+      }
+    }
+  }
+}
+
 // A code of which a part is missing says nothing, or what the whole one says.
 TEST(PostalRecognizer, ReadsNothingElseFromPieces) {
   std::mt19937 random(8);
