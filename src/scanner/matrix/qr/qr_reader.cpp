@@ -95,7 +95,6 @@ std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& imag
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
-  bool sawFinders = false;
   // Finder patterns that belong to none of the symbols, perhaps to one that is harder to read.
   bool sawOthers = false;
   // A symbol that is as plain as can be and says nothing: it will not at another scale either.
@@ -109,7 +108,7 @@ class Pass {
 
   bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
   Findings TakeFindings() {
-    findings_.sawOthers = std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
+    findings_.sawOthers |= std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
       return std::ranges::none_of(findings_.symbols, [&](const QrSymbol& symbol) {
         return PolygonMath::PointInPolygon(Geometry::RoundPoint(finder.centre),
                                            RoundCorners(symbol));
@@ -122,7 +121,6 @@ class Pass {
   void FindFinders(float level) {
     known_ = finders_.size();
     QrFinderClusterer::FindCandidates(view_.Threshold(level), finders_);
-    findings_.sawFinders |= !finders_.empty();
   }
 
   // The symbols of finder patterns that were found last.
@@ -174,6 +172,7 @@ class Pass {
       for (const auto* finder : {&state.a, &state.b, &state.c}) {
         used_.emplace(RowOf(finder->centre.y), finder->centre);
       }
+      findings_.sawOthers |= !symbol && !isPlain;
     }
     findings_.sawPlain |= isPlain;
     if (!symbol) return Outcome::kUnread;
@@ -245,24 +244,28 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
 }  // namespace
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
-  bool sawFinders = false, sawPlain = false;
+  // Whether finder patterns were seen that belong to no symbol yet.
+  bool areOthersLeft = false;
+  bool sawPlain = false;
   std::vector<QrSymbol> all;
   // Whether that was the last pass worth its time.
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
+    if (context.IsTimedOut()) return true;
     Findings findings = ReadPass(view, levels, qr, micro, context);
-    sawFinders |= findings.sawFinders;
+    const bool hasRead = !findings.symbols.empty();
+    areOthersLeft = findings.sawOthers || (areOthersLeft && !hasRead);
     sawPlain |= findings.sawPlain;
-    const bool isLast = findings.symbols.empty() ? sawPlain : !findings.sawOthers;
     for (QrSymbol& symbol : findings.symbols) {
       // The next pass looks at what is left.
       context.Cover(RoundCorners(symbol));
       all.push_back(std::move(symbol));
     }
-    return isLast || context.IsTimedOut();
+    return !areOthersLeft || (sawPlain && !hasRead);
   };
+  read(context.Plain(), kMiddle);
+  if (sawPlain && all.empty()) return all;
   // Noise may hide the finder patterns of another one even where one was read.
-  if (read(context.Plain(), kMiddle) && all.empty()) return all;
-  if (read(context.Filled(), all.empty() ? kAllLevels : kMiddle) || !sawFinders) return all;
+  if (read(context.Filled(), kAllLevels) && all.empty()) return all;
   if (read(context.Sharpened(), kAllLevels)) return all;
   if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
   return all;
