@@ -9,17 +9,24 @@ namespace korvo::scanner::MicroQrDetector {
 namespace {
 
 constexpr int kSizes[] = {11, 13, 15, 17};
-constexpr int kFinderSize = 8;  // with its separator
+constexpr int kFinderSize = 7;
 
-// The grid of a symbol with the finder pattern at its upper left, whose sides run along `u` and
-// `v`: from one edge of the pattern to the other.
-ModuleGrid GridAt(const FinderCandidate& finder, PointF u, PointF v, int size) {
-  const PointF corner{finder.centre.x - (u.x + v.x) / 2, finder.centre.y - (u.y + v.y) / 2};
-  const auto at = [&](float x, float y) {
-    return PointF{corner.x + x * u.x + y * v.x, corner.y + x * u.y + y * v.y};
+// The grid of the finder pattern alone, which shows most of a tilt.
+ModuleGrid FitToFinder(const FinderCandidate& finder, const GrayImage& image) {
+  const auto side = [](const FinderRun& run) {
+    return PointF{run.last.x - run.first.x, run.last.y - run.first.y};
   };
-  const float whole = size / 7.0f;
-  return ModuleGrid({size, size}, {at(0, 0), at(whole, 0), at(whole, whole), at(0, whole)});
+  const PointF u = side(finder.crossingAlong);
+  PointF v = side(finder.crossingAcross);
+  if (u.x * v.y - u.y * v.x < 0) v = {-v.x, -v.y};
+  const auto at = [&](float x, float y) {
+    return PointF{finder.centre.x + x * u.x + y * v.x, finder.centre.y + x * u.y + y * v.y};
+  };
+  ModuleGrid grid({kFinderSize, kFinderSize},
+                  {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)});
+  const GrayImage modules = FixedModules(kFinderSize);
+  for (int round = 0; round < 2; ++round) grid.Fit(image, modules);
+  return grid;
 }
 
 ModuleGrid Resize(const ModuleGrid& grid, int size) {
@@ -57,9 +64,6 @@ void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandi
   const auto score = [&](int end) {
     return EdgeScore(grid, image, true, end) + EdgeScore(grid, image, false, end);
   };
-  // The pattern alone shows most of a tilt.
-  grid = Resize(grid, kFinderSize);
-  for (int round = 0; round < 2; ++round) grid.Fit(image, FixedModules(kFinderSize));
   for (const int size : kSizes) {
     grid = Resize(grid, size);
     if (score(size) < kLeast) return;
@@ -73,8 +77,9 @@ void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandi
 
 GrayImage FixedModules(int size) {
   GrayImage modules(size, size, ModuleGrid::kUnknown);
-  for (int y = 0; y < 8; ++y) {
-    for (int x = 0; x < 8; ++x) {
+  const int pattern = std::min(size, kFinderSize + 1);  // with its separator
+  for (int y = 0; y < pattern; ++y) {
+    for (int x = 0; x < pattern; ++x) {
       const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
       modules.Row(y)[x] = isLight ? ModuleGrid::kLight : ModuleGrid::kDark;
     }
@@ -86,16 +91,11 @@ GrayImage FixedModules(int size) {
 }
 
 std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image) {
-  const auto side = [](const FinderRun& run) {
-    return PointF{run.last.x - run.first.x, run.last.y - run.first.y};
-  };
-  PointF u = side(finder.crossingAlong), v = side(finder.crossingAcross);
-  if (u.x * v.y - u.y * v.x < 0) v = {-v.x, -v.y};
+  PointQuad corners = FitToFinder(finder, image).Corners();
   std::vector<MicroQrCandidate> candidates;
   for (int turn = 0; turn < 4; ++turn) {
-    TryCorner(GridAt(finder, u, v, kSizes[0]), image, candidates);
-    u = {-u.x, -u.y};
-    std::swap(u, v);
+    TryCorner(ModuleGrid({kFinderSize, kFinderSize}, corners), image, candidates);
+    std::ranges::rotate(corners, corners.begin() + 1);
   }
   std::ranges::stable_sort(candidates, std::greater{}, &MicroQrCandidate::score);
   return candidates;

@@ -72,32 +72,47 @@ float Doubt(const Neighbour& b, const Neighbour& c) {
          0.002f * std::max(b.count.modules, c.count.modules);
 }
 
-// Whether a symbol's side may lead from one to the other. On a page of many, most are farther away.
-bool MayShareSymbol(const FinderCandidate& a, const FinderCandidate& b) {
+// A finder pattern among those that others may be looking for.
+struct Place {
+  const FinderCandidate* finder;
+  PointF centre;
+  float reach;  // no symbol's side leads farther; on a page of many, most patterns are farther away
+};
+
+std::vector<Place> PlacesOf(std::span<const FinderCandidate> candidates) {
   constexpr float kMostModules = 300;  // of the smaller pattern, which may be the far one of a tilt
-  const float reach =
-      kMostModules / 7 * std::min(a.crossingAlong.Length(), b.crossingAlong.Length());
-  return std::abs(b.centre.x - a.centre.x) < reach && std::abs(b.centre.y - a.centre.y) < reach;
+  std::vector<Place> places;
+  for (const FinderCandidate& finder : candidates) {
+    places.push_back({&finder, finder.centre, kMostModules / 7 * finder.crossingAlong.Length()});
+  }
+  return places;
 }
 
-std::vector<Neighbour> Neighbours(const FinderCandidate& a,
-                                  std::span<const FinderCandidate> candidates) {
+std::vector<Neighbour> Neighbours(const Place& a, std::span<const Place> places) {
   struct Candidate {
     const FinderCandidate* finder;
-    float distance;
+    float square;  // of the distance
   };
   std::vector<Candidate> near;
-  for (const FinderCandidate& b : candidates) {
-    if (&b == &a || !MayShareSymbol(a, b)) continue;
-    near.push_back({&b, std::hypot(b.centre.x - a.centre.x, b.centre.y - a.centre.y)});
+  for (const Place& b : places) {
+    const float dx = b.centre.x - a.centre.x, dy = b.centre.y - a.centre.y;
+    const float reach = std::min(a.reach, b.reach);
+    if (b.finder == a.finder || !(std::abs(dx) < reach && std::abs(dy) < reach)) continue;
+    near.push_back({b.finder, dx * dx + dy * dy});
   }
-  KeepLeast(near, kMostNear, &Candidate::distance);
+  if (near.size() > kMostNear) {
+    std::ranges::nth_element(near, near.begin() + kMostNear, {}, &Candidate::square);
+    near.resize(kMostNear);
+  }
   std::vector<Neighbour> neighbours;
-  for (const auto& [b, distance] : near) {
-    const auto count = QrModuleEstimate::CountBetween(a, *b);
+  for (const auto& [b, square] : near) {
+    const auto count = QrModuleEstimate::CountBetween(*a.finder, *b);
     if (!count) continue;
-    const float dx = b->centre.x - a.centre.x, dy = b->centre.y - a.centre.y;
-    neighbours.push_back({b, *count, {dx / distance, dy / distance}});
+    const float distance = std::sqrt(square);
+    neighbours.push_back(
+        {b,
+         *count,
+         {(b->centre.x - a.centre.x) / distance, (b->centre.y - a.centre.y) / distance}});
   }
   KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.count.modules; });
   return neighbours;
@@ -141,8 +156,10 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
     return finder < candidates.data() + known;
   };
   std::vector<RankedTriple> triples, ofOne;
-  for (const FinderCandidate& a : candidates) {
-    const auto neighbours = Neighbours(a, candidates);
+  const std::vector<Place> places = PlacesOf(candidates);
+  for (const Place& place : places) {
+    const FinderCandidate& a = *place.finder;
+    const auto neighbours = Neighbours(place, places);
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
