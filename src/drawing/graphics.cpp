@@ -1,8 +1,6 @@
 #include "drawing/graphics.h"
 
-#include <cmath>
 #include <string>
-#include <vector>
 
 #include "common/errors.h"
 
@@ -16,12 +14,6 @@ RectangleF ToFloat(const Rectangle& r) {
 }
 
 RectangleF Bounds(const Image& image) { return ToFloat({0, 0, image.Width(), image.Height()}); }
-
-// What goes in front of something aligned in a layout; nothing where the layout has no end.
-float Indent(StringAlignment alignment, float layout, float size) {
-  if (alignment == StringAlignment::kNear || !std::isfinite(layout)) return 0;
-  return alignment == StringAlignment::kCenter ? (layout - size) / 2 : layout - size;
-}
 
 }  // namespace
 
@@ -81,64 +73,6 @@ void Graphics::DrawImagePoints(const Image& image, std::span<const PointF> point
   canvas_.Concat(AffineMatrix::FromRectToParallelogram(points, Bounds(image)));
   DrawImageAt(image, 0, 0);
   canvas_.SetMatrix(standing);
-}
-
-void Graphics::DrawString(TextView text, const text::Font& font, ArgbColor color, PointF position,
-                          SizeF layout, const TextFormat& format) {
-  const RectangleF bounds = MeasureStringBounds(text, font, format);
-  PointF pen{0, position.y - bounds.y + Indent(format.lineAlignment, layout.height, bounds.height)};
-  const std::vector<TextView> lines = SplitLines(text);
-  for (const TextView line : lines) {
-    const PlacedLine placed = PlaceGlyphs(line, font);
-    const float left = format.measureTrailingSpaces ? 0 : placed.InkLeft();
-    const float width = format.measureTrailingSpaces ? placed.advance : placed.InkWidth();
-    pen.x = position.x - left + Indent(format.alignment, layout.width, width);
-    DrawLine(placed, font, color, pen);
-    pen.y += bounds.height / static_cast<float>(lines.size());
-  }
-}
-
-void Graphics::DrawStringInRect(TextView text, const text::Font& font, ArgbColor color,
-                                PointF position, float width, const TextFormat& format) {
-  for (const TextLine& line : WrapLines(text, font, width)) {
-    DrawString(line.text, font, color, position, {width, kEndless.height}, format);
-    position.y += line.size.height;
-  }
-}
-
-void Graphics::DrawTextLine(const TextLine& line, const text::Font& font, ArgbColor color,
-                            PointF position, float width, StringAlignment alignment) {
-  position.x += Indent(alignment, width, line.size.width) - line.placed.InkLeft();
-  DrawLine(line.placed, font, color, {position.x, position.y + MeasureAscent(font)});
-}
-
-void DrawGlyphs(raster::Canvas& canvas, const PlacedLine& line, const text::Font& font, PointF pen,
-                const raster::Paint& paint) {
-  const auto& glyphs = line.glyphs;
-  // Each run of glyphs from one typeface at once.
-  for (size_t first = 0; first < glyphs.size();) {
-    const raster::Typeface& typeface = *glyphs[first].typeface;
-    std::vector<raster::GlyphAt> run;
-    for (; first < glyphs.size() && glyphs[first].typeface.get() == &typeface; ++first) {
-      if (glyphs[first].isSpace) continue;
-      run.push_back({glyphs[first].glyph, {pen.x + glyphs[first].x, pen.y}});
-    }
-    canvas.DrawGlyphs(typeface, font.Size(), font.HasSyntheticBold(), run, paint);
-  }
-}
-
-void Graphics::DrawLine(const PlacedLine& line, const text::Font& font, ArgbColor color,
-                        PointF pen) {
-  raster::Paint paint;
-  paint.argb = color.argb;
-  DrawGlyphs(canvas_, line, font, pen, paint);
-
-  const float thickness = std::max(font.StrikeoutThickness(), 1.0f);
-  const auto drawRule = [&](float y) {
-    FillRectangle(color, RectangleF{pen.x, std::round(y), line.advance, thickness});
-  };
-  if ((font.Style() & text::kUnderline) != 0) drawRule(pen.y + font.Size() / 10);
-  if ((font.Style() & text::kStrikeout) != 0) drawRule(pen.y - font.StrikeoutPosition());
 }
 
 }  // namespace korvo::drawing

@@ -1,28 +1,19 @@
 #pragma once
 
-#include <limits>
 #include <span>
 
 #include "common/geometry.h"
 #include "drawing/colors.h"
 #include "drawing/image.h"
 #include "drawing/region.h"
-#include "drawing/text_layout.h"
 #include "raster/canvas.h"
 
 namespace korvo::drawing {
-
-// Draws a line of text, without the rules under and through it, from where the pen stands.
-void DrawGlyphs(raster::Canvas& canvas, const PlacedLine& line, const text::Font& font, PointF pen,
-                const raster::Paint& paint);
 
 // Draws on a picture, which must outlive it. Edges are not smoothed: every pixel that a rectangle
 // fills has exactly its colour.
 class Graphics {
  public:
-  static constexpr SizeF kEndless = {std::numeric_limits<float>::infinity(),
-                                     std::numeric_limits<float>::infinity()};
-
   // With scaleByResolution, coordinates are 1/96 inch and are scaled by the picture's resolution;
   // without, they are its pixels.
   explicit Graphics(Image& image, bool scaleByResolution = false);
@@ -50,20 +41,7 @@ class Graphics {
   // the bounds of four points it is scaled.
   void DrawImagePoints(const Image& image, std::span<const PointF> points);
 
-  // Draws a text, its lines one below the other, with the upper left corner of its bounds at
-  // `position`. The format aligns it within the layout, as far as that is finite.
-  void DrawString(TextView text, const text::Font& font, ArgbColor color, PointF position,
-                  SizeF layout = kEndless, const TextFormat& format = {});
-  // Breaks it into lines at a width first.
-  void DrawStringInRect(TextView text, const text::Font& font, ArgbColor color, PointF position,
-                        float width, const TextFormat& format = {});
-  // One that is laid out already, aligned within a width.
-  void DrawTextLine(const TextLine& line, const text::Font& font, ArgbColor color, PointF position,
-                    float width, StringAlignment alignment);
-
  private:
-  void DrawLine(const PlacedLine& line, const text::Font& font, ArgbColor color, PointF pen);
-
   raster::Canvas canvas_;
   PolygonRegion clip_;
 };

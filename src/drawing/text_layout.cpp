@@ -45,6 +45,7 @@ std::vector<GlyphRange> BreakLine(const PlacedLine& line, float width) {
 PlacedLine Part(const PlacedLine& line, size_t first, size_t end) {
   PlacedLine part;
   if (first == end) return part;
+  part.typefaces = line.typefaces;
   const float start = line.glyphs[first].x;
   part.glyphs.assign(line.glyphs.begin() + first, line.glyphs.begin() + end);
   for (PlacedGlyph& glyph : part.glyphs) {
@@ -65,39 +66,46 @@ std::vector<text::LineCharacter> JoinLetters(TextView line, const text::Font& fo
 }
 
 PlacedLine PlaceInTurn(const std::vector<text::LineCharacter>& characters, const text::Font& font) {
-  const auto own = FontResolver::GetTypeface(font);
-  const float size = font.Size();
   PlacedLine placed;
-  for (const auto& [codePoint, position, isMark] : characters) {
-    PlacedGlyph glyph;
-    glyph.position = position;
-    glyph.isSpace = IsSpace(codePoint);
-    glyph.typeface = own;
-    glyph.glyph = own->GlyphOf(glyph.isSpace ? U' ' : codePoint);
-    if (glyph.glyph == 0 && !glyph.isSpace) {
-      if (const auto other = FontResolver::GetTypefaceWith(codePoint, font)) {
-        glyph.typeface = other;
-        glyph.glyph = other->GlyphOf(codePoint);
+  placed.typefaces.push_back(FontResolver::GetTypeface(font));
+  std::u32string line;
+  line.reserve(characters.size());
+  for (const auto& c : characters) line += IsSpace(c.codePoint) ? U' ' : c.codePoint;
+  const auto own = placed.typefaces[0]->GlyphsOf(line);
+
+  const float size = font.Size();
+  placed.glyphs.reserve(characters.size());
+  for (size_t i = 0; i < characters.size(); ++i) {
+    const raster::Typeface* typeface = placed.typefaces[0].get();
+    raster::CharacterGlyph character = own[i];
+    if (character.glyph == 0 && line[i] != U' ') {
+      if (auto other = FontResolver::GetTypefaceWith(line[i], font)) {
+        typeface = other.get();
+        character = other->GlyphsOf({&line[i], 1})[0];
+        if (placed.typefaces.back() != other) placed.typefaces.push_back(std::move(other));
       }
     }
-    const raster::GlyphExtents extents = glyph.typeface->Measure(glyph.glyph);
-    glyph.x = placed.advance;
     // Marks of Hebrew and Arabic are made for the pen before their letter, others for that after
     // it.
-    const bool isOverLetter = isMark && extents.bounds.x >= 0 && !placed.glyphs.empty();
-    if (isOverLetter) glyph.x = placed.glyphs.back().x;
-    glyph.inkLeft = glyph.x + extents.bounds.x * size;
-    glyph.inkRight = glyph.inkLeft + extents.bounds.width * size;
-    glyph.inkTop = extents.bounds.y * size;
-    if (isOverLetter) glyph.inkRight = std::max(glyph.inkRight, placed.glyphs.back().inkRight);
-    if (!isOverLetter) placed.advance += extents.advance * size;
-    placed.glyphs.push_back(std::move(glyph));
+    const PlacedGlyph* letter = placed.glyphs.empty() ? nullptr : &placed.glyphs.back();
+    const bool isOverLetter = characters[i].isMark && character.ink.x >= 0 && letter;
+    PlacedGlyph glyph{typeface, character.glyph, isOverLetter ? letter->x : placed.advance};
+    glyph.inkLeft = glyph.x + character.ink.x * size;
+    glyph.inkRight = glyph.inkLeft + character.ink.width * size;
+    glyph.inkTop = character.ink.y * size;
+    glyph.isSpace = line[i] == U' ';
+    glyph.position = characters[i].position;
+    if (isOverLetter) {
+      glyph.inkRight = std::max(glyph.inkRight, letter->inkRight);
+    } else {
+      placed.advance += character.advance * size;
+    }
+    placed.glyphs.push_back(glyph);
   }
   return placed;
 }
 
-}  // namespace
-
+// At every "\n"; an empty text is one line.
 std::vector<TextView> SplitLines(TextView text) {
   std::vector<TextView> lines;
   for (size_t start = 0;;) {
@@ -107,6 +115,8 @@ std::vector<TextView> SplitLines(TextView text) {
     start = end + 1;
   }
 }
+
+}  // namespace
 
 float PlacedLine::InkLeft() const { return glyphs.empty() ? 0 : glyphs.front().inkLeft; }
 
@@ -120,30 +130,34 @@ float PlacedLine::InkWidth(size_t first, size_t last) const {
   return std::max(glyphs[last].inkRight - glyphs[first].inkLeft, 0.0f);
 }
 
+std::vector<GlyphRun> PlacedLine::RunsFrom(PointF pen) const {
+  std::vector<GlyphRun> runs;
+  for (const PlacedGlyph& glyph : glyphs) {
+    if (glyph.isSpace) continue;
+    if (runs.empty() || runs.back().typeface != glyph.typeface)
+      runs.push_back({glyph.typeface, {}});
+    runs.back().glyphs.push_back({glyph.glyph, {pen.x + glyph.x, pen.y}});
+  }
+  return runs;
+}
+
 PlacedLine PlaceGlyphs(TextView line, const text::Font& font) {
   return PlaceInTurn(text::InSeenOrder(line, JoinLetters(line, font)), font);
 }
 
-RectangleF MeasureStringBounds(TextView text, const text::Font& font, const TextFormat& format) {
+SizeF MeasureStringSize(TextView text, const text::Font& font) {
   if (text.empty()) return {};
-  const auto typeface = FontResolver::GetTypeface(font);
-  RectangleF bounds{0, -typeface->Ascent() * font.Size(), 0, 0};
+  const float lineSpacing = FontResolver::GetTypeface(font)->LineSpacing() * font.Size();
+  SizeF size;
   for (const TextView line : SplitLines(text)) {
-    const PlacedLine placed = PlaceGlyphs(line, font);
-    if (!format.measureTrailingSpaces && bounds.height == 0) bounds.x = placed.InkLeft();
-    bounds.width =
-        std::max(bounds.width, format.measureTrailingSpaces ? placed.advance : placed.InkWidth());
-    bounds.height += typeface->LineSpacing() * font.Size();
+    size.width = std::max(size.width, PlaceGlyphs(line, font).InkWidth());
+    size.height += lineSpacing;
   }
-  return bounds;
+  return size;
 }
 
 float MeasureAscent(const text::Font& font) {
   return FontResolver::GetTypeface(font)->Ascent() * font.Size();
-}
-
-SizeF MeasureStringSize(TextView text, const text::Font& font, const TextFormat& format) {
-  return MeasureStringBounds(text, font, format).Size();
 }
 
 FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout) {
@@ -175,7 +189,8 @@ std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float wid
       const TextView part = line.substr(begin, position(end) - begin);
       PlacedLine glyphs = isSeenAsTyped ? Part(placed, first, end) : PlaceGlyphs(part, font);
       const float width = glyphs.InkWidth();
-      lines.push_back({Text(part), {width, height}, std::move(glyphs)});
+      const bool cutsWord = end < placed.glyphs.size() && !placed.glyphs[end].isSpace;
+      lines.push_back({Text(part), {width, height}, std::move(glyphs), cutsWord});
     }
   }
   return lines;

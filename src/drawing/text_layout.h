@@ -12,16 +12,9 @@ namespace korvo::drawing {
 
 enum class StringAlignment { kNear = 0, kCenter = 1, kFar = 2 };
 
-struct TextFormat {
-  StringAlignment alignment = StringAlignment::kNear;
-  StringAlignment lineAlignment = StringAlignment::kNear;
-  // Blanks at the ends of a text count; otherwise a text is as wide as its ink.
-  bool measureTrailingSpaces = false;
-};
-
 // One character set on the baseline.
 struct PlacedGlyph {
-  std::shared_ptr<const raster::Typeface> typeface;
+  const raster::Typeface* typeface = nullptr;  // one of its line's
   uint32_t glyph = 0;
   float x = 0;                      // of the pen
   float inkLeft = 0, inkRight = 0;  // the same where there is none
@@ -30,7 +23,14 @@ struct PlacedGlyph {
   size_t position = 0;  // in the text
 };
 
+// Glyphs of one typeface.
+struct GlyphRun {
+  const raster::Typeface* typeface;
+  std::vector<raster::GlyphAt> glyphs;
+};
+
 struct PlacedLine {
+  std::vector<std::shared_ptr<const raster::Typeface>> typefaces;
   std::vector<PlacedGlyph> glyphs;
   float advance = 0;
 
@@ -38,6 +38,8 @@ struct PlacedLine {
   float InkLeft() const;
   float InkWidth(size_t first, size_t last) const;
   float InkTop() const;
+  // What is to be drawn where the line begins at a pen.
+  std::vector<GlyphRun> RunsFrom(PointF pen) const;
   float InkWidth() const { return glyphs.empty() ? 0 : InkWidth(0, glyphs.size() - 1); }
 };
 
@@ -46,6 +48,7 @@ struct TextLine {
   Text text;
   SizeF size;
   PlacedLine placed;
+  bool cutsWord = false;  // which goes on in the next line
 };
 
 struct FittedText {
@@ -56,13 +59,11 @@ struct FittedText {
 
 // All sizes are in the units of the font's size, which is that of its em.
 
-// The box of a text, seen from the pen's start on the first baseline: as wide as the ink of its
-// widest line, and a line spacing high for each of them. Lines end at "\n".
-RectangleF MeasureStringBounds(TextView text, const text::Font& font,
-                               const TextFormat& format = {});
+// As wide as the ink of the widest line, and a line spacing high for each of them. Lines end at
+// "\n".
+SizeF MeasureStringSize(TextView text, const text::Font& font);
 // From the baseline to the top of a line.
 float MeasureAscent(const text::Font& font);
-SizeF MeasureStringSize(TextView text, const text::Font& font, const TextFormat& format = {});
 
 // The lines that a text takes at a width, as many as are begun above the height of the layout.
 FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout);
@@ -70,9 +71,6 @@ FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layo
 // Breaks a text at line breaks and, where it is too wide, at white space, which goes. Words that
 // are wider than a line are cut.
 std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width);
-
-// At every "\n"; an empty text is one line.
-std::vector<TextView> SplitLines(TextView text);
 
 // From left to right as the line is seen; see text/seen_line.h. Characters that the font lacks come
 // from another one. Control characters are spaces.

@@ -13,7 +13,7 @@
 namespace korvo::generator {
 namespace {
 
-constexpr drawing::ArgbColor kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
+constexpr drawing::ArgbColor kBlack = 0xFF000000;
 
 // As a canvas paints it.
 uint32_t ToPixel(drawing::ArgbColor color) {
@@ -58,15 +58,13 @@ text::Font ScaleToPixels(const text::Font& font, const Resolution& resolution) {
 
 SymbolCanvas::SymbolCanvas(Size size, const GeneratorSettings& settings, std::string_view pattern,
                            const ElementSizes& sizes, Point corner)
-    : settings_(settings),
-      bars_(size.width, {ToPixel(settings.backColor), ToPixel(kBlack)}),
-      font_(ScaleToPixels(settings.textFont, settings.resolution)) {
-  DrawPattern(pattern, sizes, corner, size.height, bars_);
+    : settings_(settings), picture_(size.width, {ToPixel(settings.backColor), ToPixel(kBlack)}) {
+  DrawPattern(pattern, sizes, corner, size.height, picture_);
 }
 
 drawing::Graphics& SymbolCanvas::Graphics() {
   if (!graphics_) {
-    bitmap_ = std::make_unique<drawing::Bitmap>(bars_.ToPixels(), settings_.resolution.dpiX,
+    bitmap_ = std::make_unique<drawing::Bitmap>(picture_.ToPixels(), settings_.resolution.dpiX,
                                                 settings_.resolution.dpiY);
     graphics_ = std::make_unique<drawing::Graphics>(*bitmap_);
   }
@@ -81,7 +79,7 @@ drawing::Bitmap SymbolCanvas::TakeImage() {
 
 std::vector<uint8_t> SymbolCanvas::TakePng() {
   if (!bitmap_ && settings_.rotate == 0) {
-    return raster::EncodePng(bars_, settings_.resolution.dpiX, settings_.resolution.dpiY);
+    return raster::EncodePng(picture_, settings_.resolution.dpiX, settings_.resolution.dpiY);
   }
   const drawing::Bitmap image = TakeImage();
   return raster::EncodePng(image.Pixels(), image.GetHorizontalResolution(),
@@ -89,8 +87,7 @@ std::vector<uint8_t> SymbolCanvas::TakePng() {
 }
 
 void SymbolCanvas::FillBar(const Rectangle& area) {
-  Graphics().FillRectangle(
-      kBlack, Rectangle{origin_.x + area.x, origin_.y + area.y, area.width, area.height});
+  picture_.Fill(raster::MovedBy(area, origin_), 1);
 }
 
 void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
@@ -101,45 +98,35 @@ void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
   Graphics().Canvas().StrokePath(VectorPath::FromLine(from, to), line.paint, line.stroke);
 }
 
-SizeF SymbolCanvas::MeasureText(TextView line) const {
-  return drawing::MeasureStringSize(line, font_);
-}
-
-void SymbolCanvas::DrawText(TextView line, PointF position) {
-  constexpr float kEndless = std::numeric_limits<float>::infinity();
-  const TextLines text(line, font_, kEndless);
-  DrawLinesAt(text, settings_.foreColor, position, text.Width(), {});
-}
-
-void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, const Rectangle& area,
-                             drawing::StringAlignment alignment) {
-  const PointF position(area.x, area.y + text.accents);
-  DrawLinesAt(text, color, position, area.width, alignment);
-}
-
-void SymbolCanvas::DrawLinesAt(const TextLines& text, drawing::ArgbColor color, PointF position,
-                               float width, drawing::StringAlignment alignment) {
-  position = {position.x + origin_.x, position.y + origin_.y};
-  const RectangleF all(position.x, position.y - text.accents, width, text.Height());
+void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, PointF corner,
+                             float width, drawing::StringAlignment alignment) {
+  const float ascent = drawing::MeasureAscent(text.font);
+  float top = corner.y + text.accents + origin_.y;
   for (const drawing::TextLine& line : text.lines) {
-    Graphics().DrawTextLine(line, text.font, color, position, width, alignment);
-    position.y += line.size.height;
+    const float spare = alignment == drawing::StringAlignment::kNear ? 0 : width - line.size.width;
+    const float indent = alignment == drawing::StringAlignment::kCenter ? spare / 2 : spare;
+    const float left = corner.x + origin_.x + (indent - line.placed.InkLeft());
+    DrawLine(line.placed, text.font, color, {left, top + ascent});
+    top += line.size.height;
   }
-  if (color == kBlack && settings_.backColor == kWhite) ReduceGreys(all);
 }
 
-// Four shades are as smooth to the eye, and a PNG packs four pixels of them into a byte.
-void SymbolCanvas::ReduceGreys(const RectangleF& area) {
-  raster::Pixels& pixels = bitmap_->Pixels();
-  const int left = std::max(ToInt(area.x), 0);
-  const int right = std::min(ToInt(area.Right()) + 1, pixels.Width());
-  const int bottom = std::min(ToInt(area.Bottom()) + 1, pixels.Height());
-  for (int y = std::max(ToInt(area.y), 0); y < bottom; ++y) {
-    for (int x = left; x < right; ++x) {
-      uint8_t* pixel = pixels.Row(y) + 4 * x;
-      std::memset(pixel, (pixel[0] + 42) / 85 * 85, 3);
-    }
+void SymbolCanvas::DrawLine(const drawing::PlacedLine& line, const text::Font& font,
+                            drawing::ArgbColor color, PointF pen) {
+  const Rectangle all{0, 0, picture_.Width(), picture_.Height()};
+  for (const drawing::GlyphRun& run : line.RunsFrom(pen)) {
+    const bool embolden = font.HasSyntheticBold();
+    picture_.Paint(run.typeface->Cover(run.glyphs, font.Size(), embolden, {}, all), color.argb);
   }
+  const auto drawRule = [&](float y) {
+    const float thickness = std::max(font.StrikeoutThickness(), 1.0f);
+    const int left = ToInt(std::round(pen.x)), top = ToInt(std::round(y));
+    const Rectangle rule{left, top, ToInt(std::round(pen.x + line.advance)) - left,
+                         ToInt(std::round(top + thickness)) - top};
+    picture_.Paint(raster::Coverage(Intersection(rule, all), 255), color.argb);
+  };
+  if ((font.Style() & text::kUnderline) != 0) drawRule(pen.y + font.Size() / 10);
+  if ((font.Style() & text::kStrikeout) != 0) drawRule(pen.y - font.StrikeoutPosition());
 }
 
 void SymbolCanvas::DrawImage(const drawing::Image& image, const RectangleF& target) {

@@ -24,7 +24,7 @@ struct TextLines {
 };
 
 // Where renderers draw: whole pixels, counted from an origin that moves, in the settings' colours.
-// The bars of most symbols are all there is: their rows become pixels when something else is drawn.
+// Most symbols are nothing but bars and texts: what they are drawn in becomes pixels for the rest.
 class SymbolCanvas {
  public:
   // Begins with the symbol's bars, their upper left corner at `corner`.
@@ -38,30 +38,23 @@ class SymbolCanvas {
   void SetOrigin(Point origin) { origin_ = origin; }
 
   void FillBar(const Rectangle& area);
-  // In the colour and dash style of the border.
+  // From the upper left corner down, each line aligned within a width.
+  void DrawLines(const TextLines& text, drawing::ArgbColor color, PointF corner, float width = 0,
+                 drawing::StringAlignment alignment = drawing::StringAlignment::kNear);
+
+  // After all bars and texts. The line has the colour and dash style of the border.
   void DrawBorderLine(PointF from, PointF to, int thickness);
-
-  // One line in the font and colour of the human-readable text, its upper left corner at
-  // `position`.
-  SizeF MeasureText(TextView line) const;
-  void DrawText(TextView line, PointF position);
-
-  // From the top of the area down, each line aligned within its width.
-  void DrawLines(const TextLines& text, drawing::ArgbColor color, const Rectangle& area,
-                 drawing::StringAlignment alignment);
   void DrawImage(const drawing::Image& image, const RectangleF& target);
 
  private:
-  void DrawLinesAt(const TextLines& text, drawing::ArgbColor color, PointF position, float width,
-                   drawing::StringAlignment alignment);
-  void ReduceGreys(const RectangleF& area);
+  void DrawLine(const drawing::PlacedLine& line, const text::Font& font, drawing::ArgbColor color,
+                PointF pen);
   drawing::Graphics& Graphics();
 
   const GeneratorSettings& settings_;
-  raster::IndexedPicture bars_;
+  raster::IndexedPicture picture_;
   std::unique_ptr<drawing::Bitmap> bitmap_;
   std::unique_ptr<drawing::Graphics> graphics_;  // on the bitmap
-  text::Font font_;
   Point origin_;
 };
 

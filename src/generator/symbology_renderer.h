@@ -86,6 +86,9 @@ class SymbologyRenderer {
   // The check characters that the symbology gives `data`, kept as the check text.
   Text ComputeCheckText(TextView data);
 
+  // One line in the font of the human-readable text.
+  TextLines LayOut(TextView line) const;
+
   [[noreturn]] void ThrowInvalidData() const;
 
   // A length of the settings, not rounded, at most 999.
@@ -109,7 +112,6 @@ class SymbologyRenderer {
   void PlaceTexts();
   bool WidenForWords();
   int QuietZone() const;  // between symbol and border, in pixels; 0 without a border
-  SizeF MeasureText(TextView text) const;  // in the font of the human-readable text
   bool HasSupplementText() const;
   RectangleF PlaceSupplementText() const;
   void PlaceHorizontally(int barsWidth);

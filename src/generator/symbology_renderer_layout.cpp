@@ -1,6 +1,7 @@
 // How a symbology's renderer sizes and draws what it has encoded.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "common/errors.h"
 #include "common/limits.h"
@@ -147,7 +148,8 @@ void SymbologyRenderer::PlaceTexts() {
 bool SymbologyRenderer::WidenForWords() {
   float widest = 0;
   for (const auto* text : {&text_, &topText_, &bottomText_}) {
-    if (!*text || (*text)->lines.lines.size() < 2) continue;
+    if (!*text || std::ranges::none_of((*text)->lines.lines, &drawing::TextLine::cutsWord))
+      continue;
     widest = std::max(widest, WidestWholeWord((*text)->text, (*text)->lines.font));
   }
   const int missing = Round(std::ceil(widest)) - TextArea(0).width;
@@ -162,21 +164,23 @@ int SymbologyRenderer::QuietZone() const {
   return (IsLinear(pattern_) ? kLinearQuietZone : kMatrixQuietZone) * metrics_.moduleWidth;
 }
 
-SizeF SymbologyRenderer::MeasureText(TextView text) const {
-  return drawing::MeasureStringSize(text, ScaleToPixels(settings_.textFont, settings_.resolution));
+TextLines SymbologyRenderer::LayOut(TextView line) const {
+  constexpr float kEndless = std::numeric_limits<float>::infinity();
+  return {line, ScaleToPixels(settings_.textFont, settings_.resolution), kEndless};
 }
 
 // Above the bars, the text of the symbol may need the place.
 bool SymbologyRenderer::HasSupplementText() const {
   if (supplementPattern_.empty() || settings_.textPosition == TextPosition::None) return false;
   return settings_.textPosition == TextPosition::Below ||
-         MeasureText(GetDisplayText()).width <= metrics_.mainWidth;
+         LayOut(GetDisplayText()).Width() <= metrics_.mainWidth;
 }
 
 // Over the middle of its bars, seen from the symbol. Digits that are much wider than these begin
 // behind the bars of the symbol.
 RectangleF SymbologyRenderer::PlaceSupplementText() const {
-  const SizeF size = MeasureText(supplementText_);
+  const TextLines digits = LayOut(supplementText_);
+  const SizeF size{digits.Width(), digits.Height()};
   const auto bars = static_cast<float>(supplementPattern_.size() * metrics_.moduleWidth);
   const float centred = metrics_.symbolWidth - (bars + size.width) / 2;
   const float first = metrics_.mainWidth + metrics_.moduleWidth;
@@ -267,14 +271,15 @@ SymbolCanvas SymbologyRenderer::DrawPicture() {
   CheckPictureSize(RotatedSize(size, settings_.rotate));
   SymbolCanvas canvas(size, settings_, pattern_, metrics_,
                       {metrics_.symbolX, metrics_.symbolY + metrics_.barsTop});
-  PaintBorder(canvas);
-  DrawCaption(canvas, topText_, settings_.topTextBlock);
-  DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);
-
   canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
-  if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
   if (text_) DrawText(canvas, text_->top);
   if (!supplementPattern_.empty()) DrawSupplement(canvas);
+  canvas.SetOrigin({0, 0});
+  DrawCaption(canvas, topText_, settings_.topTextBlock);
+  DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);
+  PaintBorder(canvas);
+  canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
+  if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
   return canvas;
 }
 
@@ -290,7 +295,9 @@ void SymbologyRenderer::PaintBorder(SymbolCanvas& canvas) {
 
 void SymbologyRenderer::DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,
                                     const TextBlockSettings& block) {
-  if (text) canvas.DrawLines(text->lines, block.color, TextArea(text->top), block.alignment);
+  if (!text) return;
+  const Rectangle area = TextArea(text->top);
+  canvas.DrawLines(text->lines, block.color, PointF(area.x, area.y), area.width, block.alignment);
 }
 
 // Beside the bars; a text that is wider than they are takes the width of the picture.
@@ -300,7 +307,8 @@ void SymbologyRenderer::DrawText(SymbolCanvas& canvas, int top) {
     area = TextArea(top);
     area.x -= metrics_.symbolX;
   }
-  canvas.DrawLines(text_->lines, settings_.foreColor, area, settings_.textAlignment);
+  canvas.DrawLines(text_->lines, settings_.foreColor, PointF(area.x, area.y), area.width,
+                   settings_.textAlignment);
 }
 
 // To the right of the symbol, its digits on top and its bars as deep as those of the symbol.
@@ -314,7 +322,10 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
     const bool hasRoom =
         metrics_.symbolX + text.Right() <= metrics_.imageWidth - metrics_.borderX &&
         (top > 0 || 2 * text.height <= metrics_.barsBottom);
-    if (hasRoom) canvas.DrawText(supplementText_, {text.x, top > 0 ? text_->top : 0.0f});
+    if (hasRoom) {
+      canvas.DrawLines(LayOut(supplementText_), settings_.foreColor,
+                       {text.x, top > 0 ? text_->top : 0.0f});
+    }
     if (hasRoom && top == 0) top = Round(text.height);
   }
   const ElementSizes sizes{.moduleWidth = metrics_.moduleWidth,

@@ -11,8 +11,8 @@ namespace korvo::raster {
 class Coverage {
  public:
   Coverage() = default;
-  explicit Coverage(const Rectangle& area)
-      : area_(area), bytes_(static_cast<size_t>(Stride()) * area.height) {}
+  explicit Coverage(const Rectangle& area, uint8_t covered = 0)
+      : area_(area), bytes_(static_cast<size_t>(Stride()) * area.height, covered) {}
 
   const Rectangle& Area() const { return area_; }
   size_t Bytes() const { return bytes_.size(); }

@@ -1,5 +1,6 @@
 #include "raster/indexed_picture.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -49,6 +50,18 @@ bool ToIndices(const uint8_t* pixel, int width, ColorList& list, uint8_t* indice
   return true;
 }
 
+// `ink` over another colour, both as they lie in memory.
+uint32_t Mix(uint32_t under, uint32_t ink, unsigned covered) {
+  const auto part = [](unsigned value, unsigned of255) { return (value * of255 + 127) / 255; };
+  const unsigned rest = 255 - part(ink >> 24, covered);
+  uint32_t mixed = 0;
+  for (int shift = 0; shift < 32; shift += 8) {
+    const unsigned value = part(ink >> shift & 255, covered) + part(under >> shift & 255, rest);
+    mixed |= std::min(value, 255u) << shift;
+  }
+  return mixed;
+}
+
 }  // namespace
 
 IndexedPicture::IndexedPicture(int width, std::vector<uint32_t> colors)
@@ -88,6 +101,61 @@ Pixels IndexedPicture::ToPixels() const {
 void IndexedPicture::AddRows(const uint8_t* indices, int count) {
   rowOf_.insert(rowOf_.end(), count, indices_.size());
   indices_.insert(indices_.end(), indices, indices + Stride());
+}
+
+// Lets the rows from y on share no indices with those above, which get new ones: who draws
+// downwards leaves few there.
+void IndexedPicture::SplitAt(int y) {
+  if (y <= 0 || y >= Height() || !IsRepeated(y)) return;
+  const size_t shared = rowOf_[y], copy = indices_.size();
+  indices_.resize(copy + Stride());
+  std::copy_n(indices_.begin() + shared, Stride(), indices_.begin() + copy);
+  while (--y >= 0 && rowOf_[y] == shared) rowOf_[y] = copy;
+}
+
+void IndexedPicture::Fill(const Rectangle& area, uint8_t index) {
+  const int left = std::clamp(area.x, 0, width_), right = std::clamp(area.Right(), left, width_);
+  const int top = std::max(area.y, 0), bottom = std::min(area.Bottom(), Height());
+  SplitAt(top);
+  SplitAt(bottom);
+  for (int y = top; y < bottom; ++y) {
+    if (y > top && IsRepeated(y)) continue;
+    uint8_t* row = indices_.data() + rowOf_[y];
+    std::fill(row + left, row + right, index);
+  }
+}
+
+uint8_t IndexedPicture::IndexOf(uint32_t color, uint8_t otherwise) {
+  const auto found = std::ranges::find(colors_, color);
+  if (found == colors_.end() && colors_.size() == 256) return otherwise;
+  const auto index = static_cast<uint8_t>(found - colors_.begin());
+  if (found == colors_.end()) colors_.push_back(color);
+  return index;
+}
+
+void IndexedPicture::Paint(const Coverage& ink, uint32_t argb) {
+  constexpr int kSteps = 3, kLeast = 128 / kSteps + 1, kUnknown = -1;
+  uint32_t color;
+  SetArgb(reinterpret_cast<uint8_t*>(&color), argb);
+  std::array<std::array<int16_t, 256>, kSteps + 1> mixed;  // by step and what is there
+  for (auto& indices : mixed) indices.fill(kUnknown);
+
+  const Rectangle& area = ink.Area();
+  for (int y = area.y; y < area.Bottom(); ++y) {
+    SplitAt(y);
+    SplitAt(y + 1);
+    uint8_t* row = indices_.data() + rowOf_[y] + area.x;
+    const uint8_t* covered = ink.Row(y);
+    for (int x = 0; x < area.width; ++x) {
+      if (covered[x] < kLeast) continue;
+      const int step = (covered[x] * kSteps + 127) / 255;
+      int16_t& known = mixed[step][row[x]];
+      if (known == kUnknown) {
+        known = IndexOf(Mix(colors_[row[x]], color, 255 / kSteps * step), row[x]);
+      }
+      row[x] = static_cast<uint8_t>(known);
+    }
+  }
 }
 
 }  // namespace korvo::raster

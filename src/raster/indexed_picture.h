@@ -4,6 +4,8 @@
 #include <optional>
 #include <vector>
 
+#include "common/geometry.h"
+#include "raster/coverage.h"
 #include "raster/pixels.h"
 
 namespace korvo::raster {
@@ -29,7 +31,16 @@ class IndexedPicture {
   // At the bottom, `count` times the same.
   void AddRows(const uint8_t* indices, int count);
 
+  void Fill(const Rectangle& area, uint8_t index);
+  // Puts a colour on what is covered, in four steps: they are as smooth to the eye as 256, and a
+  // PNG packs four pixels of a black text into a byte. A colour that finds no place in the list is
+  // left out. The ink lies within the picture.
+  void Paint(const Coverage& ink, uint32_t argb);
+
  private:
+  void SplitAt(int y);
+  uint8_t IndexOf(uint32_t color, uint8_t otherwise);
+
   int width_;
   std::vector<uint32_t> colors_;
   std::vector<uint8_t> indices_;

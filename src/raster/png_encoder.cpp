@@ -57,14 +57,21 @@ void PackBits(const uint8_t* indices, size_t bytes, const SampleForm& form, uint
   }
 }
 
-void PackRow(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
-  if (form.bits == 1) return PackBits(indices, bytes, form, target);
-  const int perByte = 8 / form.bits;
+template <int kBits>
+void PackSamples(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
   for (size_t i = 0; i < bytes; ++i) {
     unsigned byte = 0;
-    for (int j = 0; j < perByte; ++j) byte = byte << form.bits | form.sampleOf[*indices++];
+    for (int j = 0; j < 8 / kBits; ++j) byte = byte << kBits | form.sampleOf[*indices++];
     target[i] = static_cast<uint8_t>(byte);
   }
+}
+
+void PackRow(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
+  const auto pack = form.bits == 1   ? PackBits
+                    : form.bits == 2 ? PackSamples<2>
+                    : form.bits == 4 ? PackSamples<4>
+                                     : PackSamples<8>;
+  pack(indices, bytes, form, target);
 }
 
 // Getting its memory takes longer than packing a symbol, so each thread keeps one.

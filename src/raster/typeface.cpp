@@ -19,6 +19,9 @@
 namespace korvo::raster {
 namespace {
 
+// What a typeface remembers.
+constexpr size_t kMostCharacters = 10'000, kMostForms = 1000, kMostMaskBytes = 1 << 20;
+
 using FontBytes = std::shared_ptr<const std::vector<uint8_t>>;
 
 // Faces may be used side by side, but are opened and closed one at a time.
@@ -109,13 +112,14 @@ struct Typeface::Native {
   float em = 1;
   std::string familyName;
   std::mutex mutex;  // beside what follows, and around the use of `open`
-  std::unordered_map<uint32_t, GlyphExtents> extents;
+  std::unordered_map<char32_t, CharacterGlyph> characters;
   std::map<MaskForm, std::unordered_map<uint32_t, std::shared_ptr<const Coverage>>> masks;
   size_t maskBytes = 0;
 
   explicit Native(const Source& source) : open(source) {}
   // Null where the source holds no face with outlines.
   static std::unique_ptr<Native> Open(const Source& source);
+  CharacterGlyph FindCharacter(char32_t codePoint) const;
   std::vector<PlacedMask> PlaceMasks(std::span<const GlyphAt> glyphs, const AffineMatrix& matrix,
                                      const MaskForm& form);
 };
@@ -212,27 +216,20 @@ float Typeface::LineSpacing() const {
   return static_cast<float>(native_->open.face->height) / native_->em;
 }
 
-uint32_t Typeface::GlyphOf(char32_t codePoint) const {
+std::vector<CharacterGlyph> Typeface::GlyphsOf(std::u32string_view text) const {
+  std::vector<CharacterGlyph> found;
+  found.reserve(text.size());
   const std::lock_guard lock(native_->mutex);
-  const FT_Face face = native_->open.face;
-  const uint32_t glyph = FT_Get_Char_Index(face, codePoint);
-  if (glyph != 0 || codePoint > 0xFF || !face->charmap) return glyph;
-  const bool symbols = face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
-  return symbols ? FT_Get_Char_Index(face, 0xF000 + codePoint) : 0;
-}
-
-GlyphExtents Typeface::Measure(uint32_t glyph) const {
-  const std::lock_guard lock(native_->mutex);
-  const auto [entry, added] = native_->extents.try_emplace(glyph);
-  if (!added) return entry->second;
-  const FT_Face face = native_->open.face;
-  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return entry->second;
-  const FT_Glyph_Metrics& metrics = face->glyph->metrics;
-  const auto ems = [&](FT_Pos units) { return static_cast<float>(units) / native_->em; };
-  entry->second = {ems(metrics.horiAdvance),
-                   {ems(metrics.horiBearingX), ems(-metrics.horiBearingY), ems(metrics.width),
-                    ems(metrics.height)}};
-  return entry->second;
+  for (const char32_t codePoint : text) {
+    auto& characters = native_->characters;
+    auto known = characters.find(codePoint);
+    if (known == characters.end()) {
+      if (characters.size() >= kMostCharacters) characters.clear();
+      known = characters.emplace(codePoint, native_->FindCharacter(codePoint)).first;
+    }
+    found.push_back(known->second);
+  }
+  return found;
 }
 
 VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
@@ -254,11 +251,27 @@ VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
   return builder.path;
 }
 
+CharacterGlyph Typeface::Native::FindCharacter(char32_t codePoint) const {
+  const FT_Face face = open.face;
+  CharacterGlyph found;
+  found.glyph = FT_Get_Char_Index(face, codePoint);
+  const bool hasSymbols = face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+  if (found.glyph == 0 && codePoint <= 0xFF && hasSymbols) {
+    found.glyph = FT_Get_Char_Index(face, 0xF000 + codePoint);
+  }
+  if (FT_Load_Glyph(face, found.glyph, FT_LOAD_NO_SCALE) != 0) return found;
+  const FT_Glyph_Metrics& metrics = face->glyph->metrics;
+  const auto ems = [&](FT_Pos units) { return static_cast<float>(units) / em; };
+  found.advance = ems(metrics.horiAdvance);
+  found.ink = {ems(metrics.horiBearingX), ems(-metrics.horiBearingY), ems(metrics.width),
+               ems(metrics.height)};
+  return found;
+}
+
 std::vector<PlacedMask> Typeface::Native::PlaceMasks(std::span<const GlyphAt> glyphs,
                                                      const AffineMatrix& matrix,
                                                      const MaskForm& form) {
   constexpr float kFar = limits::kMaxCoordinate;
-  constexpr size_t kMostMaskBytes = 1 << 20, kMostForms = 1000;
   std::vector<PlacedMask> placed;
   placed.reserve(glyphs.size());
   const std::lock_guard lock(mutex);

@@ -13,10 +13,12 @@
 
 namespace korvo::raster {
 
-// What one glyph takes, seen from the pen's position on the baseline. `bounds` is the ink.
-struct GlyphExtents {
+// What draws a character: its glyph, 0 where the face lacks it, how far the pen moves, and the ink,
+// seen from the pen's position on the baseline.
+struct CharacterGlyph {
+  uint32_t glyph = 0;
   float advance = 0;
-  RectangleF bounds;
+  RectangleF ink;
 };
 
 struct GlyphAt {
@@ -44,8 +46,8 @@ class Typeface {
   float Descent() const;  // below the baseline, positive
   float LineSpacing() const;
 
-  uint32_t GlyphOf(char32_t codePoint) const;  // 0: the face lacks the character
-  GlyphExtents Measure(uint32_t glyph) const;
+  std::vector<CharacterGlyph> GlyphsOf(std::u32string_view text) const;
+  uint32_t GlyphOf(char32_t codePoint) const { return GlyphsOf({&codePoint, 1})[0].glyph; }
   // The glyph's contours, to be filled by the winding rule; thicker ones for synthetic bold.
   VectorPath Outline(uint32_t glyph, bool embolden) const;
   // What glyphs cover together of the pixels in `clip`, which the matrix leads to. The size is that

@@ -123,7 +123,9 @@ void SceneRenderer::VisitText(TextNode& text) {
     }
     raster::Paint paint;
     paint.argb = text.fillColor.argb;
-    drawing::DrawGlyphs(*canvas_, line, font, text.origin, paint);
+    for (const drawing::GlyphRun& run : line.RunsFrom(text.origin)) {
+      canvas_->DrawGlyphs(*run.typeface, font.Size(), font.HasSyntheticBold(), run.glyphs, paint);
+    }
     if (text.strokeColor != drawing::colors::kEmpty) StrokeGlyphs(text, line);
   }
   canvas_->Restore();

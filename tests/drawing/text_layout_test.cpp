@@ -3,7 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "drawing/graphics.h"
+#include "drawing/image.h"
+#include "raster/canvas.h"
 
 namespace korvo::drawing {
 namespace {
@@ -29,22 +30,22 @@ Rectangle Ink(const Bitmap& image) {
 
 TEST(TextLayout, DrawsTextsWhereTheyWereMeasured) {
   const text::Font font = MakeFont(40);
-  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"two\nlines, gg", u"漢字 abc",
+  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"漢字 abc",
                               u"\u05D1\u05B8\u05E8\u05B8 12", u"\u0633\u0644\u0627\u0645\u064E"}) {
-    const SizeF size = MeasureStringSize(text, font);
-    for (const StringAlignment alignment : {StringAlignment::kNear, StringAlignment::kFar}) {
-      Bitmap image(500, 200);
-      Graphics graphics(image);
-      graphics.Clear(0xFFFFFFFF);
-      graphics.DrawString(text, font, 0xFF000000, {10, 20}, {450, 150}, {alignment, alignment});
-      const Rectangle ink = Ink(image);
-      const bool isFar = alignment == StringAlignment::kFar;
-      const float left = isFar ? 460 - size.width : 10, top = isFar ? 170 - size.height : 20;
-      EXPECT_NEAR(ink.width, size.width, 2.5) << ToUtf8(text);
-      EXPECT_NEAR(ink.x, left, 1.5) << ToUtf8(text);
-      EXPECT_GE(ink.y, top - 1) << ToUtf8(text);
-      EXPECT_LE(ink.Bottom(), top + size.height + 1) << ToUtf8(text);
+    Bitmap image(500, 100);
+    raster::Canvas canvas(image.Pixels());
+    canvas.Clear(0xFFFFFFFF);
+    const PlacedLine line = PlaceGlyphs(text, font);
+    const float top = 20, left = 10;
+    for (const GlyphRun& run : line.RunsFrom({left - line.InkLeft(), top + MeasureAscent(font)})) {
+      canvas.DrawGlyphs(*run.typeface, font.Size(), false, run.glyphs, {});
     }
+    const SizeF size = MeasureStringSize(text, font);
+    const Rectangle ink = Ink(image);
+    EXPECT_NEAR(ink.width, size.width, 2.5) << ToUtf8(text);
+    EXPECT_NEAR(ink.x, left, 1.5) << ToUtf8(text);
+    EXPECT_GE(ink.y, top - 1) << ToUtf8(text);
+    EXPECT_LE(ink.Bottom(), top + size.height + 1) << ToUtf8(text);
   }
 }
 

@@ -16,9 +16,9 @@ const std::string kDejaVu = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 double Ink(const Typeface& typeface, const std::u32string& text, bool embolden) {
   std::vector<GlyphAt> glyphs;
   float x = 5;
-  for (const char32_t c : text) {
-    glyphs.push_back({typeface.GlyphOf(c), {x, 45}});
-    x += 40 * typeface.Measure(typeface.GlyphOf(c)).advance;
+  for (const CharacterGlyph& character : typeface.GlyphsOf(text)) {
+    glyphs.push_back({character.glyph, {x, 45}});
+    x += 40 * character.advance;
   }
   const Coverage covered = typeface.Cover(glyphs, 40, embolden, {}, {0, 0, 400, 60});
   const Rectangle& area = covered.Area();
@@ -35,10 +35,10 @@ TEST(Typeface, MeasuresInFractionsOfTheEm) {
   EXPECT_EQ(face, Typeface::Open(kDejaVu, 0));
   EXPECT_EQ(face->FamilyName(), "DejaVu Sans");
   EXPECT_EQ(face->GlyphOf(U'\u4E2D'), 0u);
-  const GlyphExtents extents = face->Measure(face->GlyphOf('H'));
-  EXPECT_FLOAT_EQ(extents.advance, 1540 / 2048.0F);
-  EXPECT_FLOAT_EQ(extents.bounds.y, -1493 / 2048.0F);
-  EXPECT_FLOAT_EQ(extents.bounds.Bottom(), 0);
+  const CharacterGlyph letter = face->GlyphsOf(U"H")[0];
+  EXPECT_FLOAT_EQ(letter.advance, 1540 / 2048.0F);
+  EXPECT_FLOAT_EQ(letter.ink.y, -1493 / 2048.0F);
+  EXPECT_FLOAT_EQ(letter.ink.Bottom(), 0);
 }
 
 TEST(Typeface, OpensOnlyWhatIsAFace) {
@@ -62,8 +62,7 @@ TEST(Typeface, OutlinesAreWhatIsDrawn) {
     const auto face = Typeface::Open(path, 0);
     ASSERT_TRUE(face);
     for (char32_t c = '!'; c <= '~'; ++c) {
-      const uint32_t glyph = face->GlyphOf(c);
-      const RectangleF ink = face->Measure(glyph).bounds;
+      const auto [glyph, advance, ink] = face->GlyphsOf({&c, 1})[0];
       const RectangleF outline = PathBoundsVisitor::Measure(face->Outline(glyph, false));
       EXPECT_NEAR(outline.x, ink.x, 1e-3) << static_cast<char>(c);
       EXPECT_NEAR(outline.y, ink.y, 1e-3) << static_cast<char>(c);
@@ -74,14 +73,14 @@ TEST(Typeface, OutlinesAreWhatIsDrawn) {
       Pixels pixels(400, 60);
       Canvas canvas(pixels);
       float x = 5;
-      for (const char32_t c : std::u32string(U"%8@ gB&")) {
-        VectorPath path = face->Outline(face->GlyphOf(c), embolden);
+      for (const auto& [glyph, advance, bounds] : face->GlyphsOf(U"%8@ gB&")) {
+        VectorPath path = face->Outline(glyph, embolden);
         AffineMatrix place;
         place.TranslatePrepend(x, 45);
         place.ScalePrepend(40, 40);
         path.Transform(place);
         canvas.FillPath(path, Paint());
-        x += 40 * face->Measure(face->GlyphOf(c)).advance;
+        x += 40 * advance;
       }
       double ink = 0;
       for (int i = 0; i < 400 * 60; ++i) ink += pixels.Row(0)[4 * i + 3] / 255.0;
@@ -96,7 +95,7 @@ TEST(Typeface, ThreadsShareIt) {
   std::vector<std::thread> threads;
   for (int i = 0; i < 4; ++i) {
     threads.emplace_back([&] {
-      for (char32_t c = ' '; c < 0x250; ++c) face->Measure(face->GlyphOf(c));
+      for (char32_t c = ' '; c < 0x250; ++c) face->GlyphOf(c);
       Ink(*face, U"12345", false);
     });
   }

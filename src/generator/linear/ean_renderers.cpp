@@ -57,8 +57,8 @@ Text EanUpcRenderer::CompleteNumber(const Text& digits) {
 
 void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
   struct PlacedDigits {
-    Text digits;
-    PointF position;
+    TextLines digits;
+    float x;
   };
   const std::vector<DigitGroup> groups = GetDigitGroups();
   const int module = metrics_.moduleWidth;
@@ -66,16 +66,16 @@ void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
   float height = 0;
   size_t next = 0;
   for (const DigitGroup& group : groups) {
-    const Text digits = GetDisplayText().substr(next, group.length);
+    TextLines digits = LayOut(GetDisplayText().substr(next, group.length));
     next += group.length;
-    const SizeF size = canvas.MeasureText(digits);
-    height = size.height;
+    height = digits.Height();
+    const float width = digits.Width();
     const auto [left, right] = GetRoom(group);
-    if (size.width > right - left) return SymbologyRenderer::DrawText(canvas, top);
-    const float x = group.width > 0   ? (left + right - size.width) / 2
-                    : group.left == 0 ? right - size.width
+    if (width > right - left) return SymbologyRenderer::DrawText(canvas, top);
+    const float x = group.width > 0   ? (left + right - width) / 2
+                    : group.left == 0 ? right - width
                                       : left;
-    placed.push_back({digits, {x, static_cast<float>(top)}});
+    placed.push_back({std::move(digits), x});
   }
 
   if (top >= metrics_.barsBottom) {
@@ -88,7 +88,9 @@ void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
       canvas.FillBar({bar.x, metrics_.barsBottom, bar.width, bottom - metrics_.barsBottom});
     }
   }
-  for (const auto& [digits, position] : placed) canvas.DrawText(digits, position);
+  for (const auto& [digits, x] : placed) {
+    canvas.DrawLines(digits, settings_.foreColor, {x, static_cast<float>(top)});
+  }
 }
 
 // From the left to the right edge, in pixels from the left edge of the bars.

@@ -1,0 +1,54 @@
+#include "raster/indexed_picture.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace korvo::raster {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr uint32_t kWhite = 0xFFFFFFFF, kBlack = 0xFF000000;
+
+// One digit a pixel: how dark it is, from 0 to 3.
+std::vector<std::string> Show(const IndexedPicture& picture) {
+  const Pixels pixels = picture.ToPixels();
+  std::vector<std::string> rows;
+  for (int y = 0; y < pixels.Height(); ++y) {
+    rows.emplace_back();
+    for (int x = 0; x < pixels.Width(); ++x) {
+      rows.back() += static_cast<char>('3' - pixels.Row(y)[4 * x] / 85);
+    }
+  }
+  return rows;
+}
+
+// Rows that are equal share their indices: what is drawn on some must not show on the others.
+TEST(IndexedPicture, DrawsOnNothingButTheRowsItIsGiven) {
+  IndexedPicture picture(4, {kWhite, kBlack});
+  picture.AddRows(std::vector<uint8_t>{0, 0, 0, 1, 0, 0, 0, 0}.data(), 6);
+  picture.Fill({-5, 2, 6, 1}, 1);
+  EXPECT_THAT(Show(picture), ElementsAre("0003", "0003", "3003", "0003", "0003", "0003"));
+  picture.Fill({1, 4, 1, 9}, 1);
+  EXPECT_THAT(Show(picture), ElementsAre("0003", "0003", "3003", "0003", "0303", "0303"));
+  EXPECT_TRUE(picture.IsRepeated(5));
+
+  Coverage ink({1, 0, 3, 2});
+  ink.Row(0)[0] = 42, ink.Row(0)[1] = 43, ink.Row(0)[2] = 43;
+  ink.Row(1)[0] = 128, ink.Row(1)[1] = 213;
+  picture.Paint(ink, kBlack);
+  EXPECT_THAT(Show(picture), ElementsAre("0013", "0233", "3003", "0003", "0303", "0303"));
+  EXPECT_EQ(picture.Colors().size(), 4u);
+}
+
+TEST(IndexedPicture, MixesTranslucentColours) {
+  IndexedPicture picture(2, {kWhite, 0});
+  picture.AddRows(std::vector<uint8_t>{0, 1, 0, 0, 0, 0, 0, 0}.data(), 1);
+  picture.Paint(Coverage({0, 0, 2, 1}, 255), 0x80FF0000);
+  const Pixels pixels = picture.ToPixels();
+  EXPECT_EQ(ToArgb(pixels.Row(0)), 0xFFFF7F7Fu);
+  EXPECT_EQ(ToArgb(pixels.Row(0) + 4), 0x80FF0000u);
+}
+
+}  // namespace
+}  // namespace korvo::raster
