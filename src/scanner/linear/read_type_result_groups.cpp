@@ -82,6 +82,12 @@ bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {
   return std::ranges::any_of(symbols, [this](size_t i) { return IsSure(results_[i]); });
 }
 
+bool ReadTypeResultGroups::AreOfFewBars(const Symbols& symbols) const {
+  return std::ranges::all_of(symbols, [this](size_t i) {
+    return ReaderRegistry::TraitsOf(results_[i].readType).isOfFewBars;
+  });
+}
+
 bool ReadTypeResultGroups::IsProvedAt(Point point) const {
   return std::ranges::any_of(map_.Near({point.x, point.y, 1, 1}), [&](size_t i) {
     const DecodeResult& symbol = results_[i];

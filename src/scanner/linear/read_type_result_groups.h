@@ -31,6 +31,8 @@ class ReadTypeResultGroups {
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.
   bool IsProved(const Symbols& symbols) const;
+  // Whether there is nothing but symbols of few bars, if anything.
+  bool AreOfFewBars(const Symbols& symbols) const;
   // The same for whatever symbol lies on this point.
   bool IsProvedAt(Point point) const;
   // Type by type, in the order in which they were first read.

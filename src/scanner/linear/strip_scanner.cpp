@@ -31,6 +31,8 @@ constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 constexpr double kClearSlant = 0.1;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.74;
+// Nothing but bars, however bent.
+constexpr double kSureShare = 0.85;
 
 // From where the line begins and round, the line itself running to the right. Places are counted
 // from pixel to pixel, corners like all points.
@@ -283,8 +285,10 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   bool isEmpty = true;
   Symbols all;
   for (int step = (count + 1) / 2; step > 0; step /= 2) {
-    // Three strips are enough for what is no linear symbol.
-    if (isEmpty && step == (count + 1) / 8 && !HasLongBars(place)) return false;
+    // A few strips are enough for what is no linear symbol.
+    const int seen = (count + 1) / (2 * step) - 1;
+    const bool mayBeBent = place.share > kSureShare;
+    if (isEmpty && (seen == 31 || (seen == 3 && !mayBeBent && !HasLongBars(place)))) return false;
     for (int i = step; i <= count; i += 2 * step) {
       const Symbols &before = *strips[i - step], &after = *strips[i + step];
       // An add-on alone does not tell that nothing else is there.
@@ -303,7 +307,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
       strips[i] =
           ScanStrip(place, place.alongMin + (i - 1) * height, height, number, {readers_, contrast});
       found |= groups_.IsProved(*strips[i]);
-      isEmpty &= strips[i]->empty();
+      isEmpty &= groups_.AreOfFewBars(*strips[i]);
       all.insert(strips[i]->begin(), strips[i]->end());
     }
   }
@@ -325,6 +329,8 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   RegionScanLine line(context_, CornersOf(strip), look.leastContrast, look.isForBlurred);
   if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
+  line.mayHaveFewBars = context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
+                        (place.share >= kClearShare && shortestRead_ == 0);
   Symbols symbols;
   const auto read = [&](ScanLine& side) {
     for (DecodeResult& result : look.readers.DecodeLine(side)) {

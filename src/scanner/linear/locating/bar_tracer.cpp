@@ -19,6 +19,7 @@ constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
 constexpr float kNoise = 4;          // standard deviation of what is no bar
 constexpr double kWell = 0.97;       // so much that the line hardly moved aside
+constexpr double kWorse = 0.01;      // so much that it is worth to look where it went
 constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
 constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length
 constexpr double kSlanted = 0.03;    // of a line that does not go straight across
@@ -86,11 +87,11 @@ class Tracer {
   // All lines that look like the first one.
   std::vector<Line> FollowAll(Line line, PointD side) const {
     std::vector<Line> way{line};
-    double beginDrift = kStep * Slant(line, side), endDrift = beginDrift;
+    double beginDrift = kStep * Slant(line, side), endDrift = beginDrift, well = kWell;
     while (true) {
       Line next = Shift(line, side, kStep, beginDrift, endDrift);
       double likeness = LikenessOf(next);
-      if (likeness < kWell) {
+      if (likeness < well) {
         double bestBegin = 0, bestEnd = 0;
         for (const auto& [begin, end] : {std::pair{kDrift, kDrift},
                                          {-kDrift, -kDrift},
@@ -108,6 +109,7 @@ class Tracer {
         if (likeness < kLeastLikeness) return way;
         beginDrift += bestBegin / 4;
         endDrift += bestEnd / 4;
+        well = std::clamp(likeness - kWorse, kLeastLikeness, kWell);
       }
       line = next;
       way.push_back(line);

@@ -17,7 +17,7 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
 }
 
 DecodeResultList PharmacodeReader::Read(ScanLine& line) {
-  if (line.lineNumber < 0 || line.IsTurned()) return {};
+  if (line.lineNumber < 0 || line.IsTurned() || !line.mayHaveFewBars) return {};
   DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());
   for (DecodeResult& result : found) {
     result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
