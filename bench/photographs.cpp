@@ -138,7 +138,9 @@ std::string ExpandUpce(std::string digits) {
 // add-on may come as a text of its own.
 bool Says(const std::string& read, const Photograph& photograph) {
   const std::string text = Plain(photograph.text);
-  const std::string plain = photograph.symbology == "upce" ? ExpandUpce(read) : Plain(read);
+  std::string plain = photograph.symbology == "upce" ? ExpandUpce(read) : Plain(read);
+  // The label of an imported car says so before its number.
+  if (photograph.symbology == "vin" && plain.starts_with("I")) plain.erase(0, 1);
   const size_t rest = photograph.symbology.ends_with("extension") ? 7 : 2;
   return !plain.empty() && text.find(plain) != std::string::npos &&
          plain.size() + rest >= text.size();

@@ -83,8 +83,9 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
   scanner::ScanPipeline(context.Settings()).Process(context);
   Texts texts;
   for (const auto& result : context.Results()) {
-    const bool isToldElsewhere =
-        !Contains(result.readType, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended);
+    // The check character of a VIN stands in its midst.
+    const bool isToldElsewhere = !Contains(
+        result.readType, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended | VIN);
     texts.push_back(ToUtf8(isToldElsewhere ? result.Text() + result.checkText : result.Text()));
   }
   return texts;

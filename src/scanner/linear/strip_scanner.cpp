@@ -85,16 +85,29 @@ std::vector<float> SampleLines(const GrayImage& image, const std::array<PointD, 
   return {sums.begin(), sums.end()};
 }
 
-// The most that two lines look alike where the second one is moved by up to so many pixels.
+// How much two lines look alike, 1 being the same, where the second one may be moved by up to so
+// many pixels. On tilted and crumpled labels bars lean more at one end than at the other: each part
+// of the line moves by itself.
 float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mostShift) {
+  constexpr size_t kPart = 60;  // in pixels; shorter ones are alike by chance
   const size_t size = std::min(a.size(), b.size());
   if (size <= 2 * mostShift) return 0;
-  float most = 0;
-  for (size_t shift = 0; shift <= 2 * mostShift; ++shift) {
-    const size_t count = size - 2 * mostShift;
-    most = std::max(most, Likeness(a.subspan(mostShift, count), b.subspan(shift, count)));
+  const size_t count = size - 2 * mostShift, parts = std::max<size_t>(count / kPart, 1);
+  std::vector<float> moved;
+  for (size_t i = 0; i < parts; ++i) {
+    const size_t first = i * count / parts, length = (i + 1) * count / parts - first;
+    float most = -1;
+    std::span<const float> best = b.subspan(first, length);
+    for (size_t shift = 0; shift <= 2 * mostShift; ++shift) {
+      const auto part = b.subspan(shift + first, length);
+      const float likeness = Likeness(a.subspan(mostShift + first, length), part);
+      if (likeness <= most) continue;
+      most = likeness;
+      best = part;
+    }
+    moved.insert(moved.end(), best.begin(), best.end());
   }
-  return most;
+  return Likeness(a.subspan(mostShift, count), moved);
 }
 
 }  // namespace

@@ -132,6 +132,19 @@ TEST(LinearReading, ReadsBlurredSymbolsOnTiltedLabels) {
   }
 }
 
+// Seen from below, bars lean to the left at one end and to the right at the other.
+TEST(LinearReading, ReadsBlurredSymbolsWhoseBarsRunTogether) {
+  const auto drawn = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 1.6);
+  const double width = drawn.width, height = drawn.height;
+  for (const double in : {0.2 * height, 0.3 * height}) {
+    const auto tilted = peers::Tilt(drawn, drawn.width, drawn.height,
+                                    {{{in, 0}, {width - in, 0}, {width, height}, {0, height}}});
+    EXPECT_EQ(Read(peers::AddNoise(peers::Blur(tilted, 0.8), 3, 1), BarCodeReadType::Code128),
+              "Code128 Korvo-4711\n")
+        << in;
+  }
+}
+
 TEST(LinearReading, ReadsASymbolBesideOneThatIsEasierToRead) {
   const auto draw = [](const char* text, double module) {
     return peers::DrawZint({.symbology = 20, .height = static_cast<float>(100 / module)}, text,

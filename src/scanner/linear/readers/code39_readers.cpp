@@ -34,10 +34,15 @@ const TwoWidthSymbology& Code39ExtendedSymbology::Instance() {
 }
 
 bool Code39StandardReader::LooksFullAscii(TextView text) {
+  bool hasPair = false;
   for (size_t i = 0; i + 3 < text.size(); ++i) {
-    if (IsShift(text[i]) && IsLetter(text[i + 1])) return true;
+    if (!IsShift(text[i])) continue;
+    // Full ASCII never shifts to anything else.
+    if (!IsLetter(text[i + 1])) return false;
+    hasPair = true;
+    ++i;
   }
-  return false;
+  return hasPair;
 }
 
 DecodeResultList Code39StandardReader::Read(ScanLine& line) {

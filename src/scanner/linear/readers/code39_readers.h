@@ -16,8 +16,8 @@ struct Code39ExtendedSymbology {
 struct Code39StandardReader {
   // Leaves texts that look like full ASCII to its reader, where the scan asks for both.
   static DecodeResultList Read(ScanLine& line);
-  // Whether a shift and a letter stand next to each other, before the last two characters: there
-  // they may be a check character's doing.
+  // Whether a letter stands behind every shift, and there is one, before the last two characters:
+  // there they may be a check character's doing.
   static bool LooksFullAscii(TextView text);
 };
 

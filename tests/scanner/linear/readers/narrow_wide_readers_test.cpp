@@ -203,6 +203,8 @@ TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
   EXPECT_EQ(Read(kFullAsciiCode39, "abc", Code39Standard), "Code39Standard +A+B+C|\n");
   // One pass: the decoded "+" takes no letter with it.
   EXPECT_EQ(Read(kFullAsciiCode39, "A+B", Code39Extended), "Code39Extended A+B|\n");
+  // Whose percent sign shifts nothing, its dollar sign does not either.
+  EXPECT_EQ(Read(kCode39, "B3% $DAD$", both), "Code39Standard B3% $DAD$|\n");
 }
 
 TEST(Itf14, HasFourteenDigits) {
