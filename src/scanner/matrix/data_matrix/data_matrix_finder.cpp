@@ -9,6 +9,8 @@
 
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/matrix/data_matrix/edge_rows.h"
+#include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
@@ -19,34 +21,7 @@ constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
 constexpr size_t kMostFound = 500;
 
-// The image along its columns or along its rows: edges go on from step to step, and each step has
-// places that they may be at.
-struct View {
-  const uint8_t* pixels;
-  int steps, places;
-  ptrdiff_t nextStep, nextPlace;
-
-  // Whether paper turns dark (or dark turns paper) before `place`. Outside the image is paper.
-  bool IsEdge(int step, int place, bool darkAfter) const {
-    if (place < 0 || place > places) return false;
-    const uint8_t* pixel = pixels + step * nextStep + place * nextPlace;
-    if (place > 0 && place < places) {
-      const uint8_t colour = darkAfter ? 0 : 255;
-      return *pixel == colour && pixel[-nextPlace] != colour;
-    }
-    const bool isDarkBefore = place > 0 && pixel[-nextPlace] == 0;
-    const bool isDark = place < places && *pixel == 0;
-    return isDark == darkAfter && isDarkBefore != darkAfter;
-  }
-};
-
-View DownColumns(const GrayImage& image) {
-  return {image.Row(0), image.Height(), image.Width(), image.Width(), 1};
-}
-View AlongRows(const GrayImage& image) {
-  return {image.Row(0), image.Width(), image.Height(), 1, image.Width()};
-}
-
+// Leads from row to row, or from column to column.
 struct Edge {
   int first, last;      // steps
   double place, slope;  // at the middle of step 0, and its change from step to step
@@ -65,23 +40,24 @@ struct Edge {
 // Follows an edge both ways as far as it is straight, or bends slowly.
 class EdgeFollower {
  public:
-  EdgeFollower(const View& view, int step, int place, bool darkAfter)
-      : view_(view), step_(step), place_(place), darkAfter_(darkAfter) {}
+  EdgeFollower(const EdgeRows& rows, int step, int place, bool darkAfter)
+      : rows_(rows), step_(step), place_(place), darkAfter_(darkAfter) {}
 
-  Edge Follow() {
+  // None where it is too short.
+  std::optional<Edge> Follow() {
+    const Extent extent = FindExtent();
+    if (extent == kShort) return std::nullopt;
     Begin();
-    End last = Go(1);
+    End last = extent == kLongAhead ? Go(1) : End{step_, place_};
     // An edge seems to go on for some pixels behind a corner, which must not tell its direction.
     const bool isAtCorner = last.step - step_ < kLeastLength;
     if (isAtCorner) Begin();
     const End first = Go(-1);
-    if (last.step - first.step < kLeastLength) return {first.step, last.step, 0, 0, darkAfter_};
     if (isAtCorner) last = Go(1);
-    if (isBent_) return FitBent(first, last);
-    const Edge straight = FitStraight(first.step, last.step);
-    if (straight.Length() < kLeastBent) return straight;
-    const Edge bent = FitBent(first, last);
-    return std::abs(bent.bend) > 1 ? bent : straight;
+    if (last.step - first.step < kLeastLength) return std::nullopt;
+    const Edge edge = Fit(first, last);
+    if (edge.Length() < kLeastLength) return std::nullopt;
+    return edge;
   }
 
  private:
@@ -119,6 +95,34 @@ class EdgeFollower {
     int step, place;
   };
 
+  // How far places hang together, on a line or not: many edges are too short even so.
+  enum Extent { kShort, kLong, kLongAhead };
+  Extent FindExtent() const {
+    constexpr int kReach = kLeastLength + 2;
+    int length = 0;
+    for (const int way : {1, -1}) {
+      unsigned reached = 1u << kReach;
+      for (int i = 1, missing = 0; missing <= kMostMissing; ++i) {
+        const int step = step_ + i * way;
+        if (step < 0 || step >= rows_.Count()) break;
+        const unsigned here = rows_.EdgesFrom(step, place_ - kReach, 2 * kReach + 1, darkAfter_);
+        // Mostly one place aside, sometimes two.
+        reached |= reached << 1 | reached >> 1;
+        unsigned edges = reached & here;
+        if (edges == 0) edges = (reached << 1 | reached >> 1) & here;
+        if (edges == 0) {
+          ++missing;
+          continue;
+        }
+        reached = edges;
+        length += missing + 1;
+        missing = 0;
+        if (length >= kLeastLength) return way > 0 ? kLongAhead : kLong;
+      }
+    }
+    return kShort;
+  }
+
   void Begin() {
     cone_ = {step_, place_, -kMostSlope, kMostSlope};
     isBent_ = false;
@@ -138,7 +142,7 @@ class EdgeFollower {
       const int step = last.step + ahead + way * missing;
       const int expected =
           last.place + static_cast<int>(cone->Middle() * static_cast<float>(ahead));
-      if (step >= 0 && step < view_.steps) {
+      if (step >= 0 && step < rows_.Count()) {
         if (const auto at = Find(*cone, step, expected)) {
           last = {step, *at};
           missing = 0;
@@ -166,12 +170,13 @@ class EdgeFollower {
 
   // The nearest one to where it should be, if the line can be there.
   std::optional<int> Find(Cone& cone, int step, int place) const {
-    for (const int at : {place, place + 1, place - 1, place + 2, place - 2}) {
-      if (!view_.IsEdge(step, at, darkAfter_)) continue;
-      if (cone.Narrow(step, at)) return at;
-      return std::nullopt;
-    }
-    return std::nullopt;
+    constexpr int kReach = 2;
+    const unsigned edges = rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_);
+    if (edges == 0) return std::nullopt;
+    int off = 0;
+    while (!(edges >> (kReach + off) & 1)) off = off > 0 ? -off : 1 - off;
+    if (!cone.Narrow(step, place + off)) return std::nullopt;
+    return place + off;
   }
 
   void Add(int64_t step, int64_t place) {
@@ -180,6 +185,14 @@ class EdgeFollower {
     places_ += place;
     squares_ += step * step;
     products_ += step * place;
+  }
+
+  Edge Fit(End first, End last) const {
+    if (isBent_) return FitBent(first, last);
+    const Edge straight = FitStraight(first.step, last.step);
+    if (straight.Length() < kLeastBent) return straight;
+    const Edge bent = FitBent(first, last);
+    return std::abs(bent.bend) > 1 ? bent : straight;
   }
 
   Edge FitStraight(int first, int last) const {
@@ -206,13 +219,13 @@ class EdgeFollower {
   std::optional<int> FindNear(int step, double place, int reach) const {
     const int middle = static_cast<int>(std::lround(place));
     for (int off = 0; off <= reach; ++off) {
-      if (view_.IsEdge(step, middle + off, darkAfter_)) return middle + off;
-      if (view_.IsEdge(step, middle - off, darkAfter_)) return middle - off;
+      if (rows_.IsEdge(step, middle + off, darkAfter_)) return middle + off;
+      if (rows_.IsEdge(step, middle - off, darkAfter_)) return middle - off;
     }
     return std::nullopt;
   }
 
-  const View& view_;
+  const EdgeRows& rows_;
   const int step_, place_;
   const bool darkAfter_;
   Cone cone_;
@@ -223,21 +236,25 @@ class EdgeFollower {
 // The edges that lead up or down, each once.
 class EdgeScanner {
  public:
-  explicit EdgeScanner(const GrayImage& binary)
-      : view_(DownColumns(binary)), known_(binary.Width() + 1, binary.Height() / kRowStep + 1) {}
+  EdgeScanner(const GrayImage& binary, const EdgeRows& rows)
+      : binary_(binary),
+        rows_(rows),
+        known_(binary.Width() + 1, binary.Height() / kRowStep + 1),
+        places_(binary.Width() + 1) {}
 
   template <typename Report>
   void Scan(int row, Report report) {
-    const uint8_t* pixels = view_.pixels + row * view_.nextStep;
+    const uint8_t* pixels = binary_.Row(row);
     const uint8_t* known = known_.Row(row / kRowStep);
+    const int* last = FindEdges(pixels, binary_.Width(), places_.data());
     bool wasDark = false;
-    for (int x = 0; x <= view_.places; ++x) {
-      const bool isDark = x < view_.places && pixels[x] == 0;
-      if (std::exchange(wasDark, isDark) == isDark || known[x]) continue;
-      const Edge edge = EdgeFollower(view_, row, x, isDark).Follow();
-      if (edge.Length() < kLeastLength) continue;
-      Mark(edge, row);
-      if (HasLightBehind(edge)) report(edge);
+    for (const int* place = places_.data(); place <= last; ++place) {
+      const bool isDark = place < last && pixels[*place] == 0;
+      if (std::exchange(wasDark, isDark) == isDark || known[*place]) continue;
+      const auto edge = EdgeFollower(rows_, row, *place, isDark).Follow();
+      if (!edge) continue;
+      Mark(*edge, row);
+      if (HasLightBehind(*edge)) report(*edge);
     }
   }
 
@@ -248,8 +265,7 @@ class EdgeScanner {
     const int length = edge.Length(), way = edge.darkAfter ? length / 5 + 1 : -length / 5 - 2;
     for (int i = 1; i <= kSamples; ++i) {
       const int y = edge.first + i * length / (kSamples + 1);
-      const int x = static_cast<int>(edge.At(y) + 0.5) + way;
-      if (x < 0 || x >= view_.places || view_.pixels[y * view_.nextStep + x] != 0) return true;
+      if (binary_.GetPixel(static_cast<int>(edge.At(y) + 0.5) + way, y) != 0) return true;
     }
     return false;
   }
@@ -261,8 +277,10 @@ class EdgeScanner {
     }
   }
 
-  const View view_;
+  const GrayImage& binary_;
+  const EdgeRows& rows_;
   GrayImage known_;  // where edges that were followed cross the rows
+  std::vector<int> places_;
 };
 
 // The solid edge of a symbol: a line with dark on one side.
@@ -279,7 +297,8 @@ struct Leg {
 
 class CornerFinder {
  public:
-  explicit CornerFinder(const GrayImage& binary) : binary_(binary), rows_(AlongRows(binary)) {}
+  CornerFinder(const GrayImage& binary, const EdgeRows& rows)
+      : binary_(binary), columns_(rows.Transposed()) {}
 
   // Of an edge that leads down: another one leads away from its first or last step, at about a
   // right angle and round the same dark.
@@ -305,11 +324,10 @@ class CornerFinder {
   std::optional<Edge> FindAcross(double x, int y, int way, bool darkBelow) const {
     for (const int inside : {2, 4}) {
       const int column = static_cast<int>(x + 0.5) + (way > 0 ? inside : -1 - inside);
-      if (column < 0 || column >= rows_.steps) return std::nullopt;
+      if (column < 0 || column >= columns_.Count()) return std::nullopt;
       const auto place = FindPlace(column, darkBelow ? y : y + 1, darkBelow);
       if (!place) continue;
-      const Edge edge = EdgeFollower(rows_, column, *place, darkBelow).Follow();
-      if (edge.Length() >= kLeastLength) return edge;
+      if (const auto edge = EdgeFollower(columns_, column, *place, darkBelow).Follow()) return edge;
     }
     return std::nullopt;
   }
@@ -318,8 +336,8 @@ class CornerFinder {
   std::optional<int> FindPlace(int column, int place, bool darkBelow) const {
     constexpr int kReach = 4;
     for (int off = 0; off <= kReach; ++off) {
-      if (rows_.IsEdge(column, place + off, darkBelow)) return place + off;
-      if (rows_.IsEdge(column, place - off, darkBelow)) return place - off;
+      if (columns_.IsEdge(column, place + off, darkBelow)) return place + off;
+      if (columns_.IsEdge(column, place - off, darkBelow)) return place - off;
     }
     return std::nullopt;
   }
@@ -394,7 +412,7 @@ class CornerFinder {
   }
 
   const GrayImage& binary_;
-  const View rows_;
+  const EdgeRows columns_;
 };
 
 }  // namespace
@@ -402,8 +420,9 @@ class CornerFinder {
 std::vector<DataMatrixFinderL> Find(const GrayImage& binary, const std::function<bool()>& stop) {
   std::vector<DataMatrixFinderL> found;
   if (binary.Width() < kLeastLength || binary.Height() < kLeastLength) return found;
-  EdgeScanner scanner(binary);
-  const CornerFinder corners(binary);
+  const EdgeRows rows(binary);
+  EdgeScanner scanner(binary, rows);
+  const CornerFinder corners(binary, rows);
   for (int row = kRowStep / 2; row < binary.Height() && !stop(); row += kRowStep) {
     scanner.Scan(row, [&](const Edge& edge) {
       for (const bool atTop : {true, false}) {
