@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <new>
+#include <optional>
 
 #include "common/errors.h"
 #include "common/large_memory.h"
@@ -22,55 +23,55 @@ enum class ColorType : uint8_t { Gray = 0, Rgb = 2, Palette = 3, Rgba = 6 };
 struct SampleForm {
   ColorType type = ColorType::Palette;
   int bits = 8;
-  std::array<uint8_t, 256> sampleOf{};
+  std::array<uint8_t, 256> samplesOf{};  // for a byte of as many indices as it has samples
 };
+
+// The bits of a sample where all colours are greys of so few.
+std::optional<int> CountGreyBits(const std::vector<uint32_t>& colors) {
+  int bits = 1;
+  for (const uint32_t color : colors) {
+    const uint32_t level = color & 0xFF;
+    if (color != (0xFF000000 | level * 0x010101)) return std::nullopt;
+    // Greys of n bits are the multiples of 255 / (2^n - 1).
+    while (level % (255 / ((1 << bits) - 1)) != 0) bits *= 2;
+  }
+  return bits;
+}
 
 SampleForm ChooseForm(const std::vector<uint32_t>& colors) {
   SampleForm form;
   const size_t count = colors.size();
   form.bits = count <= 2 ? 1 : count <= 4 ? 2 : count <= 16 ? 4 : 8;
-  for (int i = 0; i < 256; ++i) form.sampleOf[i] = static_cast<uint8_t>(i);
-
-  int grayBits = 1;
-  for (const uint32_t color : colors) {
-    const uint32_t level = color & 0xFF;
-    if (color != (0xFF000000 | level * 0x010101)) return form;
-    // Greys of n bits are the multiples of 255 / (2^n - 1).
-    while (level % (255 / ((1 << grayBits) - 1)) != 0) grayBits *= 2;
-  }
-  if (grayBits > form.bits) return form;
-  form.type = ColorType::Gray;
-  form.bits = grayBits;
-  for (size_t i = 0; i < count; ++i) {
-    form.sampleOf[i] = static_cast<uint8_t>((colors[i] & 0xFF) >> (8 - grayBits));
+  if (CountGreyBits(colors) == form.bits) form.type = ColorType::Gray;
+  const auto sampleOf = [&](size_t index) {
+    const bool isGrey = form.type == ColorType::Gray && index < count;
+    return isGrey ? (colors[index] & 0xFF) >> (8 - form.bits) : index;
+  };
+  const unsigned last = (1 << form.bits) - 1;
+  form.samplesOf[0] = static_cast<uint8_t>(sampleOf(0) * (255 / last));
+  for (unsigned byte = 1; byte < 256; ++byte) {
+    form.samplesOf[byte] = static_cast<uint8_t>(form.samplesOf[byte >> form.bits] << form.bits |
+                                                sampleOf(byte & last));
   }
   return form;
 }
 
-// Eight pixels of a bit each become a byte: the product brings them together at its upper end.
-void PackBits(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
-  const int first = form.sampleOf[0] ? 0xFF : 0, change = form.sampleOf[1] ? 0xFF ^ first : first;
+// Brings the indices of a byte together: `kShifts` times them has their bits at its upper end.
+template <int kBits, uint64_t kShifts>
+void PackRow(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
+  constexpr size_t kTogether = 8 / kBits;
   for (size_t i = 0; i < bytes; ++i) {
-    uint64_t eight;
-    std::memcpy(&eight, indices + 8 * i, 8);
-    target[i] = static_cast<uint8_t>((eight * 0x8040201008040201 >> 56 & change) ^ first);
-  }
-}
-
-template <int kBits>
-void PackSamples(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
-  for (size_t i = 0; i < bytes; ++i) {
-    unsigned byte = 0;
-    for (int j = 0; j < 8 / kBits; ++j) byte = byte << kBits | form.sampleOf[*indices++];
-    target[i] = static_cast<uint8_t>(byte);
+    uint64_t group = 0;
+    std::memcpy(&group, indices + kTogether * i, kTogether);
+    target[i] = form.samplesOf[group * kShifts >> 56];
   }
 }
 
 void PackRow(const uint8_t* indices, size_t bytes, const SampleForm& form, uint8_t* target) {
-  const auto pack = form.bits == 1   ? PackBits
-                    : form.bits == 2 ? PackSamples<2>
-                    : form.bits == 4 ? PackSamples<4>
-                                     : PackSamples<8>;
+  const auto pack = form.bits == 1   ? PackRow<1, 0x8040201008040201>
+                    : form.bits == 2 ? PackRow<2, 0x4010040100000000>
+                    : form.bits == 4 ? PackRow<4, 0x1001000000000000>
+                                     : PackRow<8, 0x0100000000000000>;
   pack(indices, bytes, form, target);
 }
 
