@@ -113,17 +113,18 @@ void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, Po
 
 void SymbolCanvas::DrawLine(const drawing::PlacedLine& line, const text::Font& font,
                             drawing::ArgbColor color, PointF pen) {
-  const Rectangle all{0, 0, picture_.Width(), picture_.Height()};
   for (const drawing::GlyphRun& run : line.RunsFrom(pen)) {
     const bool embolden = font.HasSyntheticBold();
-    picture_.Paint(run.typeface->Cover(run.glyphs, font.Size(), embolden, {}, all), color.argb);
+    picture_.Paint(run.typeface->Ink(run.glyphs, font.Size(), embolden, {}), color.argb);
   }
   const auto drawRule = [&](float y) {
     const float thickness = std::max(font.StrikeoutThickness(), 1.0f);
     const int left = ToInt(std::round(pen.x)), top = ToInt(std::round(y));
     const Rectangle rule{left, top, ToInt(std::round(pen.x + line.advance)) - left,
                          ToInt(std::round(top + thickness)) - top};
-    picture_.Paint(raster::Coverage(Intersection(rule, all), 255), color.argb);
+    const Rectangle all{0, 0, picture_.Width(), picture_.Height()};
+    const auto ink = std::make_shared<raster::Coverage>(Intersection(rule, all), 255);
+    picture_.Paint(std::vector<raster::PlacedInk>{{ink, {}}}, color.argb);
   };
   if ((font.Style() & text::kUnderline) != 0) drawRule(pen.y + font.Size() / 10);
   if ((font.Style() & text::kStrikeout) != 0) drawRule(pen.y - font.StrikeoutPosition());

@@ -419,8 +419,8 @@ void Canvas::DrawGlyphs(const Typeface& typeface, float size, bool embolden,
   constexpr size_t kMost = 256;
   for (size_t first = 0; first < glyphs.size(); first += kMost) {
     const auto some = glyphs.subspan(first, std::min(kMost, glyphs.size() - first));
-    Coverage ink =
-        typeface.Cover(some, size, embolden, matrix_, {0, 0, pixels_.Width(), pixels_.Height()});
+    Coverage ink = Join(typeface.Ink(some, size, embolden, matrix_),
+                        {0, 0, pixels_.Width(), pixels_.Height()});
     const Rectangle& area = ink.Area();
     if (area.width == 0) continue;
     const Surface mask(cairo_image_surface_create_for_data(ink.Row(area.y), CAIRO_FORMAT_A8,

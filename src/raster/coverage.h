@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "common/geometry.h"
@@ -20,14 +22,26 @@ class Coverage {
   uint8_t* Row(int y) { return &bytes_[static_cast<size_t>(y - area_.y) * Stride()]; }
   const uint8_t* Row(int y) const { return const_cast<Coverage*>(this)->Row(y); }
 
-  // Adds what is covered of the area by the ink of another one, moved by an offset.
-  void Add(const Coverage& ink, Point offset);
-
  private:
   Rectangle area_;
   std::vector<uint8_t> bytes_;
 };
 
 Rectangle MovedBy(const Rectangle& area, Point offset);
+
+// The ink of a glyph, which many texts share, and where its pen stands.
+struct PlacedInk {
+  std::shared_ptr<const Coverage> ink;  // seen from the pen
+  Point pen;
+
+  Rectangle Area() const { return MovedBy(ink->Area(), pen); }
+  // For a pixel of the area.
+  const uint8_t* At(int x, int y) const {
+    return ink->Row(y - pen.y) + (x - pen.x - ink->Area().x);
+  }
+};
+
+// What several glyphs cover together within a clip.
+Coverage Join(std::span<const PlacedInk> glyphs, const Rectangle& clip);
 
 }  // namespace korvo::raster

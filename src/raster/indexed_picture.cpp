@@ -133,27 +133,48 @@ uint8_t IndexedPicture::IndexOf(uint32_t color, uint8_t otherwise) {
   return index;
 }
 
-void IndexedPicture::Paint(const Coverage& ink, uint32_t argb) {
+void IndexedPicture::Paint(std::span<const PlacedInk> glyphs, uint32_t argb) {
   constexpr int kSteps = 3, kLeast = 128 / kSteps + 1, kUnknown = -1;
   uint32_t color;
   SetArgb(reinterpret_cast<uint8_t*>(&color), argb);
-  std::array<std::array<int16_t, 256>, kSteps + 1> mixed;  // by step and what is there
-  for (auto& indices : mixed) indices.fill(kUnknown);
+  // Where glyphs touch, their steps add up on what was there before.
+  struct Origin {
+    uint8_t index, steps;
+  };
+  std::array<Origin, 256> origins;
+  for (int i = 0; i < 256; ++i) origins[i] = {static_cast<uint8_t>(i), 0};
+  std::array<std::array<int16_t, kSteps + 1>, 256> painted;
+  for (auto& steps : painted) steps.fill(kUnknown);
 
-  const Rectangle& area = ink.Area();
-  for (int y = area.y; y < area.Bottom(); ++y) {
-    SplitAt(y);
-    SplitAt(y + 1);
-    uint8_t* row = indices_.data() + rowOf_[y] + area.x;
-    const uint8_t* covered = ink.Row(y);
-    for (int x = 0; x < area.width; ++x) {
-      if (covered[x] < kLeast) continue;
-      const int step = (covered[x] * kSteps + 127) / 255;
-      int16_t& known = mixed[step][row[x]];
-      if (known == kUnknown) {
-        known = IndexOf(Mix(colors_[row[x]], color, 255 / kSteps * step), row[x]);
+  const auto paint = [&](uint8_t index, int steps) {
+    int16_t& known = painted[index][steps];
+    if (known == kUnknown) {
+      const Origin origin = origins[index];
+      steps = std::min(steps + origin.steps, kSteps);
+      known = IndexOf(Mix(colors_[origin.index], color, 255 / kSteps * steps), index);
+      origins[known] = {origin.index, static_cast<uint8_t>(steps)};
+    }
+    return static_cast<uint8_t>(known);
+  };
+
+  const Rectangle all{0, 0, width_, Height()};
+  int top = Height(), bottom = 0;
+  for (const PlacedInk& glyph : glyphs) {
+    const Rectangle area = Intersection(glyph.Area(), all);
+    if (area.width == 0) continue;
+    top = std::min(top, area.y);
+    bottom = std::max(bottom, area.Bottom());
+  }
+  for (int y = top; y <= bottom; ++y) SplitAt(y);
+  for (const PlacedInk& glyph : glyphs) {
+    const Rectangle area = Intersection(glyph.Area(), all);
+    for (int y = area.y; y < area.Bottom(); ++y) {
+      const uint8_t* covered = glyph.At(area.x, y);
+      uint8_t* row = indices_.data() + rowOf_[y] + area.x;
+      for (int x = 0; x < area.width; ++x) {
+        if (covered[x] < kLeast) continue;
+        row[x] = paint(row[x], (covered[x] * kSteps + 127) / 255);
       }
-      row[x] = static_cast<uint8_t>(known);
     }
   }
 }

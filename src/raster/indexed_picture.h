@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "common/geometry.h"
@@ -32,10 +33,10 @@ class IndexedPicture {
   void AddRows(const uint8_t* indices, int count);
 
   void Fill(const Rectangle& area, uint8_t index);
-  // Puts a colour on what is covered, in four steps: they are as smooth to the eye as 256, and a
-  // PNG packs four pixels of a black text into a byte. A colour that finds no place in the list is
-  // left out. The ink lies within the picture.
-  void Paint(const Coverage& ink, uint32_t argb);
+  // Puts a colour on what glyphs cover together, in four steps: they are as smooth to the eye as
+  // 256, and a PNG packs four pixels of a black text into a byte. A colour that finds no place in
+  // the list is left out.
+  void Paint(std::span<const PlacedInk> glyphs, uint32_t argb);
 
  private:
   void SplitAt(int y);

@@ -88,11 +88,6 @@ bool Load(FT_Face face, uint32_t glyph, const MaskForm& form) {
   return true;
 }
 
-struct PlacedMask {
-  std::shared_ptr<const Coverage> mask;  // seen from the pen
-  Point pen;
-};
-
 Coverage MakeMask(FT_Face face, uint32_t glyph, const MaskForm& form) {
   const FT_GlyphSlot slot = face->glyph;
   if (!Load(face, glyph, form) || FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return {};
@@ -120,8 +115,6 @@ struct Typeface::Native {
   // Null where the source holds no face with outlines.
   static std::unique_ptr<Native> Open(const Source& source);
   CharacterGlyph FindCharacter(char32_t codePoint) const;
-  std::vector<PlacedMask> PlaceMasks(std::span<const GlyphAt> glyphs, const AffineMatrix& matrix,
-                                     const MaskForm& form);
 };
 
 std::unique_ptr<Typeface::Native> Typeface::Native::Open(const Source& source) {
@@ -268,44 +261,30 @@ CharacterGlyph Typeface::Native::FindCharacter(char32_t codePoint) const {
   return found;
 }
 
-std::vector<PlacedMask> Typeface::Native::PlaceMasks(std::span<const GlyphAt> glyphs,
-                                                     const AffineMatrix& matrix,
-                                                     const MaskForm& form) {
+std::vector<PlacedInk> Typeface::Ink(std::span<const GlyphAt> glyphs, float size, bool embolden,
+                                     const AffineMatrix& matrix) const {
   constexpr float kFar = limits::kMaxCoordinate;
-  std::vector<PlacedMask> placed;
+  const MaskForm form{matrix.m11 * size, matrix.m12 * size, matrix.m21 * size, matrix.m22 * size,
+                      embolden};
+  std::vector<PlacedInk> placed;
   placed.reserve(glyphs.size());
-  const std::lock_guard lock(mutex);
-  if (maskBytes > kMostMaskBytes || masks.size() > kMostForms) {
-    masks.clear();
-    maskBytes = 0;
+  const std::lock_guard lock(native_->mutex);
+  if (native_->maskBytes > kMostMaskBytes || native_->masks.size() > kMostForms) {
+    native_->masks.clear();
+    native_->maskBytes = 0;
   }
-  auto& known = masks[form];
+  auto& masks = native_->masks[form];
   for (const GlyphAt& glyph : glyphs) {
     const PointF pen = matrix.TransformPoint(glyph.origin);
     if (!(std::abs(pen.x) < kFar && std::abs(pen.y) < kFar)) continue;
-    std::shared_ptr<const Coverage>& mask = known[glyph.glyph];
+    std::shared_ptr<const Coverage>& mask = masks[glyph.glyph];
     if (!mask) {
-      mask = std::make_shared<const Coverage>(MakeMask(open.face, glyph.glyph, form));
-      maskBytes += sizeof(Coverage) + mask->Bytes();
+      mask = std::make_shared<const Coverage>(MakeMask(native_->open.face, glyph.glyph, form));
+      native_->maskBytes += sizeof(Coverage) + mask->Bytes();
     }
     placed.push_back({mask, {ToInt(std::floor(pen.x + 0.5)), ToInt(std::floor(pen.y + 0.5))}});
   }
   return placed;
-}
-
-Coverage Typeface::Cover(std::span<const GlyphAt> glyphs, float size, bool embolden,
-                         const AffineMatrix& matrix, const Rectangle& clip) const {
-  const MaskForm form{matrix.m11 * size, matrix.m12 * size, matrix.m21 * size, matrix.m22 * size,
-                      embolden};
-  const std::vector<PlacedMask> placed = native_->PlaceMasks(glyphs, matrix, form);
-  Rectangle bounds;
-  for (const auto& [mask, pen] : placed) {
-    const Rectangle ink = Intersection(MovedBy(mask->Area(), pen), clip);
-    if (ink.width > 0) bounds = bounds.width > 0 ? Union(bounds, ink) : ink;
-  }
-  Coverage all(bounds);
-  for (const auto& [mask, pen] : placed) all.Add(*mask, pen);
-  return all;
 }
 
 }  // namespace korvo::raster

@@ -50,10 +50,11 @@ class Typeface {
   uint32_t GlyphOf(char32_t codePoint) const { return GlyphsOf({&codePoint, 1})[0].glyph; }
   // The glyph's contours, to be filled by the winding rule; thicker ones for synthetic bold.
   VectorPath Outline(uint32_t glyph, bool embolden) const;
-  // What glyphs cover together of the pixels in `clip`, which the matrix leads to. The size is that
-  // of the em. Pens are moved to the corner of a pixel, so that a glyph looks the same everywhere.
-  Coverage Cover(std::span<const GlyphAt> glyphs, float size, bool embolden,
-                 const AffineMatrix& matrix, const Rectangle& clip) const;
+  // The same in pixels, which the matrix leads to. The size is that of the em. Pens are moved to
+  // the corner of a pixel, so that a glyph looks the same everywhere; where one is too far away,
+  // its glyph is left out.
+  std::vector<PlacedInk> Ink(std::span<const GlyphAt> glyphs, float size, bool embolden,
+                             const AffineMatrix& matrix) const;
 
  private:
   struct Native;

@@ -33,21 +33,27 @@ TEST(IndexedPicture, DrawsOnNothingButTheRowsItIsGiven) {
   EXPECT_THAT(Show(picture), ElementsAre("0003", "0003", "3003", "0003", "0303", "0303"));
   EXPECT_TRUE(picture.IsRepeated(5));
 
-  Coverage ink({1, 0, 3, 2});
-  ink.Row(0)[0] = 42, ink.Row(0)[1] = 43, ink.Row(0)[2] = 43;
-  ink.Row(1)[0] = 128, ink.Row(1)[1] = 213;
-  picture.Paint(ink, kBlack);
+  Coverage ink({0, -1, 3, 2});
+  for (const int x : {0, 1, 2}) ink.Row(-1)[x] = static_cast<uint8_t>(42 + x);
+  ink.Row(0)[0] = 128, ink.Row(0)[1] = 213;
+  const auto shared = std::make_shared<Coverage>(ink);
+  picture.Paint(std::vector<PlacedInk>{{shared, {1, 1}}, {shared, {-9, 9}}}, kBlack);
   EXPECT_THAT(Show(picture), ElementsAre("0013", "0233", "3003", "0003", "0303", "0303"));
   EXPECT_EQ(picture.Colors().size(), 4u);
 }
 
-TEST(IndexedPicture, MixesTranslucentColours) {
-  IndexedPicture picture(2, {kWhite, 0});
-  picture.AddRows(std::vector<uint8_t>{0, 1, 0, 0, 0, 0, 0, 0}.data(), 1);
-  picture.Paint(Coverage({0, 0, 2, 1}, 255), 0x80FF0000);
+// Or a translucent letter would show through the next one where they touch.
+TEST(IndexedPicture, AddsUpTheInkOfOneText) {
+  IndexedPicture picture(3, {kWhite, 0});
+  picture.AddRows(std::vector<uint8_t>{0, 0, 1, 0, 0, 0, 0, 0}.data(), 1);
+  const auto whole = std::make_shared<Coverage>(Rectangle{0, 0, 2, 1}, 255);
+  const auto third = std::make_shared<Coverage>(Rectangle{0, 0, 2, 1}, 85);
+  const std::vector<PlacedInk> glyphs = {{third, {0, 0}}, {third, {0, 0}}, {whole, {1, 0}}};
+  picture.Paint(glyphs, 0x80FF0000);
   const Pixels pixels = picture.ToPixels();
-  EXPECT_EQ(ToArgb(pixels.Row(0)), 0xFFFF7F7Fu);
-  EXPECT_EQ(ToArgb(pixels.Row(0) + 4), 0x80FF0000u);
+  EXPECT_EQ(ToArgb(pixels.Row(0)), 0xFFFFAAAAu);
+  EXPECT_EQ(ToArgb(pixels.Row(0) + 4), 0xFFFF7F7Fu);
+  EXPECT_EQ(ToArgb(pixels.Row(0) + 8), 0x80FF0000u);
 }
 
 }  // namespace

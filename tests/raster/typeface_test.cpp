@@ -20,7 +20,7 @@ double Ink(const Typeface& typeface, const std::u32string& text, bool embolden) 
     glyphs.push_back({character.glyph, {x, 45}});
     x += 40 * character.advance;
   }
-  const Coverage covered = typeface.Cover(glyphs, 40, embolden, {}, {0, 0, 400, 60});
+  const Coverage covered = Join(typeface.Ink(glyphs, 40, embolden, {}), {0, 0, 400, 60});
   const Rectangle& area = covered.Area();
   double ink = 0;
   for (int y = area.y; y < area.Bottom(); ++y) {
