@@ -15,8 +15,6 @@
 #include <set>
 
 #include "bench/reader_race.h"
-#include "drawing/image.h"
-#include "scanner/preprocessing_stages.h"
 #include "scanner/recognizers.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
@@ -362,10 +360,7 @@ int HuntPhotograph(uint32_t seed, const std::string& folder) {
   }();
   Dice dice(seed);
   const std::string& file = files[dice.Next(0, static_cast<int>(files.size()) - 1)];
-  const scanner::GrayImage gray =
-      scanner::PixelReaderStage::Read(drawing::Image::FromFile(file)->Pixels());
-  GrayPicture picture(gray.Width(), gray.Height());
-  std::ranges::copy(gray.Data(), picture.pixels.begin());
+  const GrayPicture picture = bench::Load(file);
   const std::string name = std::filesystem::path(file).filename();
   const auto whole = Scan(picture, name.c_str());
   const GrayPicture damaged = Damage(dice, dice.Once(2) ? Cut(dice, picture) : picture);

@@ -13,8 +13,6 @@
 
 #include "bench/reader_race.h"
 #include "common/text.h"
-#include "drawing/image.h"
-#include "scanner/preprocessing_stages.h"
 
 namespace korvo::bench {
 namespace {
@@ -160,19 +158,11 @@ Outcome Judge(const std::vector<std::string>& texts, const Photograph& photograp
   return texts.empty() ? Outcome::kMissed : Outcome::kWrong;
 }
 
-peers::GrayPicture LoadGray(const std::string& path) {
-  const auto image = drawing::Image::FromFile(path);
-  const scanner::GrayImage gray = scanner::PixelReaderStage::Read(image->Pixels());
-  peers::GrayPicture picture(gray.Width(), gray.Height());
-  std::ranges::copy(gray.Data(), picture.pixels.begin());
-  return picture;
-}
-
 int Run(const std::string& folder, const std::string& only, bool alone) {
   std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
   for (const Photograph& photograph : ReadIndex(folder + "/index.json")) {
     if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
-    const peers::GrayPicture picture = LoadGray(folder + "/" + photograph.file);
+    const peers::GrayPicture picture = Load(folder + "/" + photograph.file);
     const Wanted wanted = alone ? Alone(photograph.symbology) : Wanted{};
     auto& [count, scores] = table[photograph.symbology];
     ++count;

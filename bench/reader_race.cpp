@@ -12,6 +12,7 @@
 
 #include "common/errors.h"
 #include "common/text.h"
+#include "drawing/image.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/zbar_peer.h"
 #include "tests/support/zxing_peer.h"
@@ -75,6 +76,14 @@ Reading ReadApart(const std::function<Texts()>& read, int times) {
 }
 
 }  // namespace
+
+peers::GrayPicture Load(const std::string& path) {
+  FileStream file(path, FileAccess::Read);
+  const Raster<uint8_t> gray = drawing::ImageLoader::ToGray(file).values;
+  peers::GrayPicture picture(gray.Width(), gray.Height());
+  std::ranges::copy(gray.Data(), picture.pixels.begin());
+  return picture;
+}
 
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types) {
   using enum BarCodeReadType;

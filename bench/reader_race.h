@@ -21,6 +21,9 @@ struct Reading {
   double milliseconds = 0;  // of processor time
 };
 
+// A file as our scanner sees it.
+peers::GrayPicture Load(const std::string& path);
+
 // With the check digits of those symbologies whose check digits the other readers tell.
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types);
 

@@ -10,9 +10,8 @@
 #include <limits>
 #include <vector>
 
-#include "common/errors.h"
+#include "common/stream.h"
 #include "drawing/image.h"
-#include "scanner/preprocessing_stages.h"
 #include "scanner/recognizers.h"
 #include "scanner/scan_pipeline.h"
 
@@ -37,8 +36,8 @@ class Watch {
 std::vector<double> Measure(const std::string& path) {
   std::vector<double> times;
   Watch watch;
-  scanner::GrayImage gray =
-      scanner::PixelReaderStage::Read(drawing::Image::FromFile(path)->Pixels());
+  FileStream file(path, FileAccess::Read);
+  scanner::GrayImage gray(drawing::ImageLoader::ToGray(file).values);
   times.push_back(watch.Next());
   scanner::ScanSettings settings;
   settings.readTypes = BarCodeReadType::AllSupportedTypes;

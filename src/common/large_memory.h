@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <cstring>
+#include <memory>
+#include <utility>
 #include <vector>
 
 namespace korvo {
@@ -26,5 +29,29 @@ struct LargeAllocator {
 
 template <typename T>
 using LargeVector = std::vector<T, LargeAllocator<T>>;
+
+// Leaves elements that get no value as the memory was. The sanitizers' build fills them with
+// nonsense that tests notice.
+template <typename T>
+struct UnwrittenAllocator : LargeAllocator<T> {
+  UnwrittenAllocator() = default;
+  template <typename U>
+  UnwrittenAllocator(const UnwrittenAllocator<U>&) {}
+
+  void construct(T* element) {
+#ifdef __SANITIZE_ADDRESS__
+    std::memset(element, 0xA5, sizeof(T));
+#else
+    ::new (element) T;
+#endif
+  }
+  template <typename... Values>
+  void construct(T* element, Values&&... values) {
+    std::construct_at(element, std::forward<Values>(values)...);
+  }
+};
+
+template <typename T>
+using UnwrittenVector = std::vector<T, UnwrittenAllocator<T>>;
 
 }  // namespace korvo

@@ -273,4 +273,13 @@ std::vector<uint8_t> ImageLoader::ToPngBytes(Stream& stream) {
   return raster::EncodePng(Bitmap::FromStream(stream).Pixels());
 }
 
+raster::GrayPixels ImageLoader::ToGray(Stream& stream) {
+  const std::vector<uint8_t> file = ReadFile(stream);
+  raster::GrayPixels gray = raster::DecodeGray(file);
+  if (!gray.values.IsEmpty()) return gray;
+  const Bitmap bitmap = Bitmap::FromBytes(file);
+  if (bitmap.IsFallback()) throw ArgumentException("The image is damaged and cannot be read.");
+  return raster::MakeGray(bitmap.Pixels());
+}
+
 }  // namespace korvo::drawing

@@ -125,9 +125,12 @@ struct BitmapOps {
                          raster::Pixels& target, const Rectangle& targetPart);
 };
 
-// Any image that Bitmap::FromStream() reads, as a PNG.
+// Any image that Bitmap::FromStream() reads.
 struct ImageLoader {
   static std::vector<uint8_t> ToPngBytes(Stream& stream);
+  // The mean of red, green and blue on white paper, but of a JPEG its own grey plane. Throws
+  // ArgumentException where the image cannot be decoded.
+  static raster::GrayPixels ToGray(Stream& stream);
 };
 
 }  // namespace korvo::drawing

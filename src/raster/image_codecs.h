@@ -15,4 +15,8 @@ Pixels DecodeBmp(std::span<const uint8_t> file);
 Pixels DecodeIcon(std::span<const uint8_t> file);
 Pixels DecodeTiff(std::span<const uint8_t> file);
 
+// As DecodeGray() of image_file.h describes them.
+GrayPixels DecodeGrayPng(std::span<const uint8_t> file);
+GrayPixels DecodeGrayJpeg(std::span<const uint8_t> file);
+
 }  // namespace korvo::raster

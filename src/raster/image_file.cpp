@@ -24,4 +24,10 @@ Pixels DecodeImage(std::span<const uint8_t> file) {
   return {};
 }
 
+GrayPixels DecodeGray(std::span<const uint8_t> file) {
+  if (StartsWith(file, {0x89, 'P', 'N', 'G'})) return DecodeGrayPng(file);
+  if (StartsWith(file, {0xFF, 0xD8})) return DecodeGrayJpeg(file);
+  return {};
+}
+
 }  // namespace korvo::raster

@@ -15,6 +15,11 @@ namespace korvo::raster {
 // common/limits.h throw ArgumentException.
 Pixels DecodeImage(std::span<const uint8_t> file);
 
+// The same without colours, where the file leads there without them: a JPEG by its plane of how
+// bright the pixels are, a PNG by its palette. Empty for others: see MakeGray() of
+// pixels.h.
+GrayPixels DecodeGray(std::span<const uint8_t> file);
+
 // Writes the pixels exactly, in the smallest form that holds them: 1, 2, 4 or 8 bits a pixel up to
 // 256 colours. A resolution of 0 dots per inch is left out of the file.
 std::vector<uint8_t> EncodePng(const Pixels& pixels, double dpiX = 0, double dpiY = 0);

@@ -18,6 +18,8 @@ namespace {
 
 // A few megabytes of further scans would keep the decoder busy for half an hour.
 constexpr int kMaxScans = 100;
+// Each block of 8 by 8 pixels takes a bit at least.
+constexpr int kMostPixelsOfAByte = 8 * 64;
 
 // libjpeg reports errors by a long jump, which ends in the function that made the call, whose own
 // variables need no destructor.
@@ -49,7 +51,31 @@ class JpegReader {
   JpegReader(const JpegReader&) = delete;
   JpegReader& operator=(const JpegReader&) = delete;
 
+  // False where not even the size is known.
   bool ReadHeader() {
+    if (!StartReading()) return false;
+    CheckImageSize(codec_.image_width, codec_.image_height);
+    CheckFileSize(file_.size(), codec_.image_width, codec_.image_height, kMostPixelsOfAByte);
+    return true;
+  }
+
+  int Width() const { return static_cast<int>(codec_.image_width); }
+  int Height() const { return static_cast<int>(codec_.image_height); }
+  bool HasInks() const { return codec_.num_components == 4; }
+
+  // Returns how many rows the file still holds, into `rows` that lie `stride` bytes apart.
+  int ReadRows(J_COLOR_SPACE colors, uint8_t* rows, int stride) {
+    DecodeRows(colors, rows, stride);
+    if (codec_.input_scan_number > kMaxScans) {
+      throw ArgumentException("A JPEG of more than " + std::to_string(kMaxScans) +
+                              " scans is not read.");
+    }
+    return static_cast<int>(codec_.output_scanline);
+  }
+  bool IsCut() const { return isCut_; }
+
+ private:
+  bool StartReading() {
     if (setjmp(errors_.jump)) return false;
     jpeg_create_decompress(&codec_);
     jpeg_mem_src(&codec_, file_.data(), file_.size());
@@ -57,44 +83,39 @@ class JpegReader {
     return true;
   }
 
-  int64_t Width() const { return codec_.image_width; }
-  int64_t Height() const { return codec_.image_height; }
-  bool HasTooManyScans() const { return codec_.input_scan_number > kMaxScans; }
-
-  void ReadRows(Pixels& pixels) {
-    if (setjmp(errors_.jump)) return pixels.SetCut(true);
+  void DecodeRows(J_COLOR_SPACE colors, uint8_t* rows, int stride) {
+    isCut_ = true;
+    if (setjmp(errors_.jump)) return;
     progress_.progress_monitor = [](j_common_ptr codec) {
       if (reinterpret_cast<j_decompress_ptr>(codec)->input_scan_number > kMaxScans) {
         codec->err->error_exit(codec);
       }
     };
     codec_.progress = &progress_;
-    const bool inks = codec_.num_components == 4;
-    codec_.out_color_space = inks ? JCS_CMYK : JCS_EXT_RGBA;
+    codec_.out_color_space = colors;
     jpeg_start_decompress(&codec_);
     while (codec_.output_scanline < codec_.output_height) {
-      JSAMPROW row = pixels.Row(static_cast<int>(codec_.output_scanline));
-      if (jpeg_read_scanlines(&codec_, &row, 1) != 1) return;
-      if (inks) InksToColors(row, pixels.Width());
+      JSAMPROW row = rows + int64_t{codec_.output_scanline} * stride;
+      jpeg_read_scanlines(&codec_, &row, 1);
     }
-    pixels.SetCut(errors_.hasMetEnd);
-  }
-
- private:
-  // Files hold the four inks inverted, as the first program that wrote them did.
-  static void InksToColors(uint8_t* pixel, int count) {
-    for (int i = 0; i < count; ++i, pixel += 4) {
-      const int black = pixel[3];
-      for (int c = 0; c < 3; ++c) pixel[c] = static_cast<uint8_t>((pixel[c] * black + 127) / 255);
-      pixel[3] = 255;
-    }
+    isCut_ = errors_.hasMetEnd;
   }
 
   std::span<const uint8_t> file_;
   ErrorHandler errors_;
   jpeg_decompress_struct codec_{};
   jpeg_progress_mgr progress_{};
+  bool isCut_ = false;
 };
+
+// Files hold the four inks inverted, as the first program that wrote them did.
+void InksToColors(uint8_t* pixel, int count) {
+  for (int i = 0; i < count; ++i, pixel += 4) {
+    const int black = pixel[3];
+    for (int c = 0; c < 3; ++c) pixel[c] = static_cast<uint8_t>((pixel[c] * black + 127) / 255);
+    pixel[3] = 255;
+  }
+}
 
 class JpegWriter {
  public:
@@ -151,23 +172,27 @@ class JpegWriter {
   unsigned long size_ = 0;
 };
 
-// Each block of 8 by 8 pixels takes a bit at least.
-constexpr int kMostPixelsOfAByte = 8 * 64;
-
 }  // namespace
 
 Pixels DecodeJpeg(std::span<const uint8_t> file) {
   JpegReader reader(file);
   if (!reader.ReadHeader()) return {};
-  CheckImageSize(reader.Width(), reader.Height());
-  CheckFileSize(file.size(), reader.Width(), reader.Height(), kMostPixelsOfAByte);
-  Pixels pixels(static_cast<int>(reader.Width()), static_cast<int>(reader.Height()));
-  reader.ReadRows(pixels);
-  if (reader.HasTooManyScans()) {
-    throw ArgumentException("A JPEG of more than " + std::to_string(kMaxScans) +
-                            " scans is not read.");
-  }
+  Pixels pixels(reader.Width(), reader.Height());
+  const int rows =
+      reader.ReadRows(reader.HasInks() ? JCS_CMYK : JCS_EXT_RGBA, pixels.Row(0), pixels.Stride());
+  for (int y = 0; y < rows && reader.HasInks(); ++y) InksToColors(pixels.Row(y), pixels.Width());
+  pixels.SetCut(reader.IsCut());
   return pixels;
+}
+
+GrayPixels DecodeGrayJpeg(std::span<const uint8_t> file) {
+  JpegReader reader(file);
+  if (!reader.ReadHeader() || reader.HasInks()) return {};
+  GrayPixels gray{{reader.Width(), reader.Height(), kUnwritten}};
+  const int rows = reader.ReadRows(JCS_GRAYSCALE, gray.values.Row(0), gray.values.Width());
+  std::fill(gray.values.Row(rows), std::to_address(gray.values.Data().end()), uint8_t{255});
+  gray.isCut = reader.IsCut();
+  return gray;
 }
 
 std::vector<uint8_t> EncodeJpeg(const Pixels& pixels, int quality, double dpiX, double dpiY) {

@@ -7,6 +7,7 @@
 #include "common/errors.h"
 #include "common/large_memory.h"
 #include "common/limits.h"
+#include "common/vectorized.h"
 
 namespace korvo::raster {
 
@@ -65,6 +66,24 @@ void Premultiply(uint8_t* pixels, int count) {
     if (alpha == 255) continue;
     for (int c = 0; c < 3; ++c) pixels[c] = static_cast<uint8_t>((pixels[c] * alpha + 127) / 255);
   }
+}
+
+KORVO_VECTORIZED void ToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays,
+                             int count) {
+  for (int i = 0; i < count; ++i) {
+    const uint8_t* pixel = pixels + 4 * i;
+    // Premultiplied: what the pixel takes away from the white paper. The factor divides by 3.
+    const uint32_t sum = pixel[0] + pixel[1] + pixel[2];
+    grays[i] = static_cast<uint8_t>(255 - pixel[3] + (sum * 21846 >> 16));
+  }
+}
+
+GrayPixels MakeGray(const Pixels& pixels) {
+  GrayPixels gray{{pixels.Width(), pixels.Height(), kUnwritten}, pixels.IsCut()};
+  for (int y = 0; y < pixels.Height(); ++y) {
+    ToGray(pixels.Row(y), gray.values.Row(y), pixels.Width());
+  }
+  return gray;
 }
 
 void Pixels::Free::operator()(uint8_t* data) const { FreeLarge(data, bytes); }

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "common/geometry.h"
+#include "common/raster.h"
 
 namespace korvo::raster {
 
@@ -46,6 +47,16 @@ uint32_t ToArgb(const uint8_t* pixel);
 void SetArgb(uint8_t* pixel, uint32_t argb);
 // Multiplies the colours of `count` pixels by their alpha.
 void Premultiply(uint8_t* pixels, int count);
+
+// The mean of red, green and blue as it looks on white paper: 0 is black, 255 white.
+void ToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays, int count);
+
+// A picture without its colours.
+struct GrayPixels {
+  Raster<uint8_t> values;
+  bool isCut = false;  // see Pixels
+};
+GrayPixels MakeGray(const Pixels& pixels);
 
 // The one test of every picture's size, before anything is allocated for it.
 void CheckImageSize(int64_t width, int64_t height);

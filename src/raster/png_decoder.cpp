@@ -9,6 +9,9 @@
 namespace korvo::raster {
 namespace {
 
+// Deflate packs 1032 bytes into one at best.
+constexpr int kMostPixelsOfAByte = 8 * 1032;
+
 // libpng reports errors by a long jump. Every jump ends in the function that made the call, whose
 // own variables need no destructor.
 class PngReader {
@@ -21,59 +24,37 @@ class PngReader {
   PngReader(const PngReader&) = delete;
   PngReader& operator=(const PngReader&) = delete;
 
+  // False where not even the size is known.
   bool ReadHeader() {
-    if (!info_ || setjmp(png_jmpbuf(png_))) return false;
-    png_set_read_fn(png_, this, OnRead);
-    png_set_user_limits(png_, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
-    // Of a cut file libpng drops the last block, unless blocks are as small as can be.
-    if (IsCut()) png_set_compression_buffer_size(png_, 1);
-    // Profiles and texts are packed data that nobody here asks for.
-    static const png_byte kIgnored[] = "iCCP\0iTXt\0zTXt\0tEXt\0sPLT\0eXIf";
-    png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnored, sizeof kIgnored / 5);
-    png_read_info(png_, info_);
+    const size_t fileSize = rest_.size();
+    if (!StartReading()) return false;
+    const int64_t width = png_get_image_width(png_, info_);
+    const int64_t height = png_get_image_height(png_, info_);
+    CheckImageSize(width, height);
+    CheckFileSize(fileSize, width, height, kMostPixelsOfAByte);
     return true;
   }
 
-  int64_t Width() const { return png_get_image_width(png_, info_); }
-  int64_t Height() const { return png_get_image_height(png_, info_); }
+  int Width() const { return static_cast<int>(png_get_image_width(png_, info_)); }
+  int Height() const { return static_cast<int>(png_get_image_height(png_, info_)); }
 
-  void ReadRows(Pixels& pixels) {
+  // Whether its pixels are numbers of at most 256 colours, row after row.
+  bool HasSamples() const {
     const int type = png_get_color_type(png_, info_);
-    const bool hasSamples = type == PNG_COLOR_TYPE_GRAY || type == PNG_COLOR_TYPE_PALETTE;
-    if (hasSamples && png_get_bit_depth(png_, info_) <= 8 &&
-        png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE) {
-      const Colors colors = ColorsOfSamples(type);
-      std::vector<uint8_t> samples(static_cast<size_t>(pixels.Width()));
-      return ReadSamples(colors, samples.data(), pixels);
-    }
-    const bool hasAlpha =
-        (type & PNG_COLOR_MASK_ALPHA) || png_get_valid(png_, info_, PNG_INFO_tRNS);
-    if (setjmp(png_jmpbuf(png_))) {
-      pixels.SetCut(true);
-    } else {
-      ReadAllPasses(pixels);
-    }
-    if (!hasAlpha) return;
-    for (int y = 0; y < pixels.Height(); ++y) Premultiply(pixels.Row(y), pixels.Width());
+    return (type == PNG_COLOR_TYPE_GRAY || type == PNG_COLOR_TYPE_PALETTE) &&
+           png_get_bit_depth(png_, info_) <= 8 &&
+           png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
   }
 
- private:
-  using Colors = std::array<std::array<uint8_t, 4>, 256>;
-
-  // The last chunk is empty: its name and a checksum.
-  bool IsCut() const {
-    return rest_.size() < 8 || std::memcmp(rest_.data() + rest_.size() - 8, "IEND", 4) != 0;
-  }
-
-  // What each grey level or palette index looks like.
-  Colors ColorsOfSamples(int type) const {
-    Colors colors;
+  using Color = std::array<uint8_t, 4>;
+  std::array<Color, 256> ColorsOfSamples() const {
+    std::array<Color, 256> colors;
     colors.fill({0, 0, 0, 255});
     png_bytep alphas = nullptr;
     png_color_16p clear = nullptr;
     int count = 0;
     png_get_tRNS(png_, info_, &alphas, &count, &clear);
-    if (type == PNG_COLOR_TYPE_GRAY) {
+    if (png_get_color_type(png_, info_) == PNG_COLOR_TYPE_GRAY) {
       const int highest = (1 << png_get_bit_depth(png_, info_)) - 1;
       for (int i = 0; i <= highest; ++i) {
         const auto level = static_cast<uint8_t>(i * 255 / highest);
@@ -93,22 +74,62 @@ class PngReader {
     return colors;
   }
 
-  // Several times as fast as letting libpng expand them.
-  void ReadSamples(const Colors& colors, uint8_t* samples, Pixels& pixels) {
-    if (setjmp(png_jmpbuf(png_))) return pixels.SetCut(true);
+  // Puts what `looks` says of each number into `rows`, which are as wide as the picture: several
+  // times as fast as letting libpng expand them. False where the file is cut.
+  template <typename Look>
+  bool ReadSamples(const std::array<Look, 256>& looks, uint8_t* rows) {
+    std::vector<uint8_t> samples(static_cast<size_t>(Width()));
+    return ReadSamples(looks, samples, rows);
+  }
+
+  // False where the file is cut.
+  bool ReadColors(Pixels& pixels) {
+    const bool hasAlpha = (png_get_color_type(png_, info_) & PNG_COLOR_MASK_ALPHA) ||
+                          png_get_valid(png_, info_, PNG_INFO_tRNS);
+    const bool isWhole = ReadAllPasses(pixels);
+    for (int y = 0; y < pixels.Height() && hasAlpha; ++y) {
+      Premultiply(pixels.Row(y), pixels.Width());
+    }
+    return isWhole;
+  }
+
+ private:
+  // The last chunk is empty: its name and a checksum.
+  bool IsCut() const {
+    return rest_.size() < 8 || std::memcmp(rest_.data() + rest_.size() - 8, "IEND", 4) != 0;
+  }
+
+  bool StartReading() {
+    if (!info_ || setjmp(png_jmpbuf(png_))) return false;
+    png_set_read_fn(png_, this, OnRead);
+    png_set_user_limits(png_, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
+    // Of a cut file libpng drops the last block, unless blocks are as small as can be.
+    if (IsCut()) png_set_compression_buffer_size(png_, 1);
+    // Profiles and texts are packed data that nobody here asks for.
+    static const png_byte kIgnored[] = "iCCP\0iTXt\0zTXt\0tEXt\0sPLT\0eXIf";
+    png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnored, sizeof kIgnored / 5);
+    png_read_info(png_, info_);
+    return true;
+  }
+
+  template <typename Look>
+  bool ReadSamples(const std::array<Look, 256>& looks, std::span<uint8_t> samples, uint8_t* rows) {
+    if (setjmp(png_jmpbuf(png_))) return false;
     png_set_packing(png_);
     png_read_update_info(png_, info_);
-    for (int y = 0; y < pixels.Height(); ++y) {
-      png_read_row(png_, samples, nullptr);
-      uint8_t* target = pixels.Row(y);
-      for (int x = 0; x < pixels.Width(); ++x) {
-        std::memcpy(target + 4 * x, colors[samples[x]].data(), 4);
+    for (int y = 0; y < Height(); ++y) {
+      png_read_row(png_, samples.data(), nullptr);
+      uint8_t* row = rows + y * samples.size() * sizeof(Look);
+      for (size_t x = 0; x < samples.size(); ++x) {
+        std::memcpy(row + x * sizeof(Look), &looks[samples[x]], sizeof(Look));
       }
     }
     png_read_end(png_, nullptr);
+    return true;
   }
 
-  void ReadAllPasses(Pixels& pixels) {
+  bool ReadAllPasses(Pixels& pixels) {
+    if (setjmp(png_jmpbuf(png_))) return false;
     png_set_expand(png_);
     png_set_scale_16(png_);
     png_set_gray_to_rgb(png_);
@@ -119,6 +140,7 @@ class PngReader {
       for (int y = 0; y < pixels.Height(); ++y) png_read_row(png_, pixels.Row(y), nullptr);
     }
     png_read_end(png_, nullptr);
+    return true;
   }
 
   static void OnRead(png_structp png, png_bytep target, size_t size) {
@@ -135,19 +157,28 @@ class PngReader {
   png_infop info_ = nullptr;
 };
 
-// Deflate packs 1032 bytes into one at best.
-constexpr int kMostPixelsOfAByte = 8 * 1032;
-
 }  // namespace
 
 Pixels DecodePng(std::span<const uint8_t> file) {
   PngReader reader(file);
   if (!reader.ReadHeader()) return {};
-  CheckImageSize(reader.Width(), reader.Height());
-  CheckFileSize(file.size(), reader.Width(), reader.Height(), kMostPixelsOfAByte);
-  Pixels pixels(static_cast<int>(reader.Width()), static_cast<int>(reader.Height()));
-  reader.ReadRows(pixels);
+  Pixels pixels(reader.Width(), reader.Height());
+  const bool isWhole = reader.HasSamples()
+                           ? reader.ReadSamples(reader.ColorsOfSamples(), pixels.Row(0))
+                           : reader.ReadColors(pixels);
+  pixels.SetCut(!isWhole);
   return pixels;
+}
+
+GrayPixels DecodeGrayPng(std::span<const uint8_t> file) {
+  PngReader reader(file);
+  if (!reader.ReadHeader() || !reader.HasSamples()) return {};
+  const auto colors = reader.ColorsOfSamples();
+  std::array<uint8_t, 256> grays;
+  ToGray(colors[0].data(), grays.data(), 256);
+  GrayPixels gray{{reader.Width(), reader.Height(), 255}};
+  gray.isCut = !reader.ReadSamples(grays, gray.values.Row(0));
+  return gray;
 }
 
 }  // namespace korvo::raster

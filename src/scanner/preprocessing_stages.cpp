@@ -4,27 +4,11 @@
 #include <array>
 #include <vector>
 
-#include "common/vectorized.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/color_quantizer.h"
 #include "scanner/imaging/gray_filters.h"
 
 namespace korvo::scanner {
-
-namespace {
-
-KORVO_VECTORIZED void ReadRow(const uint8_t* __restrict source, uint8_t* __restrict target,
-                              int width, uint8_t flip) {
-  for (int x = 0; x < width; ++x) {
-    const uint8_t* pixel = source + 4 * x;
-    // Premultiplied: what the pixel takes away from the white paper. The factor divides by 3.
-    const uint32_t sum = pixel[0] + pixel[1] + pixel[2];
-    const uint32_t ink = pixel[3] - (sum * 21846 >> 16);
-    target[x] = static_cast<uint8_t>(255 - ink) ^ flip;
-  }
-}
-
-}  // namespace
 
 void ColorReduceStage::Process(ScanContext& context) {
   raster::Pixels& pixels = context.Image().pixels;
@@ -32,9 +16,9 @@ void ColorReduceStage::Process(ScanContext& context) {
 }
 
 GrayImage PixelReaderStage::Read(const raster::Pixels& pixels, bool invert) {
-  GrayImage gray(pixels.Width(), pixels.Height());
-  for (int y = 0; y < gray.Height(); ++y) {
-    ReadRow(pixels.Row(y), gray.Row(y), gray.Width(), invert ? 255 : 0);
+  GrayImage gray(raster::MakeGray(pixels).values);
+  if (invert) {
+    for (uint8_t& pixel : gray.Data()) pixel = 255 - pixel;
   }
   return gray;
 }
@@ -42,7 +26,7 @@ GrayImage PixelReaderStage::Read(const raster::Pixels& pixels, bool invert) {
 GrayImage MedianFilterStage::Filter(const GrayImage& image, int window) {
   const int radius = std::max(window, 1) / 2, side = 2 * radius + 1, rank = side * side / 2;
   const int width = image.Width(), height = image.Height();
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   std::vector<const uint8_t*> rows(side);
   for (int y = 0; y < height; ++y) {
     for (int i = 0; i < side; ++i) rows[i] = image.Row(std::clamp(y + i - radius, 0, height - 1));

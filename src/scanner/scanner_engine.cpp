@@ -19,25 +19,13 @@ bool IsReadTypeMask(BarCodeReadType types) {
   return types != BarCodeReadType{} && (types | kAll) == kAll;
 }
 
-drawing::Bitmap Load(Stream& stream) {
-  drawing::Bitmap bitmap = drawing::Bitmap::FromStream(stream);
-  if (bitmap.IsFallback()) throw ArgumentException("The image is damaged and cannot be read.");
-  return bitmap;
-}
-
-drawing::Bitmap Load(const std::string& path) {
+raster::GrayPixels Load(const std::string& path) {
   std::error_code error;
   if (path.empty() || !std::filesystem::exists(path, error)) {
     throw ArgumentException("There is no file '" + path + "'.");
   }
   FileStream file(path, FileAccess::Read);
-  return Load(file);
-}
-
-ScanImage ToScanImage(drawing::Bitmap bitmap) {
-  const float horizontal = bitmap.GetHorizontalResolution();
-  const float vertical = bitmap.GetVerticalResolution();
-  return {std::move(bitmap.Pixels()), horizontal, vertical};
+  return drawing::ImageLoader::ToGray(file);
 }
 
 ScanSettings SettingsFor(BarCodeReadType types) {
@@ -64,11 +52,10 @@ ScannerEngine::ScannerEngine(const std::string& path, BarCodeReadType types)
     : ScannerEngine(Load(path), types) {}
 
 ScannerEngine::ScannerEngine(Stream& stream, BarCodeReadType types)
-    : ScannerEngine(Load(stream), types) {}
+    : ScannerEngine(drawing::ImageLoader::ToGray(stream), types) {}
 
-ScannerEngine::ScannerEngine(drawing::Bitmap bitmap, BarCodeReadType types)
-    : isCut_(bitmap.Pixels().IsCut()),
-      context_(ToScanImage(std::move(bitmap)), SettingsFor(types)) {}
+ScannerEngine::ScannerEngine(raster::GrayPixels picture, BarCodeReadType types)
+    : isCut_(picture.isCut), context_(GrayImage(std::move(picture.values)), SettingsFor(types)) {}
 
 std::vector<ScanResultRecord> ScannerEngine::Run() {
   ScanPipeline(context_.Settings()).Process(context_);

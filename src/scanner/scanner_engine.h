@@ -41,7 +41,7 @@ class ScannerEngine {
   std::vector<ScanResultRecord> Run();
 
  private:
-  ScannerEngine(drawing::Bitmap bitmap, BarCodeReadType types);
+  ScannerEngine(raster::GrayPixels picture, BarCodeReadType types);
 
   bool isCut_;  // the file ended before its picture
   ScanContext context_;

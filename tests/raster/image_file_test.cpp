@@ -142,6 +142,40 @@ TEST(DecodeImage, GivesThePixelsThatImageMagickReads) {
   }
 }
 
+TEST(DecodeGray, TellsHowBrightAJpegIs) {
+  for (const char* name : {"photo.jpg", "photo-progressive.jpg", "photo-gray.jpg"}) {
+    const std::vector<uint8_t> file = ReadFile(name);
+    const GrayPixels gray = DecodeGray(file);
+    const Pixels pixels = DecodeImage(file);
+    ASSERT_EQ(gray.values.Size(), pixels.Size()) << name;
+    for (int i = 0; i < 19 * 13; ++i) {
+      const uint8_t* pixel = pixels.Row(0) + 4 * i;
+      const double brightness = 0.299 * pixel[0] + 0.587 * pixel[1] + 0.114 * pixel[2];
+      // Up to 3 apart where a colour was too strong to be shown.
+      EXPECT_NEAR(gray.values.Data()[i], brightness, 3) << name << " " << i;
+    }
+  }
+}
+
+TEST(DecodeGray, LooksUpTheGreysOfAPalette) {
+  const Pixels greys = Strewn(101, 60, Grays(17));
+  const Pixels colors = Strewn(101, 60, {0xFF0000FF, 0x80400020, 0, 0xFFFFFFFF});
+  for (const Pixels* pixels : {&greys, &colors}) {
+    const std::vector<uint8_t> file = EncodePng(*pixels);
+    EXPECT_EQ(DecodeGray(file).values, MakeGray(*pixels).values);
+
+    const GrayPixels half = DecodeGray(std::span(file).first(file.size() / 2));
+    EXPECT_TRUE(half.isCut);
+    EXPECT_EQ(std::ranges::count(half.values.Data().last(101), 255), 101);
+  }
+}
+
+TEST(DecodeGray, LeavesFilesAloneThatNeedTheirColours) {
+  for (const char* name : {"photo-cmyk.jpg", "clear.png", "deep.png", "colors.gif"}) {
+    EXPECT_TRUE(DecodeGray(ReadFile(name)).values.IsEmpty()) << name;
+  }
+}
+
 // Whatever is missing or wrong in a file, it gives a picture, nothing, or an exception.
 TEST(DecodeImage, SurvivesDamagedFiles) {
   std::mt19937 random(7);
@@ -151,6 +185,7 @@ TEST(DecodeImage, SurvivesDamagedFiles) {
     const auto decode = [](std::span<const uint8_t> file) {
       try {
         DecodeImage(file);
+        DecodeGray(file);
       } catch (const Exception&) {
       }
     };
@@ -194,9 +229,7 @@ TEST(DecodeImage, RefusesFilesThatAreTooShortForTheirSize) {
   const struct {
     const char* file;
     size_t upperBytes[2];
-  } cases[] = {{"photo-progressive.jpg", {}},
-               {"colors.gif", {7, 9}},
-               {"mono.bmp", {19, 23}}};
+  } cases[] = {{"photo-progressive.jpg", {}}, {"colors.gif", {7, 9}}, {"mono.bmp", {19, 23}}};
   for (const auto& [name, upperBytes] : cases) {
     std::vector<uint8_t> file = ReadFile(name);
     constexpr uint8_t kFrame[] = {0xFF, 0xC2};

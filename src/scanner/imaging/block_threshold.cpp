@@ -47,7 +47,7 @@ KORVO_VECTORIZED void GatherRange(uint8_t* low, uint8_t* high, uint8_t* spare, i
 Range BlockRange(const GrayImage& image) {
   const int columns = (image.Width() + kBlock - 1) / kBlock;
   const int rows = (image.Height() + kBlock - 1) / kBlock;
-  Range range{{columns, rows}, {columns, rows}};
+  Range range{{columns, rows, kUnwritten}, {columns, rows, kUnwritten}};
   std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock), spare(columns * kBlock);
   for (int row = 0; row < rows; ++row) {
     std::ranges::fill(low, 255);
@@ -72,7 +72,7 @@ void Combine(const uint8_t* __restrict a, const uint8_t* __restrict b, const uin
 template <typename Better>
 GrayImage Spread(const GrayImage& image, int reach) {
   const int width = image.Width(), height = image.Height();
-  GrayImage across(width, height), result(width, height);
+  GrayImage across(width, height, kUnwritten), result(width, height, kUnwritten);
   std::vector<uint8_t> row(width + 2 * reach);
   for (int y = 0; y < height; ++y) {
     const uint8_t* source = image.Row(y);
@@ -208,7 +208,7 @@ GrayImage BlockContrast::Threshold(float level) const {
   const int width = image_.Width(), height = image_.Height(), blocks = middles.Width() - 1;
   // The first middle lies half a block left of the image, and as far above it.
   constexpr int kAside = kBlock / 2;
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   std::vector<uint16_t> above(blocks * kBlock), below = above, thresholds = above, steps = above;
   Stretch(middles.Row(0), below.data(), blocks);
   for (int row = 0; row + 1 < middles.Height(); ++row) {

@@ -20,7 +20,7 @@ KORVO_VECTORIZED GrayImage CompareWithSurroundings(const GrayImage& image, const
                                                    const GrayImage& contrast) {
   const int width = image.Width(), height = image.Height();
   const uint8_t darkCenter = Histogram(center), flat = Histogram(contrast);
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   const uint8_t *p = image.Row(0), *m = center.Row(0), *c = contrast.Row(0);
   uint8_t* target = result.Row(0);
   const size_t count = image.Data().size();
@@ -43,7 +43,7 @@ uint8_t Histogram(const GrayImage& image) {
 }
 
 KORVO_VECTORIZED GrayImage Binarize(const GrayImage& image, uint8_t threshold) {
-  GrayImage result(image.Width(), image.Height());
+  GrayImage result(image.Width(), image.Height(), kUnwritten);
   const uint8_t* source = image.Row(0);
   uint8_t* target = result.Row(0);
   const size_t count = image.Data().size();
@@ -67,7 +67,7 @@ KORVO_VECTORIZED GrayImage MidRangeThreshold(const GrayImage& image, int radius)
 
 KORVO_VECTORIZED GrayImage AdaptiveThreshold(const GrayImage& image, int radius) {
   const int width = image.Width(), height = image.Height();
-  GrayImage means(width, height), contrast(width, height);
+  GrayImage means(width, height, kUnwritten), contrast(width, height, kUnwritten);
   WindowSums window(image, radius);
   for (int y = 0; y < height; ++y) {
     window.MoveToNextRow();
@@ -85,7 +85,7 @@ KORVO_VECTORIZED GrayImage AdaptiveThreshold(const GrayImage& image, int radius)
 
 KORVO_VECTORIZED GrayImage LocalMeanThreshold(const GrayImage& image, int radius, float factor) {
   const int width = image.Width(), height = image.Height();
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   WindowSums window(image, radius);
   for (int y = 0; y < height; ++y) {
     window.MoveToNextRow();
@@ -105,7 +105,7 @@ KORVO_VECTORIZED GrayImage LocalMeanThreshold(const GrayImage& image, int radius
 KORVO_VECTORIZED GrayImage LocalDeviationThreshold(const GrayImage& image, int radius,
                                                    float factor) {
   const int width = image.Width(), height = image.Height();
-  FloatImage means(width, height), squares(width, height);
+  FloatImage means(width, height, kUnwritten), squares(width, height, kUnwritten);
   WindowSums window(image, radius);
   for (int y = 0; y < height; ++y) {
     window.MoveToNextRow();
@@ -118,7 +118,7 @@ KORVO_VECTORIZED GrayImage LocalDeviationThreshold(const GrayImage& image, int r
       square[x] = std::abs(p * p - mean[x]);
     }
   }
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   WindowSums deviations(squares, radius);
   for (int y = 0; y < height; ++y) {
     deviations.MoveToNextRow();

@@ -21,7 +21,7 @@ uint8_t ToByte(int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255
 // Calls convert(value) for every pixel.
 template <typename To, typename From, typename Convert>
 To Map(const From& image, Convert convert) {
-  To result(image.Width(), image.Height());
+  To result(image.Width(), image.Height(), kUnwritten);
   const auto* source = image.Row(0);
   auto* target = result.Row(0);
   const size_t count = image.Data().size();
@@ -90,7 +90,7 @@ KORVO_VECTORIZED void HalveRows(const uint8_t* __restrict upper, const uint8_t* 
 
 GrayImage Halve(const GrayImage& image) {
   const int width = image.Width(), height = image.Height();
-  GrayImage result(CeilDiv(width, 2), CeilDiv(height, 2));
+  GrayImage result(CeilDiv(width, 2), CeilDiv(height, 2), kUnwritten);
   for (int y = 0; y < result.Height(); ++y) {
     const uint8_t* upper = image.Row(2 * y);
     const uint8_t* lower = image.Row(std::min(2 * y + 1, height - 1));
@@ -220,7 +220,7 @@ GrayImage ResizeBilinear(const GrayImage& image, int width, int height) {
 
 GrayImage Enlarge(const GrayImage& image) {
   const int width = image.Width(), height = image.Height();
-  GrayImage result(2 * width, 2 * height);
+  GrayImage result(2 * width, 2 * height, kUnwritten);
   if (image.IsEmpty()) return result;
   std::vector<uint16_t> mixed(width + 2);
   for (int y = 0; y < result.Height(); ++y) {
@@ -261,7 +261,7 @@ int CeilDiv(int a, int b) { return a / b + (a % b > 0 ? 1 : 0); }
 
 GrayImage BlockMean(const GrayImage& image, int n) {
   if (n == 2) return Halve(image);
-  GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n));
+  GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n), kUnwritten);
   const int width = image.Width();
   std::vector<int> sums(result.Width());
   for (int row = 0; row < result.Height(); ++row) {
@@ -284,7 +284,7 @@ GrayImage BlockMean(const GrayImage& image, int n) {
 }
 
 GrayImage Subsample(const GrayImage& image, int n) {
-  GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n));
+  GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n), kUnwritten);
   for (int y = 0; y < result.Height(); ++y) {
     const uint8_t* source = image.Row(y * n);
     uint8_t* target = result.Row(y);
@@ -317,7 +317,7 @@ GrayImage Sharpen(const GrayImage& image) {
 
 KORVO_VECTORIZED GrayImage BoxMean(const GrayImage& image, int radius) {
   const int width = image.Width(), height = image.Height();
-  GrayImage result(width, height);
+  GrayImage result(width, height, kUnwritten);
   WindowSums window(image, radius);
   for (int y = 0; y < height; ++y) {
     window.MoveToNextRow();
@@ -348,7 +348,7 @@ GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise
 }
 
 GrayImage RotateQuarterLeft(const GrayImage& image) {
-  GrayImage result(image.Height(), image.Width());
+  GrayImage result(image.Height(), image.Width(), kUnwritten);
   constexpr int kTile = 64;  // so that the columns written stay in the cache
   for (int top = 0; top < image.Height(); top += kTile) {
     const int bottom = std::min(top + kTile, image.Height());
@@ -380,7 +380,7 @@ GrayImage Crop(const GrayImage& image, const Rectangle& area) {
                             std::to_string(image.Width()) + " by " +
                             std::to_string(image.Height()) + ".");
   }
-  GrayImage result(area.width, area.height);
+  GrayImage result(area.width, area.height, kUnwritten);
   for (int y = 0; y < area.height; ++y) {
     std::copy_n(image.Row(area.y + y) + area.x, area.width, result.Row(y));
   }

@@ -30,7 +30,7 @@ void Combine(const uint8_t* a, const uint8_t* b, uint8_t* result, int count) {
 template <typename Pick>
 GrayImage FilterRows(const GrayImage& image, int radius) {
   const int width = image.Width(), window = 2 * radius + 1;
-  GrayImage result(width, image.Height());
+  GrayImage result(width, image.Height(), kUnwritten);
   std::vector<uint8_t> padded(width + 2 * radius, Pick::kNeutral);
   for (int y = 0; y < image.Height(); ++y) {
     std::memset(padded.data(), Pick::kNeutral, radius);
@@ -51,7 +51,7 @@ GrayImage FilterRows(const GrayImage& image, int radius) {
 template <typename Pick>
 void FilterColumns(GrayImage& image, int radius) {
   const int width = image.Width(), height = image.Height(), window = 2 * radius + 1;
-  GrayImage rests(width, window + 1), result(width, height);
+  GrayImage rests(width, window + 1, kUnwritten), result(width, height, kUnwritten);
   std::vector<uint8_t> start(width);
   for (int block = -radius; block + radius < height; block += window) {
     // Row i of `rests` holds rows block + i to the end of the block.
