@@ -29,6 +29,8 @@ constexpr double kBlurredHeight = 8;
 // how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 constexpr double kClearSlant = 0.1;
+// How wide the edge of a label is that stands right beside the bars.
+constexpr double kFrame = 4;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.74;
 // Nothing but bars, however bent.
@@ -131,7 +133,8 @@ bool StripScanner::ScanRest() {
     if (place.slant != 0 && foundHere) continue;
     // Two symbols side by side share a place, and one may be harder to read.
     const BarPlace rest = UnreadPart(place);
-    foundHere = rest.Width() >= kLeastPart * place.Width() && ScanHard(rest, number);
+    foundHere = rest.Width() >= kLeastPart * place.Width() &&
+                (ScanHard(rest, number) || ScanCores(rest, number));
     found |= foundHere;
   }
   return found;
@@ -197,6 +200,19 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
     ++vainLooks_;
   }
   return found;
+}
+
+bool StripScanner::ScanCores(const BarPlace& place, int number) {
+  if (place.slant != 0 || place.Length() < kLeastBar || vainLooks_ >= mostVainLooks_ ||
+      groups_.IsProvedAt(place.Middle())) {
+    return false;
+  }
+  const auto cores = LinearRegionLocator::FindCores(context_.Gray(), place);
+  return std::ranges::any_of(cores, [&](const BarPlace& core) {
+    const bool found = ScanClosely(core, number);
+    if (found) NoteRead(core);
+    return found || ScanHard(core, number);
+  });
 }
 
 bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
@@ -339,11 +355,12 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
-  RegionScanLine line(context_, CornersOf(strip), look.leastContrast, look.isForBlurred);
+  RegionScanLine line(context_, CornersOf(strip), look.leastContrast, look.isForBlurred,
+                      margin + kFrame);
   if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
-                        (place.share >= kClearShare && shortestRead_ == 0);
+                        (!place.isPart && place.share >= kClearShare && shortestRead_ == 0);
   Symbols symbols;
   const auto read = [&](ScanLine& side) {
     for (DecodeResult& result : look.readers.DecodeLine(side)) {

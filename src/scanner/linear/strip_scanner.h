@@ -51,6 +51,8 @@ class StripScanner {
   void NoteRead(const BarPlace& place);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
+  // For bars that stand close to other things: without these.
+  bool ScanCores(const BarPlace& place, int number);
   // For scratches, and dead dots of a printer.
   bool ScanDamaged(const BarPlace& place, int number);
   bool ScanThirds(const BarPlace& place, int number, bool mendsBars);

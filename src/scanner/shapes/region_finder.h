@@ -12,6 +12,7 @@ struct BarPlace : OrientedBox {
   // How much further along it lies for each pixel across; its own positions along are those at 0
   // across. A camera that looks from aside, and pixels that are not square, slant symbols.
   double slant = 0;
+  bool isPart = false;  // other things stand beside it in the same place
 
   Point Middle() const;
 };

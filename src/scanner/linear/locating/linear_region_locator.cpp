@@ -21,7 +21,9 @@ constexpr int kMostSamples = 8000;
 constexpr int kLeastContrast = 10;      // of neighbouring pixels
 constexpr double kMostNoise = 9;        // 3 standard deviations, squared
 constexpr double kLeastStrength = 0.3;  // of the mean
-constexpr double kMostlyBars = 0.75;    // the share where there is little text
+// In pixels. What is smaller is no symbol.
+constexpr double kLeastWidth = 24, kLeastHeight = 4;
+constexpr double kMostlyBars = 0.75;  // the share where there is little text
 // Text leans, too, but has edges in many directions.
 constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
 
@@ -38,6 +40,22 @@ struct Edge {
     return off * off <= tolerance * tolerance * Strength();
   }
 };
+
+// A label's own edge on a dark table may be many times as strong as its bars: it counts no more.
+void WeakenStrongest(std::vector<Edge>& edges) {
+  constexpr float kMost = 1.5f;
+  std::vector<float> strengths(edges.size());
+  std::ranges::transform(edges, strengths.begin(), &Edge::Strength);
+  const auto strong = strengths.begin() + strengths.size() * 4 / 5;
+  std::ranges::nth_element(strengths, strong);
+  const float most = kMost * kMost * *strong;
+  for (Edge& edge : edges) {
+    if (edge.Strength() <= most) continue;
+    const float part = std::sqrt(most / edge.Strength());
+    edge.dx *= part;
+    edge.dy *= part;
+  }
+}
 
 // Samples in and around a box.
 std::vector<Edge> FindEdges(const GrayImage& image, const OrientedBox& box) {
@@ -188,6 +206,64 @@ void AddPlaces(const std::vector<Edge>& edges, double angle, std::vector<BarPlac
   places.push_back({{angle, slantedMin, slantedMax, acrossMin, acrossMax}, share, slant});
 }
 
+// How the edges of a place are spread along one of its axes.
+class Spread {
+ public:
+  Spread(double from, double to) : from_(from), part_((to - from) / kParts) {}
+
+  // `off`: how much of it is no bar's.
+  void Add(double position, double strength, double off) {
+    const int part = ToInt((position - from_) / part_);
+    if (part < 0 || part >= kParts) return;
+    all_[part] += strength;
+    off_[part] += off;
+  }
+
+  // The longest part with hardly anything but bars.
+  std::pair<double, double> WithoutText() const {
+    int first = 0, last = 0;
+    for (int i = 0, start = 0; i < kParts; ++i) {
+      if (off_[i] > (1 - kMostlyBars) * all_[i]) start = i + 1;
+      if (i + 1 - start > last - first) {
+        first = start;
+        last = i + 1;
+      }
+    }
+    return Between(first, last);
+  }
+
+  // Without what stands farther from the bars than these from each other.
+  std::pair<double, double> WithoutFrame() const {
+    constexpr double kFarther = 1.5, kLeastOfMean = 0.2;
+    const double least = kLeastOfMean * std::reduce(all_.begin(), all_.end()) / kParts;
+    // From the middle outwards; gaps near the middle are such as bars have.
+    const auto end = [&](int step) {
+      int gap = 0, widest = 2, last = kParts / 2;
+      for (int i = last; i >= 0 && i < kParts; i += step) {
+        if (all_[i] <= least) {
+          ++gap;
+          continue;
+        }
+        if (gap > kFarther * widest && std::abs(i - kParts / 2) > kParts / 4) break;
+        widest = std::max(widest, std::exchange(gap, 0));
+        last = i;
+      }
+      return last;
+    };
+    return Between(end(-1), end(1) + 1);
+  }
+
+ private:
+  static constexpr int kParts = 128;
+
+  std::pair<double, double> Between(int first, int last) const {
+    return {from_ + first * part_, from_ + last * part_};
+  }
+
+  const double from_, part_;
+  std::array<double, kParts> all_{}, off_{};
+};
+
 // Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or a
 // shadow lies between. Labels above each other have other bars.
 bool GoesOn(const GrayImage& image, const BarPlace& a, const BarPlace& b) {
@@ -235,8 +311,6 @@ void UniteParts(const GrayImage& image, std::vector<BarPlace>& places) {
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<BarPlace> regions = RegionFinder(image).Records();
-  // In pixels. What is smaller is no symbol.
-  constexpr double kLeastWidth = 24, kLeastHeight = 4;
   std::erase_if(regions, [](const BarPlace& place) {
     return place.Width() < kLeastWidth || place.Length() < kLeastHeight;
   });
@@ -254,6 +328,48 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
     }
   }
   return places;
+}
+
+std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
+                                                     const BarPlace& place) {
+  // Words have such parts, too, but they are small.
+  constexpr double kSmaller = 0.9, kLeastShare = 0.85, kWide = 50, kHigh = 20;
+  std::vector<BarPlace> cores;
+  if (place.Width() < kWide || place.Length() < kHigh) return cores;
+  std::vector<Edge> edges = FindEdges(image, place);
+  if (edges.empty()) return cores;
+  WeakenStrongest(edges);
+
+  const double c = std::cos(place.angle), s = std::sin(place.angle);
+  const auto along = [&](const Edge& edge) { return edge.x * c + edge.y * s; };
+  const auto across = [&](const Edge& edge) { return edge.y * c - edge.x * s; };
+  const auto measure = [&](auto position, double from, double to) {
+    Spread spread(from, to);
+    for (const Edge& edge : edges) {
+      const double off = edge.dx * c + edge.dy * s;
+      spread.Add(position(edge), edge.Strength(), off * off);
+    }
+    return spread;
+  };
+  const auto cut = [&](auto position, std::pair<double, double> part, double whole) {
+    std::erase_if(edges, [&](const Edge& edge) {
+      return position(edge) < part.first || position(edge) > part.second;
+    });
+    return part.second - part.first < kSmaller * whole;
+  };
+  const auto bars = measure(along, place.alongMin, place.alongMax).WithoutText();
+  // Where there is little text, the whole place was looked at as hard.
+  if (cut(along, bars, place.Length()) && place.share < kMostlyBars) {
+    AddPlaces(edges, place.angle, cores);
+  }
+  const auto symbol = measure(across, place.acrossMin, place.acrossMax).WithoutFrame();
+  if (cut(across, symbol, place.Width())) AddPlaces(edges, place.angle, cores);
+  std::erase_if(cores, [](const BarPlace& core) {
+    return core.slant != 0 || core.share < kLeastShare || core.Width() < kWide ||
+           core.Length() < kHigh;
+  });
+  for (BarPlace& core : cores) core.isPart = true;
+  return cores;
 }
 
 }  // namespace korvo::scanner

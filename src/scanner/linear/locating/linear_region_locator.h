@@ -13,5 +13,9 @@ namespace LinearRegionLocator {
 // nothing in the first.
 std::vector<BarPlace> Locate(const GrayImage& image);
 
+// The parts of a place that hold nothing but bars: without the edges of a label beside them, and
+// without texts and edges above and below. None where that is the place itself, or hardly anything.
+std::vector<BarPlace> FindCores(const GrayImage& image, const BarPlace& place);
+
 }  // namespace LinearRegionLocator
 }  // namespace korvo::scanner

@@ -76,6 +76,18 @@ StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corn
   return lines;
 }
 
+// To the grey of the paper between the bars.
+void DarkenMargins(std::span<uint8_t> samples, int margin) {
+  const int size = static_cast<int>(samples.size());
+  if (margin <= 0 || 2 * margin >= size) return;
+  const uint8_t paper = std::ranges::max(samples.subspan(margin, size - 2 * margin));
+  const auto darken = [&](std::span<uint8_t> part) {
+    for (uint8_t& sample : part) sample = std::min(sample, paper);
+  };
+  darken(samples.first(margin));
+  darken(samples.last(margin));
+}
+
 // Whether the line that runs midway between two corners comes to the image's border there.
 bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
   const PointD middle = Between(a, b, 0.5);
@@ -203,10 +215,11 @@ bool RegionScanLine::MendBars() {
 }
 
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
-                               double leastContrast, bool isBlurred)
+                               double leastContrast, bool isBlurred, double margin)
     : ScanLine(context, corners, isBlurred) {
   const StripLines lines = SampleStrip(context.Gray(), corners);
   samples_ = lines.Mean();
+  DarkenMargins(samples_, ToInt(margin));
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
   endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
   const double noise = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);

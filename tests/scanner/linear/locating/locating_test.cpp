@@ -230,6 +230,24 @@ TEST(Locating, ReadsLabelsInBoxes) {
   }
 }
 
+// Grey labels whose bars nearly touch the edge, on tables that end nearby.
+TEST(Locating, ReadsLabelsOnTables) {
+  for (const Symbol& symbol : kMixed) {
+    const auto drawn = peers::DrawZint(
+        {.symbology = symbol.zint, .inputMode = symbol.zint == 16 ? 2 : 1, .height = 30},
+        symbol.text, 2);
+    const auto label = peers::Blur(peers::Recolor(drawn, 20, 130), 1);
+    for (const uint8_t table : {0, 90, 220}) {
+      GrayPicture page(label.width + 100, label.height + 100);
+      peers::Paste(page, GrayPicture(label.width + 60, label.height + 60, table), 20, 20);
+      peers::Paste(page, label, 50, 50);
+      const DecodeResultList results = Read(page);
+      ASSERT_EQ(results.size(), 1) << symbol.read << " on " << int{table};
+      EXPECT_EQ(Describe(results[0]), symbol.read);
+    }
+  }
+}
+
 // The same label again is another symbol.
 TEST(Locating, TellsEqualSymbolsApart) {
   const auto symbol = peers::DrawZint({.height = 20}, "Twin", 2);
