@@ -269,10 +269,6 @@ std::vector<PlacedInk> Typeface::Ink(std::span<const GlyphAt> glyphs, float size
   std::vector<PlacedInk> placed;
   placed.reserve(glyphs.size());
   const std::lock_guard lock(native_->mutex);
-  if (native_->maskBytes > kMostMaskBytes || native_->masks.size() > kMostForms) {
-    native_->masks.clear();
-    native_->maskBytes = 0;
-  }
   auto& masks = native_->masks[form];
   for (const GlyphAt& glyph : glyphs) {
     const PointF pen = matrix.TransformPoint(glyph.origin);
@@ -283,6 +279,11 @@ std::vector<PlacedInk> Typeface::Ink(std::span<const GlyphAt> glyphs, float size
       native_->maskBytes += sizeof(Coverage) + mask->Bytes();
     }
     placed.push_back({mask, {ToInt(std::floor(pen.x + 0.5)), ToInt(std::floor(pen.y + 0.5))}});
+  }
+  // The text holds on to what it needs.
+  if (native_->maskBytes > kMostMaskBytes || native_->masks.size() > kMostForms) {
+    native_->masks.clear();
+    native_->maskBytes = 0;
   }
   return placed;
 }
