@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -50,8 +51,7 @@ float CodewordReader::Clarity(double from) const {
     const int row = (2 * i + 1) * layout_.rows / (2 * count);
     for (const double aside : {-0.3, 0.3}) {
       std::array<float, kCodeword> modules;
-      ReadModules(image_, from, kCodeword, modules.data(),
-                  [&](double module) { return At(module, row + aside); });
+      ReadModules(image_, LineAt(row + aside), from, kCodeword, modules.data());
       clarity += CodewordsOf(row).Match(modules.data()).score;
     }
   }
@@ -116,7 +116,8 @@ void CodewordReader::Settle() {
 ModuleLine CodewordReader::SampleRow(int row) const {
   ModuleLine line(-2, frame_.modules + 4);
   for (const double aside : {-0.22, 0.0, 0.22}) {
-    line.Add(image_, [&](double module) { return At(module, row + aside); });
+    const FrameLine places = LineAt(row + aside);
+    line.Add(image_, [&](double module) { return places.At(module); });
   }
   return line;
 }
@@ -139,17 +140,23 @@ void CodewordReader::Align() {
     lines.push_back(SampleRow(rows[i]));
   }
   double shift = 0;
+  const auto clarityAt = [&](double from) {
+    float clarity = 0;
+    for (int i = 0; i < count; ++i) clarity += ReadCodeword(lines[i], rows[i], from).score;
+    return clarity;
+  };
   const auto align = [&](int column) {
-    float best = 0;
-    const double before = shift;
-    for (const double aside : {0.0, -0.2, 0.2, -0.4, 0.4, -0.6, 0.6}) {
-      float clarity = 0;
-      for (int i = 0; i < count; ++i) {
-        clarity += ReadCodeword(lines[i], rows[i], layout_.columns[column] + before + aside).score;
+    constexpr double kMostAside = 0.7;
+    const double from = layout_.columns[column], before = shift;
+    float best = clarityAt(from + shift);
+    for (const double step : {-0.2, 0.2}) {
+      if (shift != before) break;
+      while (std::abs(shift + step - before) < kMostAside) {
+        const float clarity = clarityAt(from + shift + step);
+        if (clarity <= best) break;
+        best = clarity;
+        shift += step;
       }
-      if (clarity <= best) continue;
-      best = clarity;
-      shift = before + aside;
     }
     shifts_[column] = shift;
   };

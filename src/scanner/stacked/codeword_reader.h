@@ -31,11 +31,12 @@ class CodewordReader {
   std::optional<Pdf417Text> Read();
 
   // A place in the symbol, rows counted from the middle of the first one.
-  PointD At(double module, double row) const {
-    return frame_.At(module, leftRows_.At(row), rightRows_.At(row));
-  }
+  PointD At(double module, double row) const { return LineAt(row).At(module); }
 
  private:
+  FrameLine LineAt(double row) const {
+    return frame_.LineAt(leftRows_.At(row), rightRows_.At(row));
+  }
   const PatternSet& CodewordsOf(int row) const {
     return StackedPatterns::Codewords(blur_, (row + layout_.firstTable) % 3);
   }

@@ -66,8 +66,7 @@ class Attempt {
   PatternMatch ReadAddress(double place, bool isLeft, int blur) const {
     const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
     std::array<float, kAddress> modules;
-    ReadModules(image_, from, kAddress, modules.data(),
-                [&](double module) { return frame_.At(module, place, place); });
+    ReadModules(image_, frame_.LineAt(place, place), from, kAddress, modules.data());
     return StackedPatterns::OuterAddresses(blur).Match(modules.data());
   }
 
@@ -224,7 +223,7 @@ std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Symbo
                                    const std::function<bool()>& stop) {
   std::vector<StackedSymbol> symbols;
   const auto isRead = [&](const SymbolFrame& frame) {
-    const PointD middle = frame.At(frame.modules / 2, 0.5, 0.5);
+    const PointD middle = frame.LineAt(0.5, 0.5).At(frame.modules / 2);
     return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
   };
   constexpr int kMostAttempts = 200;

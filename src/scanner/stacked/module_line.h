@@ -6,6 +6,7 @@
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/stacked/symbol_frame.h"
 
 namespace korvo::scanner {
 
@@ -52,10 +53,10 @@ class ModuleLine {
 };
 
 // The same for `count` modules from `from` on, where it is known where they begin.
-template <typename Place>
-void ReadModules(const GrayImage& image, double from, int count, float* modules, Place place) {
+inline void ReadModules(const GrayImage& image, const FrameLine& line, double from, int count,
+                        float* modules) {
   const auto dark = [&](double module) {
-    const PointD p = place(module);
+    const PointD p = line.At(module);
     return 255 - image.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
   };
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);

@@ -41,10 +41,28 @@ std::array<float, 2 * kReach + 1> Kernel(double blur) {
 
 constexpr size_t kLanes = PatternSet::kLanes;
 
-// Scores of all patterns, and the best ones of each lane.
-KORVO_VECTORIZED void Correlate(const float* __restrict values, const float* __restrict modules,
-                                float* __restrict scores, float* __restrict best, int count,
-                                size_t blocks) {
+using Lanes = std::array<float, kLanes>;
+
+// The greatest of all lanes, by halves: one after the other would take longer than the comparison.
+inline float Greatest(Lanes values) {
+  for (size_t half = kLanes / 2; half > 0; half /= 2) {
+    for (size_t lane = 0; lane < half; ++lane) {
+      values[lane] = std::max(values[lane], values[lane + half]);
+    }
+  }
+  return values[0];
+}
+
+struct TopScores {
+  float first, second;
+  size_t lane;  // of the first
+};
+
+// Scores of all patterns, and the two best ones.
+KORVO_VECTORIZED TopScores Correlate(const float* __restrict values,
+                                     const float* __restrict modules, float* __restrict scores,
+                                     int count, size_t blocks) {
+  Lanes first{}, second{};
   for (size_t block = 0; block < blocks; ++block) {
     float sums[kLanes];
     for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] = modules[0] * values[lane];
@@ -55,10 +73,16 @@ KORVO_VECTORIZED void Correlate(const float* __restrict values, const float* __r
     values += kLanes;
     for (size_t lane = 0; lane < kLanes; ++lane) {
       scores[lane] = sums[lane];
-      best[lane] = best[lane] < sums[lane] ? sums[lane] : best[lane];
+      second[lane] = std::max(second[lane], std::min(first[lane], sums[lane]));
+      first[lane] = std::max(first[lane], sums[lane]);
     }
     scores += kLanes;
   }
+  TopScores top{Greatest(first), 0, 0};
+  while (first[top.lane] != top.first) ++top.lane;
+  first[top.lane] = second[top.lane];
+  top.second = Greatest(first);
+  return top;
 }
 
 constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
@@ -144,20 +168,12 @@ PatternSet::PatternSet(std::span<const Widths> patterns, double blur)
 PatternMatch PatternSet::Match(const float* modules) const {
   constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
   std::array<float, kMostBlocks * kLanes> scores;
-  std::array<float, kLanes> best{};
-  Correlate(values_.data(), modules, scores.data(), best.data(), modules_, blocks_);
-  const size_t lane = std::ranges::max_element(best) - best.begin();
-  PatternMatch match{-1, best[lane], 0};
-  if (match.score <= 0) return match;
-  best[lane] = 0;
-  for (size_t p = lane; p < count_; p += kLanes) {
-    if (scores[p] == match.score) {
-      match.pattern = static_cast<int>(p);
-    } else {
-      match.second = std::max(match.second, scores[p]);
-    }
-  }
-  match.second = std::max(match.second, std::ranges::max(best));
+  const TopScores top = Correlate(values_.data(), modules, scores.data(), modules_, blocks_);
+  PatternMatch match{-1, top.first, top.second};
+  if (match.score <= 0) return {};
+  size_t best = top.lane;
+  while (scores[best] != top.first) best += kLanes;
+  match.pattern = static_cast<int>(best);
   const float length = Spread(modules, modules_);
   match.score /= length;
   match.second /= length;

@@ -97,11 +97,16 @@ class Attempt {
     }
   }
 
+  using Modules = std::array<float, kCodeword>;
+  Modules ReadModulesAt(double place, bool isLeft) const {
+    Modules modules;
+    ReadModules(image_, frame_.LineAt(place, place), isLeft ? 0 : frame_.modules - kCodeword,
+                kCodeword, modules.data());
+    return modules;
+  }
+
   Indication ReadIndicator(double place, bool isLeft) const {
-    const double from = isLeft ? 0 : frame_.modules - kCodeword;
-    std::array<float, kCodeword> modules;
-    ReadModules(image_, from, kCodeword, modules.data(),
-                [&](double module) { return frame_.At(module, place, place); });
+    const Modules modules = ReadModulesAt(place, isLeft);
     int best = 0;
     PatternMatch match;
     for (int table = 0; table < 3; ++table) {
@@ -115,12 +120,14 @@ class Attempt {
     return {place, isLeft, best, match.pattern, match.Certainty()};
   }
 
+  // How plain some of the indicators are that were seen. Each stays in its table.
   float Clarity() const {
-    constexpr int kLines = 6;
+    constexpr size_t kMost = 12;
     float clarity = 0;
-    for (int i = 0; i < kLines; ++i) {
-      if (hasLeft_) clarity += ReadIndicator(PlaceOf(i), true).certainty;
-      if (hasRight_) clarity += ReadIndicator(PlaceOf(i), false).certainty;
+    for (const Indication& seen : std::span(seen_).first(std::min(seen_.size(), kMost))) {
+      clarity += StackedPatterns::Codewords(blur_, seen.table)
+                     .Match(ReadModulesAt(seen.place, seen.isLeft).data())
+                     .Certainty();
     }
     return clarity;
   }

@@ -23,16 +23,27 @@ struct SymbolEdge {
   PointD At(double place) const { return Between(top, bottom, place); }
 };
 
-// What lies between two such edges, seen in perspective.
+// From one edge to the other, as a row runs, seen in perspective.
+struct FrameLine {
+  PointD from, to;
+  double modules, bend;
+
+  PointD At(double module) const {
+    const double part = module / modules;
+    return Between(from, to, bend * part / (1 + (bend - 1) * part));
+  }
+};
+
+// What lies between two such edges.
 class SymbolFrame {
  public:
   SymbolFrame(const SymbolEdge& left, const SymbolEdge& right, double modules)
       : left(left), right(right), modules(modules) {}
 
   // Places on the edges are 0 at their top and 1 at their bottom.
-  PointD At(double module, double leftPlace, double rightPlace) const {
-    const double part = module / modules, bend = std::sqrt(left.module / right.module);
-    return Between(left.At(leftPlace), right.At(rightPlace), bend * part / (1 + (bend - 1) * part));
+  FrameLine LineAt(double leftPlace, double rightPlace) const {
+    return {left.At(leftPlace), right.At(rightPlace), modules,
+            std::sqrt(left.module / right.module)};
   }
   double Height() const { return Length(left.bottom - left.top); }
   // The same upside down.
