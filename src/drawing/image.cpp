@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "common/errors.h"
+#include "common/large_memory.h"
 #include "common/limits.h"
 #include "common/stream_bytes.h"
 #include "drawing/metafile_door.h"
@@ -40,14 +41,17 @@ void CheckFormat(Stream& stream) {
                           ImageFormatSniffer::FormatName(format) + ".");
 }
 
-std::vector<uint8_t> ReadFile(Stream& stream) {
+UnwrittenVector<uint8_t> ReadFile(Stream& stream) {
   if (stream.Length() > limits::kMaxFileBytes) {
     throw ArgumentException("An image file of " + std::to_string(stream.Length()) +
                             " bytes is above the limit of " +
                             std::to_string(limits::kMaxFileBytes) + ".");
   }
   CheckFormat(stream);
-  return StreamBytes::ReadAll(stream);
+  UnwrittenVector<uint8_t> file(static_cast<size_t>(std::max<int64_t>(stream.Length(), 0)));
+  stream.SetPosition(0);
+  file.resize(stream.ReadFully(file));
+  return file;
 }
 
 // What metafiles say of their resolution only decides how many pixels they take.
@@ -118,9 +122,9 @@ std::unique_ptr<Image> Image::FromFile(const std::string& path) {
 }
 
 std::unique_ptr<Image> Image::FromStream(Stream& stream) {
-  std::vector<uint8_t> file = ReadFile(stream);
+  const auto file = ReadFile(stream);
   if (IsMetafile(ImageFormatSniffer::DetectFormat(file))) {
-    return std::make_unique<MetafileImage>(std::move(file));
+    return std::make_unique<MetafileImage>(std::vector<uint8_t>(file.begin(), file.end()));
   }
   return std::make_unique<Bitmap>(Bitmap::FromBytes(file));
 }
@@ -274,7 +278,7 @@ std::vector<uint8_t> ImageLoader::ToPngBytes(Stream& stream) {
 }
 
 raster::GrayPixels ImageLoader::ToGray(Stream& stream) {
-  const std::vector<uint8_t> file = ReadFile(stream);
+  const auto file = ReadFile(stream);
   raster::GrayPixels gray = raster::DecodeGray(file);
   if (!gray.values.IsEmpty()) return gray;
   const Bitmap bitmap = Bitmap::FromBytes(file);

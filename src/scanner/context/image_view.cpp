@@ -6,7 +6,8 @@ namespace korvo::scanner {
 
 GrayImage ImageView::TakeImage() {
   contrast_.reset();
-  thresholds_.clear();
+  middle_.reset();
+  other_.reset();
   return std::exchange(image_, {});
 }
 
@@ -16,9 +17,12 @@ const GrayFilters::BlockContrast& ImageView::Contrast() const {
 }
 
 const GrayImage& ImageView::Threshold(float level) const {
-  const auto known = thresholds_.find(level);
-  if (known != thresholds_.end()) return known->second;
-  return thresholds_.emplace(level, Contrast().Threshold(level)).first->second;
+  std::optional<Thresholded>& place = level == kMiddle ? middle_ : other_;
+  if (!place || place->level != level) {
+    place.reset();  // its memory is the next one's
+    place = Thresholded{level, Contrast().Threshold(level)};
+  }
+  return place->image;
 }
 
 }  // namespace korvo::scanner

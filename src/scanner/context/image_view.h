@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <optional>
 #include <utility>
 
@@ -26,14 +25,20 @@ class ImageView {
   PointF ToScanned(PointF p) const { return {p.x / scale_, p.y / scale_}; }
 
   const GrayFilters::BlockContrast& Contrast() const;
-  // What Contrast().Threshold(level) makes.
-  const GrayImage& Threshold(float level = 0.5f) const;
+  // What Contrast().Threshold(level) makes. Only the middle one stays: another is there until the
+  // next other one is asked for, because fresh memory takes longer than the work.
+  const GrayImage& Threshold(float level = kMiddle) const;
 
  private:
   GrayImage image_;
   float scale_;
   mutable std::optional<GrayFilters::BlockContrast> contrast_;
-  mutable std::map<float, GrayImage> thresholds_;
+  static constexpr float kMiddle = 0.5f;
+  struct Thresholded {
+    float level;
+    GrayImage image;
+  };
+  mutable std::optional<Thresholded> middle_, other_;
 };
 
 }  // namespace korvo::scanner

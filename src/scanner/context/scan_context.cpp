@@ -43,10 +43,9 @@ const ImageView& ScanContext::Halved() {
 const ImageView& ScanContext::Filled() {
   constexpr int kLarge = 300;  // pixels a side
   if (!views_.filled) {
-    GrayImage filled = GrayImageOps::FillGaps(Gray());
     const bool isLarge = std::min(Width(), Height()) >= kLarge;
-    if (isLarge) filled = GrayImageOps::BlockMean(filled, 2);
-    views_.filled = std::make_unique<ImageView>(std::move(filled), isLarge ? 0.5f : 1);
+    views_.filled = isLarge ? std::make_unique<ImageView>(GrayImageOps::FillAndHalve(Gray()), 0.5f)
+                            : std::make_unique<ImageView>(GrayImageOps::FillGaps(Gray()));
   }
   return *views_.filled;
 }

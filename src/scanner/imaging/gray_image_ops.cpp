@@ -88,12 +88,14 @@ KORVO_VECTORIZED void HalveRows(const uint8_t* __restrict upper, const uint8_t* 
   }
 }
 
-GrayImage Halve(const GrayImage& image) {
-  const int width = image.Width(), height = image.Height();
+// `row(y)` gives the rows from the top; the last two stay valid.
+template <typename Row>
+GrayImage Halve(Size size, Row row) {
+  const auto [width, height] = size;
   GrayImage result(CeilDiv(width, 2), CeilDiv(height, 2), kUnwritten);
   for (int y = 0; y < result.Height(); ++y) {
-    const uint8_t* upper = image.Row(2 * y);
-    const uint8_t* lower = image.Row(std::min(2 * y + 1, height - 1));
+    const uint8_t* upper = row(2 * y);
+    const uint8_t* lower = 2 * y + 1 < height ? row(2 * y + 1) : upper;
     HalveRows(upper, lower, result.Row(y), width / 2);
     if (width % 2 != 0) {
       result.Row(y)[width / 2] = static_cast<uint8_t>((upper[width - 1] + lower[width - 1]) / 2);
@@ -107,6 +109,15 @@ KORVO_VECTORIZED void FillBetween(const uint8_t* __restrict before, const uint8_
                                   const uint8_t* __restrict after, uint8_t* __restrict result,
                                   int count) {
   for (int x = 0; x < count; ++x) result[x] = std::min(row[x], std::max(before[x], after[x]));
+}
+
+// One row of what FillGaps() makes. `spare` has room for another.
+void FillRow(const GrayImage& image, int y, uint8_t* spare, uint8_t* result) {
+  const int width = image.Width();
+  std::copy_n(image.Row(y), width, result);
+  if (width < 3 || y == 0 || y >= image.Height() - 1) return;
+  FillBetween(image.Row(y - 1), image.Row(y), image.Row(y + 1), spare, width);
+  FillBetween(spare, spare + 1, spare + 2, result + 1, width - 2);
 }
 
 KORVO_VECTORIZED void SharpenRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
@@ -260,7 +271,7 @@ GrayImage Pad(const GrayImage& image, int border, uint8_t fill) {
 int CeilDiv(int a, int b) { return a / b + (a % b > 0 ? 1 : 0); }
 
 GrayImage BlockMean(const GrayImage& image, int n) {
-  if (n == 2) return Halve(image);
+  if (n == 2) return Halve(image.Size(), [&](int y) { return image.Row(y); });
   GrayImage result(CeilDiv(image.Width(), n), CeilDiv(image.Height(), n), kUnwritten);
   const int width = image.Width();
   std::vector<int> sums(result.Width());
@@ -294,22 +305,26 @@ GrayImage Subsample(const GrayImage& image, int n) {
 }
 
 GrayImage FillGaps(const GrayImage& image) {
-  const int width = image.Width(), height = image.Height();
-  GrayImage result = image;
-  if (width < 3 || height < 3) return result;
-  std::vector<uint8_t> filled(width);
-  for (int y = 1; y < height - 1; ++y) {
-    FillBetween(image.Row(y - 1), image.Row(y), image.Row(y + 1), filled.data(), width);
-    FillBetween(&filled[0], &filled[1], &filled[2], result.Row(y) + 1, width - 2);
-  }
+  GrayImage result(image.Width(), image.Height(), kUnwritten);
+  std::vector<uint8_t> spare(image.Width());
+  for (int y = 0; y < image.Height(); ++y) FillRow(image, y, spare.data(), result.Row(y));
   return result;
+}
+
+GrayImage FillAndHalve(const GrayImage& image) {
+  std::vector<uint8_t> spare(image.Width()), rows[2] = {spare, spare};
+  return Halve(image.Size(), [&](int y) {
+    FillRow(image, y, spare.data(), rows[y % 2].data());
+    return rows[y % 2].data();
+  });
 }
 
 GrayImage Sharpen(const GrayImage& image) {
   const int width = image.Width(), height = image.Height();
-  GrayImage result = image;
-  if (width < 5) return result;
-  for (int y = 2; y < height - 2; ++y) {
+  GrayImage result(width, height, kUnwritten);
+  for (int y = 0; y < height; ++y) {
+    std::copy_n(image.Row(y), width, result.Row(y));
+    if (width < 5 || y < 2 || y >= height - 2) continue;
     SharpenRow(image.Row(y - 2), image.Row(y), image.Row(y + 2), result.Row(y) + 2, width - 4);
   }
   return result;

@@ -40,6 +40,8 @@ GrayImage BlockMean(const GrayImage& image, int n);
 GrayImage Subsample(const GrayImage& image, int n);
 // Without light rows, columns and specks of a single pixel: what a print head left out, and noise.
 GrayImage FillGaps(const GrayImage& image);
+// BlockMean(FillGaps(image), 2) without the large image between the two.
+GrayImage FillAndHalve(const GrayImage& image);
 // Each pixel three times as far from those two pixels away: blurred edges become steep.
 GrayImage Sharpen(const GrayImage& image);
 // The mean of the window of 2r + 1 pixels.

@@ -32,7 +32,7 @@ struct Change {
   // much that direction leads.
   float Cosine() const { return x - y; }
   float Sine() const { return 2 * both; }
-  float Lead() const { return std::hypot(Cosine(), Sine()); }
+  float Lead() const { return std::sqrt(Cosine() * Cosine() + Sine() * Sine()); }
   // What that direction has of all.
   float Share() const { return (1 + Lead() / Total()) / 2; }
   bool HasDirectionOf(const Change& other) const {

@@ -215,11 +215,20 @@ Guard Refine(const GrayImage& image, const Guard& guard) {
 }  // namespace
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
-  for (size_t i = 0; i + 1 < line.edges.size(); i += 2) {
-    if (line.edges[i + 1] - line.edges[i] < kStop.bar - 1) continue;
-    for (const Shape& shape : {kStart, kStop}) {
-      if (const auto s = LookBehind(line, i, 1, shape, image)) chains.Add(line.number, *s);
-      if (const auto s = LookBehind(line, i + 1, -1, shape, image)) chains.Add(line.number, *s);
+  const std::vector<int>& edges = line.edges;
+  for (size_t i = 0; i + 1 < edges.size(); i += 2) {
+    const int bar = edges[i + 1] - edges[i];
+    if (bar < kStop.bar - 1) continue;
+    // Most wide bars are none of these: the space beside them is as wide.
+    const bool goesOn = i + 2 < edges.size() && edges[i + 2] - edges[i + 1] < bar;
+    const bool goesBack = i > 0 && edges[i] - edges[i - 1] < bar;
+    for (const Shape* shape : {&kStart, &kStop}) {
+      const auto add = [&](size_t first, int sign) {
+        const auto sighting = LookBehind(line, first, sign, *shape, image);
+        if (sighting) chains.Add(line.number, *sighting);
+      };
+      if (goesOn) add(i, 1);
+      if (goesBack) add(i + 1, -1);
     }
   }
 }

@@ -4,6 +4,7 @@
 
 #include <numbers>
 #include <numeric>
+#include <random>
 
 #include "common/errors.h"
 #include "scanner/imaging/background_filter.h"
@@ -56,6 +57,13 @@ TEST(GrayImageOps, ChangesTheSize) {
             GrayImage({0, 25, 75, 100, 10, 39, 96, 125, 30, 66, 139, 175, 40, 80, 160, 200}, 4));
   EXPECT_EQ(GrayImageOps::FillGaps(GrayImage({5, 5, 5, 5, 9, 9, 9, 9, 5, 5, 9, 5}, 4)),
             GrayImage({5, 5, 5, 5, 9, 5, 5, 9, 5, 5, 9, 5}, 4));
+  std::mt19937 random(1);
+  for (const Size size : {Size{31, 17}, Size{4, 6}, Size{2, 2}}) {
+    GrayImage noise(size.width, size.height);
+    for (uint8_t& pixel : noise.Data()) pixel = static_cast<uint8_t>(random());
+    EXPECT_EQ(GrayImageOps::FillAndHalve(noise),
+              GrayImageOps::BlockMean(GrayImageOps::FillGaps(noise), 2));
+  }
   GrayImage dot(5, 5, 100), sharpened = dot;
   dot.Row(2)[2] = 120;
   sharpened.Row(2)[2] = 160;

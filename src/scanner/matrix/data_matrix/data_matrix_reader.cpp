@@ -39,8 +39,9 @@ GrayImage FixedModules(Size modules) {
 // Looks at one view of the image.
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context, float level = 0.5f)
-      : view_(view), image_(view.Image()), binary_(view.Threshold(level)), context_(context) {}
+  Pass(const ImageView& view, const ScanContext& context) : Pass(view, view.Threshold(), context) {}
+  Pass(const ImageView& view, const GrayImage& binary, const ScanContext& context)
+      : view_(view), image_(view.Image()), binary_(binary), context_(context) {}
 
   std::vector<DataMatrixSymbol> ReadAll() {
     const auto stop = [&] { return context_.IsTimedOut(); };
@@ -125,7 +126,9 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   auto symbols = plain.ReadAll();
   if (!symbols.empty()) return symbols;
   if (!context.Plain().Contrast().IsPaperEven()) {
-    symbols = Pass(context.Plain(), context, 0.2f).ReadAll();
+    // Nobody else looks at this one.
+    const GrayImage shaded = context.Plain().Contrast().Threshold(0.2f);
+    symbols = Pass(context.Plain(), shaded, context).ReadAll();
     if (!symbols.empty()) return symbols;
   }
   if (!plain.SawUnread()) return symbols;
