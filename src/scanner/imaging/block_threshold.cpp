@@ -135,6 +135,12 @@ KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, uint16_t* __rest
   }
 }
 
+// What is gray, unless light already.
+KORVO_VECTORIZED void KeepGray(const uint8_t* __restrict row, const uint8_t* __restrict isGray,
+                               uint8_t* __restrict result, int width) {
+  for (int x = 0; x < width; ++x) result[x] |= row[x] & isGray[x];
+}
+
 // One more on each side, so that every pixel lies between four middles.
 GrayImage Surround(const GrayImage& thresholds) {
   const int width = thresholds.Width(), height = thresholds.Height();
@@ -197,31 +203,64 @@ bool BlockContrast::AreEven(const GrayImage& values) const {
   return true;
 }
 
-GrayImage BlockContrast::Threshold(float level) const {
-  if (image_.IsEmpty()) return {};
-  GrayImage middles(range_.darkest.Width(), range_.darkest.Height());
-  for (size_t i = 0; i < middles.Data().size(); ++i) {
-    const int darkest = range_.darkest.Data()[i], lightest = range_.lightest.Data()[i];
-    middles.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
-  }
-  middles = Surround(middles);
-  const int width = image_.Width(), height = image_.Height(), blocks = middles.Width() - 1;
-  // The first middle lies half a block left of the image, and as far above it.
-  constexpr int kAside = kBlock / 2;
-  GrayImage result(width, height, kUnwritten);
-  std::vector<uint16_t> above(blocks * kBlock), below = above, thresholds = above, steps = above;
-  Stretch(middles.Row(0), below.data(), blocks);
-  for (int row = 0; row + 1 < middles.Height(); ++row) {
-    std::swap(above, below);
-    Stretch(middles.Row(row + 1), below.data(), blocks);
-    Begin(above.data(), below.data(), thresholds.data(), steps.data(), blocks * kBlock);
-    const int top = row * kBlock - kAside;
-    for (int y = top; y < std::min(top + kBlock, height); ++y) {
-      // Above the image there is nothing to compare, but steps are made.
-      const int known = std::max(y, 0);
-      CompareRow(image_.Row(known), thresholds.data() + kAside, steps.data() + kAside,
-                 result.Row(known), width);
+// Compares an image with thresholds between its darkest and its lightest pixels nearby, row after
+// row from the top.
+class BlockContrast::RowThreshold {
+ public:
+  RowThreshold(const Range& range, float level, int width)
+      : middles_(range.darkest.Width(), range.darkest.Height()), width_(width) {
+    for (size_t i = 0; i < middles_.Data().size(); ++i) {
+      const int darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
+      middles_.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
     }
+    middles_ = Surround(middles_);
+    blocks_ = middles_.Width() - 1;
+    above_.resize(blocks_ * kBlock);
+    below_ = thresholds_ = steps_ = above_;
+    Stretch(middles_.Row(0), below_.data(), blocks_);
+  }
+
+  // Dark (0) and light (255).
+  void Compare(const uint8_t* row, uint8_t* result) {
+    // Above the image there is nothing to compare, but steps are made.
+    do {
+      if ((y_ + kAside) % kBlock == 0) NextBlocks((y_ + kAside) / kBlock);
+      CompareRow(row, thresholds_.data() + kAside, steps_.data() + kAside, result, width_);
+    } while (++y_ <= 0);
+  }
+
+ private:
+  // The first middle lies half a block left of the image, and as far above it.
+  static constexpr int kAside = kBlock / 2;
+
+  void NextBlocks(int row) {
+    std::swap(above_, below_);
+    Stretch(middles_.Row(row + 1), below_.data(), blocks_);
+    Begin(above_.data(), below_.data(), thresholds_.data(), steps_.data(), blocks_ * kBlock);
+  }
+
+  GrayImage middles_;
+  int width_, blocks_, y_ = -kAside;
+  std::vector<uint16_t> above_, below_, thresholds_, steps_;
+};
+
+GrayImage BlockContrast::Threshold(float level) const {
+  GrayImage result(image_.Width(), image_.Height(), kUnwritten);
+  if (result.IsEmpty()) return result;
+  RowThreshold threshold(range_, level, image_.Width());
+  for (int y = 0; y < image_.Height(); ++y) threshold.Compare(image_.Row(y), result.Row(y));
+  return result;
+}
+
+GrayImage BlockContrast::Stretched(float black, float white) const {
+  GrayImage result(image_.Width(), image_.Height(), kUnwritten);
+  if (result.IsEmpty()) return result;
+  RowThreshold isLight(range_, white, image_.Width()), isGray(range_, black, image_.Width());
+  std::vector<uint8_t> gray(image_.Width());
+  for (int y = 0; y < image_.Height(); ++y) {
+    isLight.Compare(image_.Row(y), result.Row(y));
+    isGray.Compare(image_.Row(y), gray.data());
+    KeepGray(image_.Row(y), gray.data(), result.Row(y), image_.Width());
   }
   return result;
 }

@@ -1,70 +1,18 @@
 #include "scanner/postal/bar_row_finder.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
 #include <numbers>
-#include <optional>
 #include <span>
+#include <utility>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
-
-// Watches the dark runs of a line for bars at equal distances. Counts in twentieths of a pixel.
-class SeedChain {
- public:
-  // Places on the line: the outer two of the bars in the middle of a chain, where those of a row
-  // that is seen from aside lean least.
-  struct Seed {
-    double first, last;
-  };
-
-  explicit SeedChain(double leastPitch) : leastPitch_(static_cast<int>(leastPitch * kPixel)) {}
-
-  // Gives the seed of a chain that ends before this run.
-  std::optional<Seed> Add(int start, int end) {
-    const int centre = (start + end) * (kPixel / 2), width = (end - start) * kPixel;
-    const int pitch = centre - centres_[bars_ - 1], change = std::abs(pitch - pitch_);
-    const bool follows = change <= pitch_ / 5 + kPixel * 3 / 5 && 20 * width < 17 * pitch &&
-                         std::abs(width - width_) <= pitch * 3 / 10 + kPixel * 2 / 5;
-    width_ = width;
-    if (follows && bars_ < kMostBars) {
-      // The mean of the chain, so that rounding does not add up.
-      pitch_ = (centre - centres_[0]) / bars_;
-      centres_[bars_++] = centre;
-      return std::nullopt;
-    }
-    const auto seed = End();
-    const bool startsPair = pitch >= leastPitch_ && pitch <= kMostBarPitch * kPixel;
-    centres_[0] = startsPair ? centre - pitch : centre;
-    centres_[1] = centre;
-    pitch_ = startsPair ? pitch : kNone;
-    bars_ = startsPair ? 2 : 1;
-    return seed;
-  }
-  // The line ends.
-  std::optional<Seed> End() const {
-    if (bars_ < BarRowSeed::kBars) return std::nullopt;
-    // All of the chain tell the pitch, so that rounding adds up to less.
-    const int first = (bars_ - BarRowSeed::kBars) / 2, last = first + BarRowSeed::kBars - 1;
-    const double middle = (centres_[first] + centres_[last]) / 2.0;
-    const double half =
-        (centres_[bars_ - 1] - centres_[0]) * (BarRowSeed::kBars - 1) / 2.0 / (bars_ - 1);
-    return Seed{(middle - half) / kPixel, (middle + half) / kPixel};
-  }
-
- private:
-  static constexpr int kPixel = 20, kNone = -1000000, kMostBars = 100;
-
-  const int leastPitch_;
-  int bars_ = 1, width_ = 0, pitch_ = kNone;
-  std::array<int, kMostBars> centres_{kNone};
-};
 
 // The part of the line through `p` that lies inside the area, as distances from p.
 std::pair<double, double> ClipToArea(PointD p, PointD direction, const Rectangle& area) {
@@ -94,13 +42,22 @@ KORVO_VECTORIZED bool HasContrast(const uint8_t* __restrict grey, size_t count) 
   return most - least >= kLeastBarContrast;
 }
 
-// Grey values, but 0 for black ones and 255 for paper. `darkest` of each column becomes darker.
-KORVO_VECTORIZED void KeepInk(const uint8_t* __restrict grey, const uint8_t* __restrict black,
-                              uint8_t* __restrict ink, uint8_t* __restrict darkest, int count) {
-  for (int i = 0; i < count; ++i) {
-    ink[i] |= grey[i] & black[i];
-    darkest[i] = std::min(darkest[i], ink[i]);
-  }
+KORVO_VECTORIZED void KeepDarkest(const uint8_t* __restrict row, uint8_t* __restrict darkest,
+                                  int count) {
+  for (int i = 0; i < count; ++i) darkest[i] = std::min(darkest[i], row[i]);
+}
+
+// Holds all that is not white.
+Rectangle AreaOfInk(const GrayImage& ink) {
+  const auto isInk = [](uint8_t value) { return value != 255; };
+  const auto first = std::ranges::find_if(ink.Data(), isInk);
+  if (first == ink.Data().end()) return {};
+  const int top = static_cast<int>((first - ink.Data().begin()) / ink.Width());
+  std::vector<uint8_t> darkest(ink.Width(), 255);
+  for (int y = top; y < ink.Height(); ++y) KeepDarkest(ink.Row(y), darkest.data(), ink.Width());
+  const auto left = std::ranges::find_if(darkest, isInk) - darkest.begin();
+  const auto right = std::find_if(darkest.rbegin(), darkest.rend(), isInk).base() - darkest.begin();
+  return {static_cast<int>(left), top, static_cast<int>(right - left), ink.Height() - top};
 }
 
 // Blur makes gaps nearly as dark as the bars around them, but still lighter: dark (0) is what is
@@ -135,25 +92,73 @@ double NoiseOf(const GrayImage& image) {
   return *sixth / kSixth;
 }
 
-// Calls visit(place, isDark) wherever the line turns dark (0) or light (255); it begins light.
-// Looks at eight pixels at once and leaves out a rest.
-constexpr size_t kBlock = sizeof(uint64_t);
-template <typename Visit>
-void ForEachEdge(std::span<const uint8_t> line, Visit visit) {
-  uint64_t before = 255;  // the last pixel
-  bool isDark = false;
-  for (size_t i = 0; i + kBlock <= line.size(); i += kBlock) {
-    uint64_t pixels;
-    std::memcpy(&pixels, &line[i], sizeof(pixels));
-    uint64_t edges = pixels ^ (pixels << 8 | before);
-    before = pixels >> 56;
-    while (edges != 0) {
-      const int bit = std::countr_zero(edges);
-      edges &= ~(uint64_t{255} << bit);
-      isDark = !isDark;
-      visit(static_cast<int>(i) + bit / 8, isDark);
-    }
+// Pixels are looked at in blocks, as many as a word has bits.
+constexpr int kBlock = 64;
+
+// A bit for each pixel of a block, set where it is dark (0) and not light (255).
+uint64_t DarkBits(const uint8_t* pixels) {
+  uint64_t bits = 0;
+  for (int i = 0; i < kBlock; i += 8) {
+    uint64_t eight;
+    std::memcpy(&eight, pixels + i, sizeof(eight));
+    // Moves the lowest bits of all bytes into the highest byte.
+    bits |= (~eight & 0x0101010101010101) * 0x0102040810204080 >> 56 << i;
   }
+  return bits;
+}
+
+// Where the line turns dark and light again, in turns: it begins and ends light. Gives how often.
+// Whole blocks are looked at.
+size_t FindEdges(const uint8_t* line, int length, int* edges) {
+  size_t count = 0;
+  uint64_t before = 0;  // whether the last pixel was dark
+  for (int i = 0; i < length; i += kBlock) {
+    const uint64_t dark = DarkBits(line + i);
+    for (uint64_t turns = dark ^ (dark << 1 | before); turns != 0; turns &= turns - 1) {
+      edges[count++] = i + std::countr_zero(turns);
+    }
+    before = dark >> (kBlock - 1);
+  }
+  return count;
+}
+
+// Calls visit(first, last) with the numbers of dark runs that are about as wide as their neighbours
+// and at equal distances, at least `leastPitch` pixels. There are many runs, nearly all of them
+// something else, which no processor can foresee: hence no branches.
+template <typename Visit>
+void ForEachChain(std::span<const int> edges, double leastPitch, Visit visit) {
+  // Distances count half pixels.
+  const int least = ToInt(2 * leastPitch), most = ToInt(2 * kMostBarPitch);
+  const int runs = static_cast<int>(edges.size() / 2);
+  int first = 0, way = 0;  // of the chain
+  int centre = -2 * most, width = 0;
+  for (int run = 0; run < runs; ++run) {
+    const int start = edges[2 * run], end = edges[2 * run + 1];
+    const int pitch = std::min(start + end - centre, most + 1);
+    const int wider = std::abs(end - start - width);
+    centre = start + end;
+    width = end - start;
+    // Against the mean of the chain, so that rounding does not add up.
+    const int steps = run - 1 - first, change = std::abs(pitch * steps - way);
+    const bool follows = (steps > 0) & (8 * change <= way + 8 * steps) & (40 * width < 17 * pitch) &
+                         (20 * wider <= 3 * pitch + 8);
+    if (!follows & (steps >= BarRowSeed::kBars - 1)) visit(first, run - 1);
+    const bool isPair = (pitch >= least) & (pitch <= most);
+    first = follows ? first : run - isPair;
+    way = follows ? way + pitch : isPair ? pitch : 0;
+  }
+  if (runs - first >= BarRowSeed::kBars) visit(first, runs - 1);
+}
+
+// Where the outer two of the bars in the middle of a chain stand: there those of a row that is seen
+// from aside lean least. All of the chain tell the pitch, so that rounding adds up to less.
+std::pair<double, double> MiddleBars(std::span<const int> edges, int from, int to) {
+  constexpr int kSteps = BarRowSeed::kBars - 1;
+  const auto centre = [&](int run) { return (edges[2 * run] + edges[2 * run + 1]) / 2.0; };
+  const int left = (from + to - kSteps) / 2;
+  const double middle = (centre(left) + centre(left + kSteps)) / 2;
+  const double half = (centre(to) - centre(from)) / (to - from) * kSteps / 2;
+  return {middle - half, middle + half};
 }
 
 }  // namespace
@@ -163,30 +168,18 @@ BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitc
   if (!HasContrast(image.Data().data(), image.Data().size())) return;
   constexpr float kNoises = 4;
   leastContrast_ = std::max(leastContrast_, kNoises * static_cast<float>(NoiseOf(image)));
-  const GrayFilters::BlockContrast& contrast = view.Contrast();
-  ink_ = contrast.Threshold(0.7f);
-  const auto isInk = [](uint8_t value) { return value != 255; };
-  const auto ink = ink_.Data();
-  const auto first = std::ranges::find_if(ink, isInk);
-  if (first == ink.end()) return;
-  const GrayImage black = contrast.Threshold(0.15f);
-  std::vector<uint8_t> darkest(image.Width(), 255);
-  const int top = static_cast<int>((first - ink.begin()) / image.Width());
-  for (int y = top; y < image.Height(); ++y) {
-    KeepInk(image.Row(y), black.Row(y), ink_.Row(y), darkest.data(), image.Width());
-  }
-  const auto left = std::ranges::find_if(darkest, isInk) - darkest.begin();
-  const auto right = std::find_if(darkest.rbegin(), darkest.rend(), isInk).base() - darkest.begin();
-  inked_ = {static_cast<int>(left), top, static_cast<int>(right - left), image.Height() - top};
+  ink_ = view.Contrast().Stretched(0.15f, 0.7f);
+  inked_ = AreaOfInk(ink_);
 }
 
 // How far each pixel of a line lies behind the first one in memory: the same for all lines.
 std::vector<int32_t> BarRowFinder::StepsAlong(PointD along) const {
   std::vector<int32_t> steps(inked_.width + inked_.height);
-  for (size_t i = 0; i < steps.size(); ++i) {
-    const auto x = static_cast<int32_t>(std::lround(along.x * static_cast<double>(i)));
-    const auto y = static_cast<int32_t>(std::lround(along.y * static_cast<double>(i)));
-    steps[i] = y * ink_.Width() + x;
+  PointD place{0.5, 0.5};
+  for (int32_t& step : steps) {
+    step = static_cast<int32_t>(std::floor(place.y)) * ink_.Width() +
+           static_cast<int32_t>(std::floor(place.x));
+    place = place + along;
   }
   return steps;
 }
@@ -197,6 +190,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
   const std::vector<int32_t> steps = StepsAlong({c, s});
   std::vector<uint8_t> ink(steps.size() + 2 * kReach, 255), bars(steps.size() + kBlock);
+  std::vector<int> edges(bars.size());
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
     const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
@@ -214,23 +208,15 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     std::fill_n(ink.data() + kReach + length, kReach, uint8_t{255});
     FindBars(ink.data(), bars.data(), length);
     std::fill_n(bars.data() + length, kBlock, uint8_t{255});
+    const size_t count = FindEdges(bars.data(), length + 1, edges.data());
     // Pixels have their middles half way to the next.
     const auto at = [&](double place) {
       return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
     };
-    SeedChain chain(leastPitch_);
-    int start = 0;
-    const auto keep = [&](const std::optional<SeedChain::Seed>& seed) {
-      if (seed) seeds.push_back({at(seed->first), at(seed->last)});
-    };
-    ForEachEdge({bars.data(), length + kBlock}, [&](int place, bool isDark) {
-      if (isDark) {
-        start = place;
-      } else {
-        keep(chain.Add(start, place));
-      }
+    ForEachChain({edges.data(), count}, leastPitch_, [&](int from, int to) {
+      const auto [left, right] = MiddleBars(edges, from, to);
+      seeds.push_back({at(left), at(right)});
     });
-    keep(chain.End());
   }
   return seeds;
 }

@@ -74,26 +74,32 @@ class RowWalker {
   // Of the bars and the paper around the seed. False where they hardly differ, or where it is dark
   // above and below as well, as it is among letters and in other codes.
   bool MeasureLight() {
-    constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;
-    const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
-    const auto mean = [&](double height) {
-      const auto line = plane_.Line<kHalfSteps>(first + down_ * height, step_ * 0.5);
-      const auto [least, most] = std::ranges::minmax(line);
-      black_ = std::min(black_, least);
-      white_ = std::max(white_, most);
-      return std::accumulate(line.begin(), line.end(), 0.f) / kHalfSteps;
-    };
-    mean(0);
     // Few bars reach as far as the nearer line, and no more than the tall ones of codes with two
     // heights, on one side, as far as the other. There may be a text or a frame instead.
     constexpr double kNear = 1.5, kFar = 3.2;
     constexpr float kPaper = 0.75f, kTallBars = 0.4f;
-    const float above = std::max(mean(-kNear), mean(-kFar));
-    const float below = std::max(mean(kNear), mean(kFar));
-    const auto [darker, lighter] = std::minmax({above, below});
-    const float contrast = white_ - black_;
-    return contrast >= leastContrast_ && lighter - black_ > kPaper * contrast &&
-           darker - black_ > kTallBars * contrast;
+    LightAt(0);
+    const auto lightOn = [&](int side) {
+      const float near = LightAt(side * kNear);
+      return near > kPaper ? near : std::max(near, LightAt(side * kFar));
+    };
+    const float above = lightOn(-1);
+    if (above < kTallBars) return false;
+    const float below = lightOn(1);
+    return below > kTallBars && std::max(above, below) > kPaper &&
+           white_ - black_ >= leastContrast_;
+  }
+
+  // So far below the seed, 0 where all is as dark as ink, 1 where all is paper.
+  float LightAt(double height) {
+    constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;
+    const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0) + down_ * height;
+    const auto line = plane_.Line<kHalfSteps>(first, step_ * 0.5);
+    const auto [least, most] = std::ranges::minmax(line);
+    black_ = std::min(black_, least);
+    white_ = std::max(white_, most);
+    const float mean = std::accumulate(line.begin(), line.end(), 0.f) / kHalfSteps;
+    return (mean - black_) / std::max(white_ - black_, 1.f);
   }
 
   // Runs of whole pixels told roughly where the bars are.
@@ -129,7 +135,17 @@ class RowWalker {
       ends[bar] = {ink->End(-1), ink->End(1)};
     }
     step_ = crossing + down_ * Slope(ends, -Dot(crossing, down_) / Dot(down_, down_));
+    MeasureTurn();
     return true;
+  }
+
+  // Where a row is seen from aside its bars lean more and more, by as much from each to the next.
+  void MeasureTurn() {
+    constexpr int kBars = BarRowSeed::kBars;
+    const PointD first = start_ - step_ * (kBars / 2.0) + down_ * zone_.Middle();
+    const auto before = FindLean(plane_, first - step_ * kBars, step_, down_);
+    const auto after = FindLean(plane_, first + step_ * kBars, step_, down_);
+    if (before && after) turn_ = (after->tilt - before->tilt) / (2 * kBars);
   }
 
   // How far the row runs down from bar to bar, by the two heights at which its bars end both ways.
@@ -249,6 +265,7 @@ class RowWalker {
       bars.push_back({middle, down_, *ink});
       if (bars.size() == kStretch && !HeightsVary(bars)) return {};
       middle = middle + step_ * sign;
+      down_ = down_ + step_ * (sign * turn_);
       if (bars.size() % BarRowSeed::kBars == 0) FollowLean(bars, sign);
       if (bars.size() % kStretch != 0) continue;
       // What the bars of this stretch share tells where the row has got to.
@@ -262,25 +279,29 @@ class RowWalker {
       }
       latest = here;
       const PointD aside = Across(step_);
+      // Nobody can read bars that lie down.
+      if (Dot(down_, aside) < 0.5 * Dot(step_, step_)) return {};
       middle = middle - down_ * (Dot(middle - here, aside) / Dot(down_, aside));
       zone_ = CommonZone(zone_.Reach() + 1);
     }
     return bars;
   }
 
-  // Seen from aside, bars lean more and more along the row.
   void FollowLean(const std::vector<WalkedBar>& bars, int sign) {
-    const WalkedBar& first = sign > 0 ? bars[bars.size() - BarRowSeed::kBars] : bars.back();
-    const auto lean = FindLean(plane_, first.middle + down_ * zone_.Middle(), step_, down_);
+    constexpr int kBars = BarRowSeed::kBars;
+    const WalkedBar& first = sign > 0 ? bars[bars.size() - kBars] : bars.back();
+    const PointD down = bars[bars.size() - kBars / 2].down;
+    const auto lean = FindLean(plane_, first.middle + down * zone_.Middle(), step_, down);
     if (lean) down_ = down_ + step_ * lean->tilt;
     down_ = Unit(down_) * Length(step_);
   }
 
   const GreyPlane& plane_;
   const float leastContrast_;
-  PointD step_;   // from one bar to the next
-  PointD down_;   // along the bars, as far
-  PointD start_;  // in a bar
+  PointD step_;      // from one bar to the next
+  PointD down_;      // along the bars, as far
+  PointD start_;     // in a bar
+  double turn_ = 0;  // how much more each bar leans than the one before, as tilts are told
   CommonZone zone_;
   float black_ = 255, white_ = 0;
 };

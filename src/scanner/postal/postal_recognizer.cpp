@@ -136,31 +136,32 @@ class PostalScanEngine {
 
   DecodeResultList Read() {
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    const View views[] = {{context_.Plain(), 1, 2.0}, {context_.Halved(), 2, 4.0}};
+    const View views[] = {{context_.Plain(), 1, 2}, {context_.Halved(), 2, 4}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (const View& view : views) ReadLines(view, degrees, 2);
+      for (const View& view : views) ReadLines(view, degrees, 0);
     }
     std::vector<double> angles = AnglesOfResults();
     if (results_.empty() && context_.Results().empty()) {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (const View& view : views) ReadLines(view, degrees, 3);
+      for (const View& view : views) ReadLines(view, degrees, 2);
     }
     return std::move(results_);
   }
 
  private:
   struct View {
-    View(const ImageView& view, int pixelSize, double leastPitch)
-        : image(view.Image()), finder(view, leastPitch), scale(pixelSize) {}
+    View(const ImageView& view, int pixelSize, int pitch)
+        : image(view.Image()), finder(view, pitch), scale(pixelSize), leastPitch(pitch) {}
 
     const GrayImage& image;
     const BarRowFinder finder;
-    const int scale;  // the context's image is so many times as large
+    const int scale;       // the context's image is so many times as large
+    const int leastPitch;  // from bar to bar
   };
 
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
@@ -181,9 +182,12 @@ class PostalScanEngine {
     return angles;
   }
 
-  void ReadLines(const View& view, double degrees, int spacing) {
+  // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
+  // share is as high as the next one is away.
+  void ReadLines(const View& view, double degrees, int farther) {
     // The more pixels a page has, the more of them are a bar's.
-    spacing += std::max(view.image.Width(), view.image.Height()) / kSidePerSpacing;
+    const int longer = std::max(view.image.Width(), view.image.Height());
+    const int spacing = view.leastPitch + farther + longer / kSidePerSpacing;
     for (const BarRowSeed& seed : view.finder.FindSeeds(degrees, spacing)) {
       if (attempts_ > kMostAttempts || context_.IsTimedOut()) return;
       if (!IsKnown(view, seed)) ReadAtRun(view, seed);
