@@ -267,8 +267,8 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSe
     // The check characters of these leave little doubt.
     if (found && &readers == &moduleReaders_) break;
     if (!symbols.empty()) continue;
-    // It takes long to try all symbols of narrow and wide elements.
-    if (&readers == &narrowAndWideReaders_) break;
+    // It takes long to try all symbols, most of all those of narrow and wide elements.
+    if (&readers == &narrowAndWideReaders_ || (&readers == &moduleReaders_ && i > 0)) break;
     look.leastContrast = RegionScanLine::kClear;
   }
   return found;

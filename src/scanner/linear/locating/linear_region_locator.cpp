@@ -17,7 +17,7 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
-constexpr int kMostSamples = 8000;
+constexpr int kMostSamples = 4000;
 constexpr int kLeastContrast = 10;      // of neighbouring pixels
 constexpr double kMostNoise = 9;        // 3 standard deviations, squared
 constexpr double kLeastStrength = 0.3;  // of the mean
