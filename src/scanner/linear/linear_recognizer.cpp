@@ -35,7 +35,8 @@ bool FollowsRow(const DecodeResult& next, DecodeResult row) {
   if (next.rowNumber != row.rowNumber + 1) return false;
   for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
     const Point from = row.points[upper], to = row.points[lower];
-    row.points[upper] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+    // Rows that look alike seem to have their middles in one place.
+    row.points[upper] = {(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4};
     row.points[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
   }
   const PointD middle = MiddleOf(next);
