@@ -11,21 +11,7 @@ namespace korvo::generator {
 namespace {
 
 int WidthOf(char element, const ElementSizes& sizes) {
-  switch (element) {
-    case '0':
-    case '1':
-    case '.':
-    case 'A':
-    case 'D':
-    case 'T':
-      return sizes.moduleWidth;
-    case '2':
-    case '*':
-      return sizes.wideWidth;
-    default:
-      throw BarcodeException(std::string("The pattern holds the unknown element '") + element +
-                             "'.");
-  }
+  return element == '2' || element == '*' ? sizes.wideWidth : sizes.moduleWidth;
 }
 
 // Top and height within the row; a space has no height.
@@ -50,32 +36,38 @@ std::pair<int, int> ExtentOf(char element, const ElementSizes& sizes) {
 
 // Pixel lines of a row on which no bar begins or ends: those of short and four-state bars do so
 // within it.
-struct Band {
-  struct Element {
-    int width;
-    uint64_t eightPixels;
-  };
-
-  int top, bottom;
-  std::array<Element, 128> elements{};
-
-  Band(int top, int bottom, const ElementSizes& sizes) : top(top), bottom(bottom) {
+class Band {
+ public:
+  Band(int top, int bottom, const ElementSizes& sizes) : bottom_(bottom) {
     for (const char element : {'0', '1', '2', '*', '.', 'A', 'D', 'T'}) {
       const auto [barTop, height] = ExtentOf(element, sizes);
       const bool isBar = barTop <= top && top < barTop + height;
-      elements[element] = {WidthOf(element, sizes), isBar ? 0x0101010101010101u : 0};
+      elements_[IndexOf(element)] = {static_cast<int16_t>(WidthOf(element, sizes)), isBar};
     }
   }
 
+  int Bottom() const { return bottom_; }
   // Up to seven pixels more are written than the pattern is wide.
   void Draw(std::string_view pattern, uint8_t* target) const {
     for (const char element : pattern) {
-      const auto [width, pixels] = elements[element & 127];
+      const auto [width, isBar] = elements_[IndexOf(element)];
+      const uint64_t pixels = isBar ? 0x0101010101010101 : 0;
       std::memcpy(target, &pixels, 8);
       for (int x = 8; x < width; x += 8) std::memcpy(target + x, &pixels, 8);
       target += width;
     }
   }
+
+ private:
+  struct Element {
+    int16_t width;
+    bool isBar;
+  };
+  // Their last five bits tell the elements apart.
+  static size_t IndexOf(char element) { return element & 31; }
+
+  int bottom_;
+  std::array<Element, 32> elements_{};
 };
 
 std::vector<Band> CutIntoBands(const ElementSizes& sizes) {
@@ -128,7 +120,9 @@ void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corn
     if (count > 0) picture.AddRows(row.data(), count);
   };
   const std::vector<Band> bands = CutIntoBands(sizes);
-  const int right = corner.x + MeasurePattern(pattern, sizes).width;
+  const Size size = MeasurePattern(pattern, sizes);
+  const int right = corner.x + size.width, rows = size.height / sizes.barHeight;
+  picture.ReserveRows(height, rows * static_cast<int>(bands.size()) + 2);
   std::vector<uint8_t> row(std::max(picture.Stride(), right + 8));
   addRows(row, corner.y);
   for (int y = corner.y; !pattern.empty(); y += sizes.barHeight) {
@@ -137,7 +131,7 @@ void DrawPattern(std::string_view pattern, const ElementSizes& sizes, Point corn
     for (const Band& band : bands) {
       band.Draw(elements, row.data() + corner.x);
       std::memset(row.data() + right, 0, 8);
-      addRows(row, y + band.bottom);
+      addRows(row, y + band.Bottom());
     }
   }
   std::ranges::fill(row, uint8_t{0});

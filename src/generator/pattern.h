@@ -32,7 +32,6 @@ struct ElementSizes {
   int fourStateOffset = 0;  // by how much an ascender or descender is shorter than a full bar
 };
 
-// Throws BarcodeException for an element that is none.
 Size MeasurePattern(std::string_view pattern, const ElementSizes& sizes);
 
 // Adds rows to a picture up to a height: the symbol from `corner` on in the second colour, on the

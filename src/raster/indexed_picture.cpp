@@ -98,8 +98,13 @@ Pixels IndexedPicture::ToPixels() const {
   return pixels;
 }
 
+void IndexedPicture::ReserveRows(int all, int different) {
+  rowOf_.reserve(all);
+  indices_.reserve(static_cast<size_t>(different) * Stride());
+}
+
 void IndexedPicture::AddRows(const uint8_t* indices, int count) {
-  rowOf_.insert(rowOf_.end(), count, indices_.size());
+  rowOf_.insert(rowOf_.end(), count, static_cast<uint32_t>(indices_.size()));
   indices_.insert(indices_.end(), indices, indices + Stride());
 }
 

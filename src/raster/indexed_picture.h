@@ -29,6 +29,8 @@ class IndexedPicture {
   int Stride() const { return (width_ + 7) / 8 * 8; }
   const uint8_t* Row(int y) const { return indices_.data() + rowOf_[static_cast<size_t>(y)]; }
   bool IsRepeated(int y) const { return y > 0 && Row(y) == Row(y - 1); }
+  // Saves time where their number is known.
+  void ReserveRows(int all, int different);
   // At the bottom, `count` times the same.
   void AddRows(const uint8_t* indices, int count);
 
@@ -45,7 +47,7 @@ class IndexedPicture {
   int width_;
   std::vector<uint32_t> colors_;
   std::vector<uint8_t> indices_;
-  std::vector<size_t> rowOf_;  // where the indices of each row of the picture begin
+  std::vector<uint32_t> rowOf_;  // where the indices of each row of the picture begin
 };
 
 }  // namespace korvo::raster

@@ -106,7 +106,7 @@ class PngFile {
  public:
   PngFile(int width, int height, int bits, ColorType type) {
     static constexpr uint8_t kSignature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
-    constexpr size_t kFewBytes = 2048;  // most symbols take no more
+    constexpr size_t kFewBytes = 1000;  // most symbols take no more
     bytes_.reserve(kFewBytes);
     bytes_.assign(std::begin(kSignature), std::end(kSignature));
     BeginChunk("IHDR");
@@ -140,17 +140,22 @@ class PngFile {
     EndChunk();
   }
 
-  // Takes `height` filtered rows of `size` bytes one by one; Finish() closes the file.
-  void BeginRows(int height, size_t size, int level, int strategy) {
+  // A row is the number of its filter and what that leaves. Finish() closes the file.
+  void BeginRows(int height, size_t rowBytes, int level, int strategy) {
     // A call of zlib takes longer than a row of a symbol: it gets many at once.
     constexpr size_t kMostTogether = 1 << 16;
-    rows_.reserve(std::clamp(kMostTogether, size, height * size));
+    rowBytes_ = rowBytes + 1;
+    rows_.reserve(std::clamp(kMostTogether, rowBytes_, height * rowBytes_));
     deflate_ = &Deflater::Start(level, strategy);
     BeginChunk("IDAT");
   }
-  void AddRow(const std::vector<uint8_t>& row) {
-    if (rows_.size() + row.size() > rows_.capacity()) Deflate(Z_NO_FLUSH);
-    rows_.insert(rows_.end(), row.begin(), row.end());
+  // The room for its bytes, all zeros.
+  uint8_t* AddRow(uint8_t filter) {
+    if (rows_.size() + rowBytes_ > rows_.capacity()) Deflate(Z_NO_FLUSH);
+    const size_t row = rows_.size();
+    rows_.resize(row + rowBytes_);
+    rows_[row] = filter;
+    return rows_.data() + row + 1;
   }
 
   std::vector<uint8_t> Finish() {
@@ -192,7 +197,7 @@ class PngFile {
   }
 
   std::vector<uint8_t> bytes_, rows_;
-  size_t chunk_ = 0;
+  size_t chunk_ = 0, rowBytes_ = 0;
   z_stream* deflate_ = nullptr;
 };
 
@@ -216,10 +221,8 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
 
   // One pixel of zeros stands to the left of each row.
   const size_t rowBytes = static_cast<size_t>(width) * channels;
-  std::vector<uint8_t> above(rowBytes + channels), current(rowBytes + channels),
-      filtered(rowBytes + 1);
-  filtered[0] = kPaeth;
-  file.BeginRows(pixels.Height(), filtered.size(), 6, Z_FILTERED);
+  std::vector<uint8_t> above(rowBytes + channels), current(rowBytes + channels);
+  file.BeginRows(pixels.Height(), rowBytes, 6, Z_FILTERED);
   for (int y = 0; y < pixels.Height(); ++y) {
     for (int x = 0; x < width; ++x) {
       const uint32_t argb = ToArgb(pixels.Row(y) + 4 * x);
@@ -227,11 +230,11 @@ std::vector<uint8_t> EncodeTrueColor(const Pixels& pixels, double dpiX, double d
       for (int c = 0; c < 3; ++c) target[c] = static_cast<uint8_t>(argb >> (16 - 8 * c));
       if (!opaque) target[3] = static_cast<uint8_t>(argb >> 24);
     }
+    uint8_t* filtered = file.AddRow(kPaeth);
     for (size_t i = 0; i < rowBytes; ++i) {
-      filtered[i + 1] = static_cast<uint8_t>(
-          current[i + channels] - PaethPredictor(current[i], above[i + channels], above[i]));
+      filtered[i] = static_cast<uint8_t>(current[i + channels] -
+                                         PaethPredictor(current[i], above[i + channels], above[i]));
     }
-    file.AddRow(filtered);
     current.swap(above);
   }
   return file.Finish();
@@ -252,16 +255,15 @@ std::vector<uint8_t> EncodePng(const IndexedPicture& picture, double dpiX, doubl
   if (form.type == ColorType::Palette) file.AddPalette(picture.Colors());
 
   const size_t rowBytes = (static_cast<size_t>(picture.Width()) * form.bits + 7) / 8;
-  std::vector<uint8_t> packed(rowBytes + 1), repeated(rowBytes + 1);
-  packed[0] = kNoFilter;
-  repeated[0] = kUp;  // nothing but zeros: the row above once more
   // Half the time of zlib's usual level, for some hundred bytes more.
   constexpr int kLevel = 3;
-  file.BeginRows(picture.Height(), packed.size(), kLevel, Z_DEFAULT_STRATEGY);
+  file.BeginRows(picture.Height(), rowBytes, kLevel, Z_DEFAULT_STRATEGY);
   for (int y = 0; y < picture.Height(); ++y) {
-    const bool isRepeated = picture.IsRepeated(y);
-    if (!isRepeated) PackRow(picture.Row(y), rowBytes, form, packed.data() + 1);
-    file.AddRow(isRepeated ? repeated : packed);
+    if (picture.IsRepeated(y)) {
+      file.AddRow(kUp);  // its zeros are the row above once more
+    } else {
+      PackRow(picture.Row(y), rowBytes, form, file.AddRow(kNoFilter));
+    }
   }
   return file.Finish();
 }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <random>
 
 #include "common/errors.h"
@@ -62,6 +63,28 @@ TEST(Drawing, PutsWholePixelsOfPureColour) {
       for (int x = 0; x < image.Width(); ++x) {
         const uint32_t pixel = image.GetPixel(x, y);
         ASSERT_TRUE(pixel == 0xFF000000 || pixel == 0xFFFFFFFF) << x << " " << y;
+      }
+    }
+  }
+}
+
+TEST(Drawing, PaintsEveryKindOfBarInItsPlace) {
+  constexpr std::string_view kPattern = "1020*A0D0T0.0\n0110201.0A1T*";
+  constexpr ElementSizes kSizes{3, 9, 20, 8, 6};
+  constexpr Point kCorner{5, 4};
+  for (const Size size : {Size{80, 50}, Size{41, 33}}) {  // the second cuts the symbol off
+    raster::IndexedPicture picture(size.width, {0xFFFFFFFF, 0xFF000000});
+    DrawPattern(kPattern, kSizes, kCorner, size.height, picture);
+    ASSERT_EQ(picture.Height(), size.height);
+    const std::vector<Rectangle> bars = LayOutBars(kPattern, kSizes);
+    for (int y = 0; y < size.height; ++y) {
+      for (int x = 0; x < size.width; ++x) {
+        const bool isBar = std::ranges::any_of(bars, [&](const Rectangle& bar) {
+          const Point point{x - kCorner.x, y - kCorner.y};
+          return point.x >= bar.x && point.x < bar.Right() && point.y >= bar.y &&
+                 point.y < bar.Bottom();
+        });
+        ASSERT_EQ(picture.Row(y)[x], isBar) << x << " " << y;
       }
     }
   }

@@ -122,8 +122,10 @@ AztecBitArray AztecHighLevelEncoder::ToBitArray() {
   int place = static_cast<int>(text_.size());
   Mode mode = kModes[shortest - ends.begin()];
   AztecBitArray bits;
+  bits.Reserve(shortest->bitCount);
   bits.endsBeforeBytes = std::ranges::find(kRunModes, mode) != std::end(kRunModes);
   std::vector<std::pair<int, Mode>> steps;
+  steps.reserve(text_.size() + 1);
   while (place > 0 || mode != Mode::Upper) {
     steps.emplace_back(place, mode);
     const State& state = At(place, mode);

@@ -16,6 +16,7 @@ class AztecBitArray {
   void AppendBits(int value, int count) {
     for (int bit = count - 1; bit >= 0; --bit) bits_.push_back(value >> bit & 1);
   }
+  void Reserve(int bits) { bits_.reserve(bits); }
   size_t Size() const { return bits_.size(); }
   bool operator[](size_t index) const { return bits_[index]; }
 

@@ -67,6 +67,7 @@ void Place(std::string& symbol, const AztecLayout& layout, const std::vector<uin
 
 std::vector<uint16_t> AztecSymbolEncoder::StuffBits(const AztecBitArray& bits, int wordSize) {
   std::vector<uint16_t> words;
+  words.reserve(bits.Size() / (wordSize - 1) + 1);
   const int upperBits = (1 << wordSize) - 2;
   for (size_t i = 0; i < bits.Size();) {
     int word = 0;
@@ -125,6 +126,7 @@ AztecBitArray AztecSymbolEncoder::GenerateCheckWords(const std::vector<uint16_t>
   std::vector<uint16_t> check(totalBits / wordSize - words.size());
   ReedSolomonFor(wordSize).Encode(words, check);
   AztecBitArray bits;
+  bits.Reserve(totalBits);
   bits.AppendBits(0, totalBits % wordSize);
   for (const uint16_t word : words) bits.AppendBits(word, wordSize);
   for (const uint16_t word : check) bits.AppendBits(word, wordSize);
@@ -155,6 +157,7 @@ std::string AztecSymbolEncoder::Encode(TextView text, int errorCorrection, int l
 
   const AztecLayout& layout = AztecLayout::Of(symbol.compact, symbol.layers);
   std::string modules;
+  modules.reserve(static_cast<size_t>(layout.size) * (layout.size + 1));
   for (int row = 0; row < layout.size; ++row) modules.append(layout.size, '0') += '\n';
   for (const int module : layout.darkModules) SetDark(modules, layout, module);
   Place(modules, layout, layout.modeMessageModules, BuildModeMessage(symbol));

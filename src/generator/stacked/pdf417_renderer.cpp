@@ -180,6 +180,9 @@ std::string Pdf417Renderer::DrawRows(const Pdf417Codewords& codewords, const Gri
   } else {
     AppendModules(stop, symbology::kPdf417Stop);
   }
+  const size_t width = start.size() + stop.size() +
+                       symbology::kPdf417CodewordModules * (static_cast<size_t>(grid.columns) + 2);
+  pattern.reserve(grid.rows * (width + 1));
   auto codeword = codewords.begin();
   for (int row = 0; row < grid.rows; ++row) {
     const auto& patterns = symbology::kPdf417Patterns[row % 3];
