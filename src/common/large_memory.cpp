@@ -16,7 +16,7 @@ constexpr size_t kHugePage = 2 << 20;
 #ifdef __SANITIZE_ADDRESS__
 constexpr size_t kMostKept = 0;  // a block in use again would hide errors
 #else
-constexpr size_t kMostKept = 64 << 20;
+constexpr size_t kMostKept = 80 << 20;  // all images of a scan of 12 megapixels
 #endif
 
 struct Block {
