@@ -59,7 +59,8 @@ class RowWalker {
   std::vector<WalkedBar> Walk() {
     if (!MeasureLight() || !Straighten()) return {};
     std::vector<WalkedBar> after = RowWalker(*this).Follow(1);
-    if (after.empty()) return {};
+    // No code has so many bars, whatever lies the other way.
+    if (after.empty() || after.size() == kMostBars) return {};
     std::vector<WalkedBar> bars = Follow(-1);
     if (bars.empty()) return {};
     std::ranges::reverse(bars);
