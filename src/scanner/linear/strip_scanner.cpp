@@ -121,7 +121,7 @@ int StripScanner::MostVainLooks(Size image) {
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
   const bool found = ScanClosely(place, number);
-  if (found) NoteRead(place);
+  hasRead_ |= found;
   scanned_.push_back({place, number});
   return found;
 }
@@ -131,11 +131,26 @@ bool StripScanner::ScanRest() {
   bool found = false, foundHere = false;
   for (const auto& [place, number] : scanned_) {
     if (place.slant != 0 && foundHere) continue;
-    // Two symbols side by side share a place, and one may be harder to read.
     const BarPlace rest = UnreadPart(place);
-    foundHere = rest.Width() >= kLeastPart * place.Width() &&
-                (ScanHard(rest, number) || ScanCores(rest, number));
+    foundHere = false;
+    if (rest.Width() < kLeastPart * place.Width()) continue;
+    const bool isWhole = rest.Width() == place.Width();
+    foundHere = (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
+                ScanCores(rest, number);
     found |= foundHere;
+  }
+  return found;
+}
+
+bool StripScanner::ScanBeside(const BarPlace& rest, const BarPlace& place, int number) {
+  // The strips across the place have missed what is lower.
+  constexpr double kLow = 0.5;
+  bool found = false;
+  for (const BarPlace& part : LinearRegionLocator::LocateWithin(context_.Gray(), rest)) {
+    if ((part.slant != 0 && found) || part.share < kClearShare) continue;
+    const bool isMissed = part.Length() < kLow * place.Length() && HasLongBars(part);
+    found = (isMissed && ScanClosely(part, number)) || ScanHard(part, number);
+    hasRead_ |= found;
   }
   return found;
 }
@@ -167,24 +182,24 @@ void StripScanner::AskMoreStrips(const BarPlace& place, const Symbols& symbols, 
 BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
   constexpr int kSteps = 20;
   const double step = place.Width() / kSteps;
-  BarPlace longest = place, part = place;
-  longest.acrossMax = part.acrossMax = place.acrossMin;
-  for (int i = 0; i < kSteps; ++i) {
+  const auto isRead = [&](int i) {
     BarPlace next = place;
-    next.acrossMin = place.acrossMin + i * step;
-    next.acrossMax = next.acrossMin + step;
-    if (groups_.IsProvedAt(next.Middle())) {
-      part.acrossMin = next.acrossMax;
-      continue;
-    }
-    part.acrossMax = next.acrossMax;
+    next.acrossMin = next.acrossMax = place.acrossMin + (i + 0.5) * step;
+    return groups_.IsProvedAt(next.Middle());
+  };
+  BarPlace longest = place;
+  longest.acrossMax = place.acrossMin;
+  for (int first = 0; first < kSteps; ++first) {
+    int end = first;
+    while (end < kSteps && !isRead(end)) ++end;
+    // A symbol ends somewhere between the middles of two steps.
+    BarPlace part = place;
+    part.acrossMin += (first > 0 ? first + 0.5 : 0) * step;
+    part.acrossMax -= (end < kSteps ? kSteps - end + 0.5 : 0) * step;
     if (part.Width() > longest.Width()) longest = part;
+    first = end;
   }
   return longest;
-}
-
-void StripScanner::NoteRead(const BarPlace& place) {
-  if (shortestRead_ == 0 || place.Length() < shortestRead_) shortestRead_ = place.Length();
 }
 
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
@@ -194,11 +209,8 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
-  if (found) {
-    NoteRead(place);
-  } else {
-    ++vainLooks_;
-  }
+  hasRead_ |= found;
+  vainLooks_ += !found;
   return found;
 }
 
@@ -209,9 +221,9 @@ bool StripScanner::ScanCores(const BarPlace& place, int number) {
   }
   const auto cores = LinearRegionLocator::FindCores(context_.Gray(), place);
   return std::ranges::any_of(cores, [&](const BarPlace& core) {
-    const bool found = ScanClosely(core, number);
-    if (found) NoteRead(core);
-    return found || ScanHard(core, number);
+    const bool found = ScanClosely(core, number) || ScanHard(core, number);
+    hasRead_ |= found;
+    return found;
   });
 }
 
@@ -227,13 +239,9 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
-  // What is so low beside all symbols that were read is nearly always text.
-  constexpr double kLeastOfRead = 0.3;
-  const bool isTextLike = place.Length() < kLeastOfRead * shortestRead_;
   bool found = false;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
-    if (readers != &eanReaders_ && isTextLike) break;
     // The same place was looked at as if it were straight.
     if (readers != &eanReaders_ && place.slant != 0 && std::abs(place.slant) < kClearSlant) break;
     found = ScanBlurred(place, number, *readers);
@@ -360,7 +368,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
-                        (!place.isPart && place.share >= kClearShare && shortestRead_ == 0);
+                        (!place.isPart && place.share >= kClearShare && !hasRead_);
   Symbols symbols;
   const auto read = [&](ScanLine& side) {
     for (DecodeResult& result : look.readers.DecodeLine(side)) {

@@ -48,7 +48,9 @@ class StripScanner {
   bool IsRead(const BarPlace& place) const;
   // The widest part where no symbol was read yet.
   BarPlace UnreadPart(const BarPlace& place) const;
-  void NoteRead(const BarPlace& place);
+  // For the rest of a place beside a symbol that was read. Another one may be harder to read there,
+  // or lower.
+  bool ScanBeside(const BarPlace& rest, const BarPlace& place, int number);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
   // For bars that stand close to other things: without these.
@@ -75,7 +77,7 @@ class StripScanner {
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   ReadTypeResultGroups& groups_;
   std::vector<Scanned> scanned_;
-  double shortestRead_ = 0;  // the least length of a place with a symbol, 0 before there is one
+  bool hasRead_ = false;
   int lines_ = 0, vainLooks_ = 0;
   const int mostVainLooks_;
 };

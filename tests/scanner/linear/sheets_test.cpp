@@ -63,6 +63,34 @@ TEST(Sheets, AreReadLabelByLabel) {
   }
 }
 
+// A low label whose bars run into each other, beside a tall one that anybody reads.
+TEST(Sheets, HideNoBlurredLabelBesideAClearOne) {
+  const struct {
+    int zint;
+    const char* text;
+  } labels[] = {{18, "A4711815B"},     {1, "4711-0815"},      {8, "KORVO-39"},
+                {25, "KORVO-93"},      {20, "Korvo-4711"},    {13, "4006381333931"},
+                {13, "4006381"},       {34, "03600029145"},   {37, "0123456"},
+                {7, "31415926"},       {3, "31415926"},       {47, "31415926"},
+                {29, "0950110153001"}, {30, "0950110153001"}, {31, "[01]90012345678908"}};
+  const auto tall = peers::DrawZint({.symbology = 20, .height = 200}, "Clear", 2);
+  for (const auto& [zint, text] : labels) {
+    const auto drawn = peers::DrawZint({.symbology = zint, .height = 30}, text, 1.6);
+    const auto blurred = peers::AddNoise(peers::Blur(drawn, 0.8), 2, 1);
+    const std::set<std::string> alone = TextsOn(blurred);
+    EXPECT_EQ(alone.size(), 1) << text;
+    GrayPicture page(tall.width + blurred.width, tall.height);
+    peers::Paste(page, tall, 0, 0);
+    for (const int top : {10, tall.height / 3, tall.height - blurred.height - 10}) {
+      peers::Paste(page, GrayPicture(blurred.width, tall.height), tall.width, 0);
+      peers::Paste(page, blurred, tall.width, top);
+      std::set<std::string> expected = alone;
+      expected.insert("Clear");
+      EXPECT_EQ(TextsOn(page), expected) << text << " at " << top;
+    }
+  }
+}
+
 // Where no check character proves a text, bars beside it that nobody reads speak against it.
 TEST(Sheets, LoseNoMoreThanADamagedLabel) {
   const Sheet sheet{"", 3, 2, 12, {1240, 900}, 2, 20260101};

@@ -57,20 +57,20 @@ void WeakenStrongest(std::vector<Edge>& edges) {
   }
 }
 
-// Samples in and around a box.
-std::vector<Edge> FindEdges(const GrayImage& image, const OrientedBox& box) {
-  constexpr int kMargin = 8;
+constexpr int kMargin = 8;  // pixels around a region whose edges are its own
+
+// Samples in a box and so many pixels around it.
+std::vector<Edge> FindEdges(const GrayImage& image, const OrientedBox& box, int margin) {
   const auto corners = box.Corners();
   const auto [x0, x1] = std::ranges::minmax(corners, {}, &Point::x);
   const auto [y0, y1] = std::ranges::minmax(corners, {}, &Point::y);
-  const int left = std::max(x0.x - kMargin, 1), right = std::min(x1.x + kMargin, image.Width() - 1);
-  const int top = std::max(y0.y - kMargin, 1),
-            bottom = std::min(y1.y + kMargin, image.Height() - 1);
+  const int left = std::max(x0.x - margin, 1), right = std::min(x1.x + margin, image.Width() - 1);
+  const int top = std::max(y0.y - margin, 1), bottom = std::min(y1.y + margin, image.Height() - 1);
   const float c = std::cos(box.angle), s = std::sin(box.angle);
   const auto isInside = [&](int x, int y) {
     const float along = x * c + y * s, across = y * c - x * s;
-    return along >= box.alongMin - kMargin && along <= box.alongMax + kMargin &&
-           across >= box.acrossMin - kMargin && across <= box.acrossMax + kMargin;
+    return along >= box.alongMin - margin && along <= box.alongMax + margin &&
+           across >= box.acrossMin - margin && across <= box.acrossMax + margin;
   };
   std::vector<Edge> edges;
   if (left >= right || top >= bottom) return edges;
@@ -264,6 +264,16 @@ class Spread {
   std::array<double, kParts> all_{}, off_{};
 };
 
+// In a box and so many pixels around it.
+void AddPlaces(const GrayImage& image, const OrientedBox& box, int margin,
+               std::vector<BarPlace>& places) {
+  const std::vector<Edge> edges = FindEdges(image, box, margin);
+  for (const double angle : MainAngles(edges)) {
+    // Letters beside the bars have other directions.
+    if (Geometry::AngleDifference(angle, box.angle) < 0.3) AddPlaces(edges, angle, places);
+  }
+}
+
 // Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or a
 // shadow lies between. Labels above each other have other bars.
 bool GoesOn(const GrayImage& image, const BarPlace& a, const BarPlace& b) {
@@ -321,11 +331,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   }
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
-    const std::vector<Edge> edges = FindEdges(image, region);
-    for (const double angle : MainAngles(edges)) {
-      // Letters beside the bars have other directions.
-      if (Geometry::AngleDifference(angle, region.angle) < 0.3) AddPlaces(edges, angle, places);
-    }
+    AddPlaces(image, region, kMargin, places);
   }
   return places;
 }
@@ -336,7 +342,7 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
   constexpr double kSmaller = 0.9, kLeastShare = 0.85, kWide = 50, kHigh = 20;
   std::vector<BarPlace> cores;
   if (place.Width() < kWide || place.Length() < kHigh) return cores;
-  std::vector<Edge> edges = FindEdges(image, place);
+  std::vector<Edge> edges = FindEdges(image, place, kMargin);
   if (edges.empty()) return cores;
   WeakenStrongest(edges);
 
@@ -370,6 +376,13 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
   });
   for (BarPlace& core : cores) core.isPart = true;
   return cores;
+}
+
+std::vector<BarPlace> LinearRegionLocator::LocateWithin(const GrayImage& image,
+                                                        const OrientedBox& box) {
+  std::vector<BarPlace> places;
+  AddPlaces(image, box, 0, places);
+  return places;
 }
 
 }  // namespace korvo::scanner

@@ -12,6 +12,8 @@ namespace LinearRegionLocator {
 // What may be a slanted symbol comes twice: first straight, then slanted, for those who read
 // nothing in the first.
 std::vector<BarPlace> Locate(const GrayImage& image);
+// The same in a part of the image whose bars run about as the box does.
+std::vector<BarPlace> LocateWithin(const GrayImage& image, const OrientedBox& box);
 
 // The parts of a place that hold nothing but bars: without the edges of a label beside them, and
 // without texts and edges above and below. None where that is the place itself, or hardly anything.

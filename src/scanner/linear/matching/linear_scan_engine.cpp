@@ -71,7 +71,7 @@ DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& sym
 
 // Reads what is too blurred for its runs to be measured.
 struct SecondPassDecoder {
-  static DecodeResultList Decode(const ScanLine& line, const TwoWidthSymbology& symbology) {
+  static DecodeResultList Decode(ScanLine& line, const TwoWidthSymbology& symbology) {
     const SymbologyRules& rules = symbology.Rules();
     if (!symbology.InUnequalParts().empty()) {
       return ScanProfile(line, rules, RunWidthNormalizer(symbology), kUncheckedLead);
@@ -84,7 +84,7 @@ struct SecondPassDecoder {
     return found;
   }
   template <typename Symbology>
-  static DecodeResultList Decode(const ScanLine& line, const Symbology& symbology) {
+  static DecodeResultList Decode(ScanLine& line, const Symbology& symbology) {
     return ScanProfile(line, symbology.Rules(), SymbolLayout::AllOf(symbology));
   }
 };

@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "scanner/linear/matching/edge_rhythm.h"
-#include "scanner/linear/matching/profile_decoder.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -27,12 +24,12 @@ constexpr float kQuiet = 0.8f;
 
 class ProfileScan {
  public:
-  ProfileScan(const ScanLine& line, const SymbologyRules& rules, float leastLead)
+  ProfileScan(ScanLine& line, const SymbologyRules& rules, float leastLead)
       : line_(line),
         rules_(rules),
         leastLead_(leastLead),
-        decoder_(line.Samples()),
-        rhythm_(line.Samples()) {}
+        decoder_(line.Blurred().decoder),
+        rhythm_(line.Blurred().rhythm) {}
 
   const SampleSequence& Samples() const { return decoder_.Line(); }
 
@@ -123,19 +120,19 @@ class ProfileScan {
   const ScanLine& line_;
   const SymbologyRules& rules_;
   const float leastLead_;
-  const ProfileDecoder decoder_;
-  const EdgeRhythm rhythm_;
+  const ProfileDecoder& decoder_;
+  const EdgeRhythm& rhythm_;
 };
 
 }  // namespace
 
-DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
+DecodeResultList ScanProfile(ScanLine& line, const SymbologyRules& rules,
                              const SymbolLayout::List& layouts, float leastLead) {
   return ProfileScan(line, rules, leastLead)
       .Find([&](const BlurredPlace&) -> const SymbolLayout::List& { return layouts; });
 }
 
-DecodeResultList ScanProfile(const ScanLine& line, const SymbologyRules& rules,
+DecodeResultList ScanProfile(ScanLine& line, const SymbologyRules& rules,
                              const RunWidthNormalizer& normalizer, float leastLead) {
   const ProfileScan scan(line, rules, leastLead);
   return scan.Find(

@@ -24,6 +24,7 @@ ScanLine ScanLine::Turned() const {
   turned.corners_ = {corners_[2], corners_[3], corners_[0], corners_[1]};
   turned.turned_ = !turned_;
   turned.matched_.clear();
+  turned.blurred_.reset();
   return turned;
 }
 

@@ -1,11 +1,15 @@
 #pragma once
 
 #include <array>
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/collections.h"
+#include "scanner/linear/matching/edge_rhythm.h"
 #include "scanner/linear/matching/linear_symbology.h"
+#include "scanner/linear/matching/profile_decoder.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
@@ -44,6 +48,14 @@ class ScanLineBase {
   std::vector<int> offsets_;
 };
 
+// What tells how blurred bars on a line read.
+struct BlurredBars {
+  explicit BlurredBars(std::span<const uint8_t> samples) : decoder(samples), rhythm(samples) {}
+
+  ProfileDecoder decoder;
+  EdgeRhythm rhythm;
+};
+
 // A line in an image. Readers walk its runs and return what they found.
 class ScanLine : public ScanLineBase {
  public:
@@ -56,6 +68,11 @@ class ScanLine : public ScanLineBase {
   // Whether bars may run into each other, so that it is worth the time to look for symbols without
   // clear runs.
   bool IsBlurred() const { return isBlurred_; }
+  // Worked out once for all symbologies.
+  const BlurredBars& Blurred() {
+    if (!blurred_) blurred_ = std::make_shared<BlurredBars>(Samples());
+    return *blurred_;
+  }
 
   // Gives a result of this line its corners and angle, by its first and last runs.
   void Locate(DecodeResult& result) const;
@@ -91,6 +108,7 @@ class ScanLine : public ScanLineBase {
   ScanContext* context_;
   std::array<PointD, 4> corners_;
   bool isBlurred_, turned_ = false;
+  std::shared_ptr<const BlurredBars> blurred_;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
 
