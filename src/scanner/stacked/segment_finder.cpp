@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
+#include <span>
 
 namespace korvo::scanner::SegmentFinder {
 namespace {
@@ -48,10 +49,18 @@ void Look(const EdgeLine& line, SightingChains& chains) {
 }
 
 std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {
-  std::vector<SymbolFrame> frames;
+  constexpr size_t kLeast = 3, kMostSegments = 1000;
+  std::vector<std::span<const Sighting>> segments;
   for (const auto& chain : chains) {
-    constexpr size_t kLeast = 3;
-    if (chain[0].kind != Sighting::kSegment || chain.size() < kLeast) continue;
+    if (chain[0].kind == Sighting::kSegment && chain.size() >= kLeast) segments.push_back(chain);
+  }
+  // Textures are full of low ones.
+  std::ranges::stable_sort(segments, std::greater(), [](const auto& segment) {
+    return Length(segment.back().place - segment.front().place);
+  });
+  if (segments.size() > kMostSegments) segments.resize(kMostSegments);
+  std::vector<SymbolFrame> frames;
+  for (const auto& chain : segments) {
     const SymbolFrame frame = FrameBetween(chain, 0, chain, Sighting::kSegmentModules);
     const double width = Length(frame.right.top - frame.left.top);
     double bars = 0;

@@ -52,7 +52,7 @@ Line FitLine(const std::vector<PointD>& places, PointD down) {
   return {mean, down + along * (products / squares)};
 }
 
-std::vector<PointD> Places(const std::vector<Sighting>& chain, double modules) {
+std::vector<PointD> Places(std::span<const Sighting> chain, double modules) {
   std::vector<PointD> places;
   for (const Sighting& s : chain) places.push_back(s.place + s.module * modules);
   return places;
@@ -96,8 +96,8 @@ void SightingChains::EndLine(int line) {
   std::ranges::sort(open_, {}, &Chain::along);
 }
 
-SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,
-                         const std::vector<Sighting>& right, double rightModules) {
+SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
+                         std::span<const Sighting> right, double rightModules) {
   const PointD down = Unit(Across(left[0].module));
   const std::vector<PointD> lefts = Places(left, leftModules), rights = Places(right, rightModules);
   const Line first = FitLine(lefts, down), second = FitLine(rights, down);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "scanner/imaging/vectors.h"
@@ -46,7 +47,7 @@ class SightingChains {
 
 // What lies between the places so many modules from those of two chains, from the uppermost of them
 // to the lowest. Rows run square to both sides, as far as one can tell.
-SymbolFrame FrameBetween(const std::vector<Sighting>& left, double leftModules,
-                         const std::vector<Sighting>& right, double rightModules);
+SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
+                         std::span<const Sighting> right, double rightModules);
 
 }  // namespace korvo::scanner

@@ -22,6 +22,7 @@ namespace {
 
 // Of symbols on paper, no more; the search ends in a picture that is full of rings.
 constexpr size_t kMostCentres = 200;
+constexpr int kMostVainLooks = 3000;  // chessboards cross like rings everywhere
 constexpr float kMostStray = 0.15f;
 
 // The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
@@ -131,6 +132,7 @@ bool IsKnown(const std::vector<AztecCentreCandidate>& centres, PointF place) {
 void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
                  std::vector<AztecCentreCandidate>& centres) {
   const int width = binary.Width(), height = binary.Height();
+  int vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     if (!AreRings(e)) return;
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
@@ -144,13 +146,17 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
     if (!centre) {
       centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
     }
-    if (centre && !IsKnown(centres, centre->centre)) centres.push_back(*centre);
+    if (centre && !IsKnown(centres, centre->centre)) {
+      centres.push_back(*centre);
+    } else {
+      ++vainLooks;
+    }
   };
   std::vector<int> edges(width + 1);
   // Few modules are tiny in a large picture.
   const int step = 1 + height / 500;
   for (int y = 0; y < height && centres.size() < kMostCentres; y += step) {
-    if (y % 64 == 0 && stop()) break;
+    if (vainLooks > kMostVainLooks || (y % 64 == 0 && stop())) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
     // Each light run may be the first one.

@@ -151,6 +151,7 @@ class Pass {
     GrayImage fixed = FixedRings(kCompactRings);
     if (Fit(core, fixed) < kLeastShare) return;
     sawUnread_ = true;
+    if (unreadModules_ > kMostUnread) return;
     const bool isFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
     if (isFull) {
@@ -175,6 +176,7 @@ class Pass {
       read_.push_back(centre);
       return;
     }
+    unreadModules_ += kSide * kSide;
   }
 
   float Fit(ModuleGrid& grid, const GrayImage& fixed) const {
