@@ -49,6 +49,11 @@ class GrayImage : public Raster<uint8_t> {
   uint8_t At(Point p) const;
   // White outside the image.
   uint8_t GetPixel(int x, int y) const { return Contains({x, y}) ? Row(y)[x] : 255; }
+  // The pixel that covers a place.
+  uint8_t GetPixel(PointF p) const {
+    const bool isInside = p.x >= 0 && p.y >= 0 && p.x < Width() && p.y < Height();
+    return isInside ? Row(static_cast<int>(p.y))[static_cast<int>(p.x)] : 255;
+  }
   // Between the four pixels around (x, y).
   float Bilinear(float x, float y) const {
     x = ToMiddles(x), y = ToMiddles(y);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 #include <optional>
 #include <vector>
 
+#include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
@@ -23,7 +25,11 @@ std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last,
     const float value = image.Bilinear(first.x + i * dx, first.y + i * dy);
     values[i] = toLight ? value : 255 - value;
   }
-  const auto [least, greatest] = std::ranges::minmax(values);
+  float least = values[0], greatest = least;
+  for (const float value : values) {
+    least = std::min(least, value);
+    greatest = std::max(greatest, value);
+  }
   if (greatest - least < 12) return std::nullopt;
   const float middle = (least + greatest) / 2;
   std::optional<float> nearest;
@@ -59,12 +65,18 @@ struct EdgeList {
   }
 };
 
+// Tells for each place of two rows whether one is light there and the other dark.
+KORVO_VECTORIZED void Compare(const uint8_t* __restrict before, const uint8_t* __restrict after,
+                              uint8_t* __restrict differ, int count) {
+  for (int i = 0; i < count; ++i) {
+    const uint8_t a = before[i], b = after[i];
+    differ[i] = (a != ModuleGrid::kUnknown) & (b != ModuleGrid::kUnknown) &
+                ((a > ModuleGrid::kUnknown) != (b > ModuleGrid::kUnknown));
+  }
+}
+
 EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayImage& pattern) {
   EdgeList edges;
-  const auto differ = [](uint8_t before, uint8_t after) {
-    return before != ModuleGrid::kUnknown && after != ModuleGrid::kUnknown &&
-           (before > ModuleGrid::kUnknown) != (after > ModuleGrid::kUnknown);
-  };
   const auto look = [&](EdgeSample edge, PointF first, PointF last, uint8_t after) {
     ++edges.expected;
     const auto offset = EdgeScan(image, first, last, after > ModuleGrid::kUnknown);
@@ -74,26 +86,34 @@ EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayIma
   };
   const int width = pattern.Width(), height = pattern.Height();
   // The paper around is light.
-  std::vector<uint8_t> above(width + 2, ModuleGrid::kLight), row = above;
+  std::vector<uint8_t> above(width + 2, ModuleGrid::kLight), row = above, differ(width + 1);
+  const auto forEachEdge = [&](const uint8_t* before, const uint8_t* after, int count, auto visit) {
+    Compare(before, after, differ.data(), count);
+    const uint8_t *first = differ.data(), *end = first + count;
+    const auto next = [&](const uint8_t* i) {
+      return static_cast<const uint8_t*>(std::memchr(i, 1, end - i));
+    };
+    for (const uint8_t* i = next(first); i; i = next(i + 1)) visit(static_cast<int>(i - first));
+  };
   for (int y = 0; y <= height; ++y) {
     above.swap(row);
+    // Many rows have no edge: they need no lines.
+    std::optional<ModuleGrid::Line> middle, upper, lower;
     if (y < height) {
       std::copy_n(pattern.Row(y), width, row.begin() + 1);
-      const ModuleGrid::Line middle(grid, y + 0.5f);
-      for (int x = 0; x <= width; ++x) {
-        if (!differ(row[x], row[x + 1])) continue;
-        look({static_cast<float>(x), y + 0.5f, true, 0}, middle.At(x - kReach),
-             middle.At(x + kReach), row[x + 1]);
-      }
+      forEachEdge(&row[0], &row[1], width + 1, [&](int x) {
+        if (!middle) middle.emplace(grid, y + 0.5f);
+        look({static_cast<float>(x), y + 0.5f, true, 0}, middle->At(x - kReach),
+             middle->At(x + kReach), row[x + 1]);
+      });
     } else {
       std::ranges::fill(row, ModuleGrid::kLight);
     }
-    const ModuleGrid::Line upper(grid, y - kReach), lower(grid, y + kReach);
-    for (int x = 0; x < width; ++x) {
-      if (!differ(above[x + 1], row[x + 1])) continue;
-      look({x + 0.5f, static_cast<float>(y), false, 0}, upper.At(x + 0.5f), lower.At(x + 0.5f),
+    forEachEdge(&above[1], &row[1], width, [&](int x) {
+      if (!upper) upper.emplace(grid, y - kReach), lower.emplace(grid, y + kReach);
+      look({x + 0.5f, static_cast<float>(y), false, 0}, upper->At(x + 0.5f), lower->At(x + 0.5f),
            row[x + 1]);
-    }
+    });
   }
   return edges;
 }

@@ -29,8 +29,9 @@ struct SquarePattern {
                              float least) const;
 
  private:
-  // `middle` points into rows of values half a module apart.
-  float Correlation(const uint8_t* middle, int rowLength) const;
+  // Of the picture with the pattern, by the sums over its light modules, all modules and their
+  // squares.
+  float Correlation(int light, int all, int squares) const;
 };
 
 inline constexpr SquarePattern SquarePattern::kFinder{3, 2}, SquarePattern::kAlignment{2, 1};

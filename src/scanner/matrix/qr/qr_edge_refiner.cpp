@@ -109,8 +109,10 @@ FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayIma
   const int version = (fixed.Width() - 17) / 4;
   const GrayImage finders = Select(fixed, [](bool isFinder, int, int) { return isFinder; });
   float share = 0;
-  for (int round = 0; round < 3; ++round) share = grid.Bend(image, finders);
-  if (share < kLeastShare) return {grid, 0};
+  for (int round = 0; round < 3; ++round) {
+    share = grid.Bend(image, finders);
+    if (round > 0 && share < kLeastShare) return {grid, 0};
+  }
   if (version >= 2 && !BendToAlignmentPatterns(grid, image, version)) return {grid, 0};
   for (int round = 0; round < 3; ++round) share = grid.Bend(image, fixed);
   return {grid, share};

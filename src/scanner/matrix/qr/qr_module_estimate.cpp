@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
@@ -32,8 +33,8 @@ int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
   std::array<float, 18> values;
   for (int bit = 0; bit < 18; ++bit) {
     const int along = bit % 3 - 7, across = bit / 3 - 3;
-    values[bit] = image.GetPixel(ToInt(std::floor(centre.x + along * u.x + across * v.x)),
-                                 ToInt(std::floor(centre.y + along * u.y + across * v.y)));
+    values[bit] = image.GetPixel(
+        PointF{centre.x + along * u.x + across * v.x, centre.y + along * u.y + across * v.y});
   }
   const auto [darkest, lightest] = std::ranges::minmax(values);
   int info = 0;
@@ -69,10 +70,7 @@ using TimingModules = std::array<uint8_t, 177>;
 template <typename Place>
 TimingModules TimingProbe(const GrayImage& image, int size, Place place) {
   TimingModules modules;
-  for (int i = 7; i <= size - 8; ++i) {
-    const PointF p = place(i);
-    modules[i] = image.GetPixel(ToInt(std::floor(p.x)), ToInt(std::floor(p.y)));
-  }
+  for (int i = 7; i <= size - 8; ++i) modules[i] = image.GetPixel(place(i));
   return modules;
 }
 
@@ -90,18 +88,21 @@ float LooksLikeTiming(const TimingModules& modules, int size) {
 QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, int size,
                          float depthB, float depthC) {
   QrModuleEstimate best{size, depthB, depthC};
+  // The row between A and B is the column between A and C when these two are exchanged.
+  QrDetectorState exchanged = state;
+  std::swap(exchanged.b, exchanged.c);
+  const auto look = [&](const QrDetectorState& from, float depth, float otherDepth) {
+    const ModuleGrid grid = QrCornerGeometry::ThroughFinders(from, size, depth, otherDepth);
+    const ModuleGrid::Line row(grid, 6.5f);
+    return LooksLikeTiming(TimingProbe(image, size, [&](int i) { return row.At(i + 0.5f); }), size);
+  };
   // A wrong depth shifts the middle of a side by a quarter of the error.
   const float step = 1.0f / size;
   const int steps = std::max(1, ToInt(0.04f / step));
   for (int i = -steps; i <= steps; ++i) {
     const float b = depthB * (1 + i * step), c = depthC * (1 + i * step);
-    const ModuleGrid rows = QrCornerGeometry::ThroughFinders(state, size, b, depthC);
-    const float row = LooksLikeTiming(
-        TimingProbe(image, size, [&](int i) { return rows.At(i + 0.5f, 6.5f); }), size);
+    const float row = look(state, b, depthC), column = look(exchanged, c, depthB);
     if (row > best.timingB) best.timingB = row, best.depthB = b;
-    const ModuleGrid columns = QrCornerGeometry::ThroughFinders(state, size, depthB, c);
-    const float column = LooksLikeTiming(
-        TimingProbe(image, size, [&](int i) { return columns.At(6.5f, i + 0.5f); }), size);
     if (column > best.timingC) best.timingC = column, best.depthC = c;
   }
   return best;
