@@ -33,10 +33,10 @@ constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagi
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
-std::array<Point, 4> RoundCorners(const QrSymbol& symbol) {
-  std::array<Point, 4> corners;
-  std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
-  return corners;
+std::array<Point, 4> RoundCorners(const PointQuad& corners) {
+  std::array<Point, 4> rounded;
+  std::ranges::transform(corners, rounded.begin(), Geometry::RoundPoint);
+  return rounded;
 }
 
 struct Attempt {
@@ -97,8 +97,17 @@ struct Findings {
   std::vector<QrSymbol> symbols;
   // Finder patterns that belong to none of the symbols, perhaps to one that is harder to read.
   bool sawOthers = false;
-  // A symbol that is as plain as can be and says nothing: it will not at another scale either.
-  bool sawPlain = false;
+  // The corners of symbols that are as plain as can be and say nothing: they will not at another
+  // scale either, nor to any other reader.
+  std::vector<PointQuad> unreadable;
+
+  bool IsEmpty() const { return symbols.empty() && unreadable.empty(); }
+  // The corners of all.
+  std::vector<PointQuad> Areas() const {
+    std::vector<PointQuad> areas = unreadable;
+    for (const QrSymbol& symbol : symbols) areas.push_back(symbol.corners);
+    return areas;
+  }
 };
 
 class Pass {
@@ -106,12 +115,12 @@ class Pass {
   Pass(const ImageView& view, const ScanContext& context)
       : view_(view), image_(view.Image()), context_(context) {}
 
-  bool HasFindings() const { return !findings_.symbols.empty() || findings_.sawPlain; }
+  bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
+    const std::vector<PointQuad> areas = findings_.Areas();
     findings_.sawOthers |= std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
-      return std::ranges::none_of(findings_.symbols, [&](const QrSymbol& symbol) {
-        return PolygonMath::PointInPolygon(Geometry::RoundPoint(finder.centre),
-                                           RoundCorners(symbol));
+      return std::ranges::none_of(areas, [&](const PointQuad& area) {
+        return PolygonMath::PointInPolygon(Geometry::RoundPoint(finder.centre), RoundCorners(area));
       });
     });
     return std::move(findings_);
@@ -174,7 +183,7 @@ class Pass {
       }
       findings_.sawOthers |= !symbol && !isPlain;
     }
-    findings_.sawPlain |= isPlain;
+    if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
     if (!symbol) return Outcome::kUnread;
     findings_.symbols.push_back(std::move(*symbol));
     return Outcome::kRead;
@@ -235,9 +244,11 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   if (qr) pass.ReadDamagedQr();
   if (micro) pass.ReadMicroQr();
   Findings findings = pass.TakeFindings();
-  for (QrSymbol& symbol : findings.symbols) {
-    for (PointF& corner : symbol.corners) corner = view.ToScanned(corner);
-  }
+  const auto toScanned = [&](PointQuad& corners) {
+    for (PointF& corner : corners) corner = view.ToScanned(corner);
+  };
+  for (QrSymbol& symbol : findings.symbols) toScanned(symbol.corners);
+  for (PointQuad& corners : findings.unreadable) toScanned(corners);
   return findings;
 }
 
@@ -246,26 +257,22 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   // Whether finder patterns were seen that belong to no symbol yet.
   bool areOthersLeft = false;
-  bool sawPlain = false;
+  bool hasFound = false;
   std::vector<QrSymbol> all;
   // Whether that was the last pass worth its time.
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
     if (context.IsTimedOut()) return true;
     Findings findings = ReadPass(view, levels, qr, micro, context);
-    const bool hasRead = !findings.symbols.empty();
-    areOthersLeft = findings.sawOthers || (areOthersLeft && !hasRead);
-    sawPlain |= findings.sawPlain;
-    for (QrSymbol& symbol : findings.symbols) {
-      // The next pass looks at what is left.
-      context.Cover(RoundCorners(symbol));
-      all.push_back(std::move(symbol));
-    }
-    return !areOthersLeft || (sawPlain && !hasRead);
+    areOthersLeft = findings.sawOthers || (areOthersLeft && findings.IsEmpty());
+    hasFound |= !findings.IsEmpty();
+    // The next pass looks at what is left.
+    for (const PointQuad& corners : findings.Areas()) context.Cover(RoundCorners(corners));
+    std::ranges::move(findings.symbols, std::back_inserter(all));
+    return !areOthersLeft;
   };
   read(context.Plain(), kMiddle);
-  if (sawPlain && all.empty()) return all;
-  // Noise may hide the finder patterns of another one even where one was read.
-  if (read(context.Filled(), kAllLevels) && all.empty()) return all;
+  // Noise may hide the finder patterns of another one even where one was found.
+  if (read(context.Filled(), kAllLevels) && !hasFound) return all;
   if (read(context.Sharpened(), kAllLevels)) return all;
   if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
   return all;
