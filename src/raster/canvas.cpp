@@ -421,8 +421,8 @@ void Canvas::DrawGlyphs(const Typeface& typeface, float size, bool embolden,
     const auto some = glyphs.subspan(first, std::min(kMost, glyphs.size() - first));
     Coverage ink = Join(typeface.Ink(some, size, embolden, matrix_),
                         {0, 0, pixels_.Width(), pixels_.Height()});
+    if (ink.IsEmpty()) continue;
     const Rectangle& area = ink.Area();
-    if (area.width == 0) continue;
     const Surface mask(cairo_image_surface_create_for_data(ink.Row(area.y), CAIRO_FORMAT_A8,
                                                            area.width, area.height, ink.Stride()));
     cairo_mask_surface(context_->cairo.get(), mask.get(), area.x, area.y);

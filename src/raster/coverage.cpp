@@ -12,7 +12,7 @@ Coverage Join(std::span<const PlacedInk> glyphs, const Rectangle& clip) {
   Rectangle bounds;
   for (const PlacedInk& glyph : glyphs) {
     const Rectangle area = Intersection(glyph.Area(), clip);
-    if (area.width > 0) bounds = bounds.width > 0 ? Union(bounds, area) : area;
+    if (area.width > 0 && area.height > 0) bounds = bounds.width > 0 ? Union(bounds, area) : area;
   }
   Coverage all(bounds);
   for (const PlacedInk& glyph : glyphs) {

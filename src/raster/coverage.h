@@ -19,7 +19,8 @@ class Coverage {
   const Rectangle& Area() const { return area_; }
   size_t Bytes() const { return bytes_.size(); }
   int Stride() const { return (area_.width + 3) / 4 * 4; }  // as cairo wants it
-  uint8_t* Row(int y) { return &bytes_[static_cast<size_t>(y - area_.y) * Stride()]; }
+  bool IsEmpty() const { return bytes_.empty(); }
+  uint8_t* Row(int y) { return bytes_.data() + static_cast<size_t>(y - area_.y) * Stride(); }
   const uint8_t* Row(int y) const { return const_cast<Coverage*>(this)->Row(y); }
 
  private:

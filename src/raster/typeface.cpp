@@ -77,7 +77,7 @@ struct MaskForm {
 bool Load(FT_Face face, uint32_t glyph, const MaskForm& form) {
   const double length = std::hypot(form.m11, form.m12);
   const double area = std::abs(double{form.m11} * form.m22 - double{form.m12} * form.m21);
-  const double width = std::max(length, 1.0), height = std::max(area / length, 1.0);
+  const double width = std::max(1.0, length), height = std::max(1.0, area / length);
   FT_Set_Char_Size(face, ToInt(width * 64 + 0.5), ToInt(height * 64 + 0.5), 0, 0);
   if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return false;
   const auto fixed = [](double value) { return static_cast<FT_Fixed>(value * 65536); };
