@@ -28,7 +28,8 @@ constexpr double kBlurredHeight = 8;
 // The bars of linear symbols are so long at least, in pixels and as a part of the symbol's width;
 // how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
-constexpr double kClearSlant = 0.1;
+// Bars that lean less look as well in strips that go straight across: the same place was read so.
+constexpr double kClearSlant = 0.25;
 // How wide the edge of a label is that stands right beside the bars.
 constexpr double kFrame = 4;
 // Text and matrix symbols have edges in two directions.
@@ -239,11 +240,10 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
+  if (place.slant != 0 && std::abs(place.slant) < kClearSlant) return false;
   bool found = false;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
     if (found || readers->IsEmpty()) continue;
-    // The same place was looked at as if it were straight.
-    if (readers != &eanReaders_ && place.slant != 0 && std::abs(place.slant) < kClearSlant) break;
     found = ScanBlurred(place, number, *readers);
   }
   return found;
