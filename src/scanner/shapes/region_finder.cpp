@@ -1,13 +1,15 @@
 #include "scanner/shapes/region_finder.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <numbers>
-#include <numeric>
 
+#include "common/large_memory.h"
 #include "common/numbers.h"
-#include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
@@ -40,39 +42,78 @@ struct Change {
            kOneDirection * Lead() * other.Lead();
   }
   double Angle() const { return std::atan2(Sine(), Cosine()) / 2; }
+  // The cosine and sine of that angle.
+  PointD Across() const {
+    const double c = Cosine(), s = Sine(), cosine = c / std::sqrt(c * c + s * s);
+    return {std::sqrt((1 + cosine) / 2), std::copysign(std::sqrt((1 - cosine) / 2), s)};
+  }
   Change& operator+=(const Change& other) {
     x += other.x, y += other.y, both += other.both;
     return *this;
   }
 };
 
-// Adds what changes between two rows and the pixels beside each other in them.
-KORVO_VECTORIZED void AddRows(const uint8_t* __restrict upper, const uint8_t* __restrict lower,
-                              int width, int32_t* __restrict x, int32_t* __restrict y,
-                              int32_t* __restrict both) {
-  for (int i = 0; i + 1 < width; ++i) {
-    const int down = lower[i + 1] - upper[i], up = upper[i + 1] - lower[i];
-    const int dx = down + up, dy = down - up;
-    x[i] += dx * dx;
-    y[i] += dy * dy;
-    both[i] += dx * dy;
+// Eight pixels, 16 bits each.
+__m128i Load(const uint8_t* pixels) {
+  const __m128i eight = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+  return _mm_unpacklo_epi8(eight, _mm_setzero_si128());
+}
+
+float MeanOf(__m128i sums) {
+  sums = _mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(1, 0, 3, 2)));
+  sums = _mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(2, 3, 0, 1)));
+  constexpr float kCount = 2 * kCell * kCell;  // two rows and columns make one change
+  return static_cast<float>(_mm_cvtsi128_si32(sums)) / kCount;
+}
+
+// Of a cell and the column behind it, whose first pixel this is.
+Change Measure(const uint8_t* pixels, int stride) {
+  __m128i x = _mm_setzero_si128(), y = x, both = x;
+  for (int row = 0; row < kCell; row += 2, pixels += 2 * stride) {
+    const uint8_t* below = pixels + stride;
+    const __m128i down = _mm_sub_epi16(Load(below + 1), Load(pixels));
+    const __m128i up = _mm_sub_epi16(Load(pixels + 1), Load(below));
+    const __m128i dx = _mm_add_epi16(down, up), dy = _mm_sub_epi16(down, up);
+    x = _mm_add_epi32(x, _mm_madd_epi16(dx, dx));
+    y = _mm_add_epi32(y, _mm_madd_epi16(dy, dy));
+    both = _mm_add_epi32(both, _mm_madd_epi16(dx, dy));
   }
+  return {MeanOf(x), MeanOf(y), MeanOf(both)};
+}
+
+// The same at the end of the rows: there is no change behind it.
+Change MeasureLast(const uint8_t* pixels, int stride) {
+  std::array<uint8_t, kCell*(kCell + 1)> cell;
+  for (int row = 0; row < kCell; ++row) {
+    uint8_t* target = cell.data() + row * (kCell + 1);
+    std::copy_n(pixels + row * stride, kCell, target);
+    target[kCell] = pixels[(row ^ 1) * stride + kCell - 1];  // crosswise, both changes are 0
+  }
+  return Measure(cell.data(), kCell + 1);
 }
 
 class Search {
  public:
   explicit Search(const GrayImage& image)
       : size_{image.Width() / kCell, image.Height() / kCell},
-        cells_(static_cast<size_t>(size_.width) * size_.height),
-        isFree_(cells_.size()) {
-    Measure(image);
+        isFree_(size_.width + 2, size_.height + 2) {
+    cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
+    for (int row = 0; row < size_.height; ++row) {
+      for (int column = 0; column < size_.width; ++column) {
+        const uint8_t* pixels = image.Row(row * kCell) + column * kCell;
+        const bool isLast = (column + 1) * kCell == image.Width();
+        const Change cell = (isLast ? MeasureLast : Measure)(pixels, image.Width());
+        cells_.push_back(cell);
+        IsFree({column, row}) = cell.Total() > kLeastChange && cell.Share() > kLeastShare;
+      }
+    }
   }
 
   std::vector<BarPlace> Run() {
     std::vector<BarPlace> places;
     for (int y = 0; y < size_.height; ++y) {
       for (int x = 0; x < size_.width; ++x) {
-        if (!isFree_[IndexOf({x, y})]) continue;
+        if (!IsFree({x, y})) continue;
         Grow({x, y});
         if (patch_.size() >= kFewestCells) places.push_back(PlaceOfPatch());
       }
@@ -84,26 +125,15 @@ class Search {
 
  private:
   size_t IndexOf(Point cell) const { return static_cast<size_t>(cell.y) * size_.width + cell.x; }
+  uint8_t& IsFree(Point cell) { return isFree_.Row(cell.y + 1)[cell.x + 1]; }
 
-  void Measure(const GrayImage& image) {
-    const int width = image.Width();
-    std::vector<int32_t> x(width), y(width), both(width);
-    for (int row = 0; row < size_.height; ++row) {
-      for (auto* sums : {&x, &y, &both}) std::ranges::fill(*sums, 0);
-      for (int i = row * kCell; i < (row + 1) * kCell; i += 2) {
-        AddRows(image.Row(i), image.Row(i + 1), width, x.data(), y.data(), both.data());
-      }
-      for (int column = 0; column < size_.width; ++column) {
-        const auto mean = [&](const std::vector<int32_t>& sums) {
-          const auto first = sums.begin() + column * kCell;
-          constexpr float kCount = 2 * kCell * kCell;  // two rows and columns make one change
-          return static_cast<float>(std::accumulate(first, first + kCell, 0)) / kCount;
-        };
-        const size_t index = IndexOf({column, row});
-        Change& cell = cells_[index] = {mean(x), mean(y), mean(both)};
-        isFree_[index] = cell.Total() > kLeastChange && cell.Share() > kLeastShare;
-      }
+  bool IsAnyFreeBeside(Point cell) const {
+    uint8_t any = 0;
+    for (int y = cell.y; y < cell.y + 3; ++y) {
+      const uint8_t* row = isFree_.Row(y) + cell.x;
+      any |= row[0] | row[1] | row[2];
     }
+    return any != 0;
   }
 
   // Takes all cells that belong to the same bars into the patch.
@@ -120,12 +150,14 @@ class Search {
   void GrowBeside(int widestSpace) {
     for (size_t i = 0; i < patch_.size(); ++i) {
       const Point cell = patch_[i];
-      for (int k = 0; k < 9; ++k) TakeIfAlike({cell.x + k % 3 - 1, cell.y + k / 3 - 1});
+      if (IsAnyFreeBeside(cell)) {  // hardly ever
+        for (int k = 0; k < 9; ++k) TakeIfAlike({cell.x + k % 3 - 1, cell.y + k / 3 - 1});
+      }
       // Across the bars, as these run here.
-      const Change& change = cells_[IndexOf(cell)];
-      const double angle = change.Angle(), c = std::cos(angle), s = std::sin(angle);
+      const PointD across = cells_[IndexOf(cell)].Across();
       for (int way = 2; way <= widestSpace; ++way) {
-        const int x = ToInt(std::round(way * c)), y = ToInt(std::round(way * s));
+        const int x = static_cast<int>(way * across.x + 0.5);
+        const int y = static_cast<int>(way * across.y + std::copysign(0.5, across.y));
         TakeIfAlike({cell.x + x, cell.y + y});
         TakeIfAlike({cell.x - x, cell.y - y});
       }
@@ -134,11 +166,11 @@ class Search {
 
   void TakeIfAlike(Point cell) {
     if (cell.x < 0 || cell.y < 0 || cell.x >= size_.width || cell.y >= size_.height) return;
-    if (isFree_[IndexOf(cell)] && cells_[IndexOf(cell)].HasDirectionOf(sum_)) Take(cell);
+    if (IsFree(cell) && cells_[IndexOf(cell)].HasDirectionOf(sum_)) Take(cell);
   }
 
   void Take(Point cell) {
-    isFree_[IndexOf(cell)] = false;
+    IsFree(cell) = false;
     sum_ += cells_[IndexOf(cell)];
     patch_.push_back(cell);
   }
@@ -157,8 +189,9 @@ class Search {
   }
 
   Size size_;  // in cells
-  std::vector<Change> cells_;
-  std::vector<bool> isFree_;  // whether it has bars that belong to no patch yet
+  LargeVector<Change> cells_;
+  // Whether it has bars that belong to no patch yet. One more on each side, where there are none.
+  GrayImage isFree_;
   std::vector<Point> patch_;
   Change sum_;  // of the patch
 };
