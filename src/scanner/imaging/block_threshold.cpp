@@ -88,11 +88,42 @@ GrayImage Spread(const GrayImage& image, int reach) {
   return result;
 }
 
-// Whether the dark and light pixels of a window are different things: it is not plain paper, and
-// not the slope of an edge whose ends the window around it sees.
-bool HasContrast(int darkest, int lightest, int contrastAround) {
-  const int contrast = lightest - darkest;
-  return contrast > std::max(16, lightest / 5) && 10 * contrast > 3 * contrastAround;
+// Blocks are open (255, others 0) until a window around them has contrast, and take the range of
+// each up to there. Gives whether any stay open.
+KORVO_VECTORIZED bool TakeRange(const uint8_t* __restrict darkest,
+                                const uint8_t* __restrict lightest,
+                                const uint8_t* __restrict darkestAround,
+                                const uint8_t* __restrict lightestAround, uint8_t* __restrict open,
+                                uint8_t* __restrict darkestTaken, uint8_t* __restrict lightestTaken,
+                                size_t count) {
+  uint8_t anyOpen = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const uint8_t isOpen = open[i], dark = darkest[i], light = lightest[i];
+    darkestTaken[i] = (dark & isOpen) | (darkestTaken[i] & ~isOpen);
+    lightestTaken[i] = (light & isOpen) | (lightestTaken[i] & ~isOpen);
+    // The dark and light pixels of a window are different things: it is not plain paper, and not
+    // the slope of an edge whose ends the window around it sees.
+    const uint16_t contrast = light - dark, around = lightestAround[i] - darkestAround[i];
+    const uint16_t least = std::max<uint16_t>(16, light / 5);
+    const bool hasContrast = (contrast > least) & (uint16_t(10 * contrast) > uint16_t(3 * around));
+    open[i] = hasContrast ? 0 : isOpen;
+    anyOpen |= open[i];
+  }
+  return anyOpen != 0;
+}
+
+// Whether some values differ from those of the next blocks by more than a quarter of the contrast.
+KORVO_VECTORIZED bool AnyDiffer(const uint8_t* values, const uint8_t* darkest,
+                                const uint8_t* lightest, ptrdiff_t next, int count) {
+  uint8_t any = 0;
+  for (int i = 0; i < count; ++i) {
+    const uint8_t contrast = lightest[i] - darkest[i];
+    const uint8_t nextContrast = lightest[i + next] - darkest[i + next];
+    const uint8_t a = values[i], b = values[i + next];
+    const uint8_t difference = std::max(a, b) - std::min(a, b);
+    any |= difference > std::max(contrast, nextContrast) / 4 ? 255 : 0;
+  }
+  return any != 0;
 }
 
 Range Widen(const Range& range, int reach) {
@@ -130,7 +161,8 @@ KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, uint16_t* __rest
                                  const uint16_t* __restrict steps, uint8_t* __restrict result,
                                  int width) {
   for (int x = 0; x < width; ++x) {
-    result[x] = static_cast<uint16_t>(row[x] << 8) > thresholds[x] ? 255 : 0;
+    const uint8_t threshold = thresholds[x] >> 8;
+    result[x] = row[x] > threshold ? 255 : 0;
     thresholds[x] = static_cast<uint16_t>(thresholds[x] + steps[x]);
   }
 }
@@ -162,21 +194,15 @@ BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   Range range = Widen(BlockRange(image), 1);
   range_ = range;
   const int longer = std::max(range.darkest.Width(), range.darkest.Height());
-  std::vector<uint8_t> open(range.darkest.Data().size(), 1);
+  const size_t count = range.darkest.Data().size();
+  std::vector<uint8_t> open(count, 255);
   // Windows of 3, 5, 9, 17, ... blocks.
   for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
     Range around = Widen(range, reach);
-    anyOpen = false;
-    for (size_t i = 0; i < open.size(); ++i) {
-      if (!open[i]) continue;
-      const uint8_t darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
-      range_.darkest.Data()[i] = darkest;
-      range_.lightest.Data()[i] = lightest;
-      open[i] =
-          reach < longer &&
-          !HasContrast(darkest, lightest, around.lightest.Data()[i] - around.darkest.Data()[i]);
-      anyOpen |= open[i];
-    }
+    anyOpen = TakeRange(range.darkest.Row(0), range.lightest.Row(0), around.darkest.Row(0),
+                        around.lightest.Row(0), open.data(), range_.darkest.Row(0),
+                        range_.lightest.Row(0), count) &&
+              reach < longer;
     range = std::move(around);
   }
 }
@@ -187,18 +213,11 @@ bool BlockContrast::IsPaperEven() const { return AreEven(range_.lightest); }
 
 bool BlockContrast::AreEven(const GrayImage& values) const {
   const int width = values.Width(), height = values.Height();
-  const auto contrast = [&](int x, int y) {
-    return range_.lightest.Row(y)[x] - range_.darkest.Row(y)[x];
-  };
-  const auto differ = [&](int x, int y, int nextX, int nextY) {
-    const int most = std::max(contrast(x, y), contrast(nextX, nextY)) / 4;
-    return std::abs(values.Row(y)[x] - values.Row(nextY)[nextX]) > most;
-  };
   for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      if (x + 1 < width && differ(x, y, x + 1, y)) return false;
-      if (y + 1 < height && differ(x, y, x, y + 1)) return false;
-    }
+    const auto differ = [&](ptrdiff_t next, int count) {
+      return AnyDiffer(values.Row(y), range_.darkest.Row(y), range_.lightest.Row(y), next, count);
+    };
+    if (differ(1, width - 1) || (y + 1 < height && differ(width, width))) return false;
   }
   return true;
 }
