@@ -7,8 +7,6 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/least_squares.h"
-#include "scanner/postal/bar_row_walker.h"
-#include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
 namespace {
@@ -209,7 +207,9 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
   return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
 }
 
-BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
+}  // namespace
+
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
   constexpr double kAside = 0.12;  // as far as every bar is black
   const RowCourse course(plane, bars);
   std::vector<BarColumn> grey;
@@ -232,15 +232,6 @@ BarRow Measure(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;
   return row;
-}
-
-}  // namespace
-
-BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed, float leastContrast) {
-  if (image.Width() < 2 || image.Height() < 2) return {};
-  const GreyPlane plane(image);
-  const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, leastContrast);
-  return IsPostalLength(bars.size()) ? Measure(plane, bars) : BarRow();
 }
 
 }  // namespace korvo::scanner

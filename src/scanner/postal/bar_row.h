@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "scanner/postal/bar_row_finder.h"
+#include "scanner/postal/bar_row_walker.h"
 
 namespace korvo::scanner {
 
@@ -25,9 +25,8 @@ struct BarRow {
   size_t Size() const { return up.ink.size(); }
 };
 
-// Follows the row from its seed in both directions, however it drifts, and measures it in the grey
-// picture: blur makes bars run into each other, but only in the middle of the row, where all of
-// them are black anyway. Empty where it is no such row, or no code has so many bars.
-BarRow TraceSymbol(const GrayImage& image, const BarRowSeed& seed, float leastContrast);
+// Measures the walked bars in the grey picture: blur makes bars run into each other, but only in
+// the middle of the row, where all of them are black anyway.
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars);
 
 }  // namespace korvo::scanner

@@ -9,7 +9,6 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr size_t kMostBars = 260;
 // How much the bars of a seed stand out above and below the line that met them, in full contrasts.
 constexpr float kLeastStanding = 1.5f;
 
@@ -59,8 +58,7 @@ class RowWalker {
   std::vector<WalkedBar> Walk() {
     if (!MeasureLight() || !Straighten()) return {};
     std::vector<WalkedBar> after = RowWalker(*this).Follow(1);
-    // No code has so many bars, whatever lies the other way.
-    if (after.empty() || after.size() == kMostBars) return {};
+    if (after.empty()) return {};
     std::vector<WalkedBar> bars = Follow(-1);
     if (bars.empty()) return {};
     std::ranges::reverse(bars);
@@ -254,7 +252,7 @@ class RowWalker {
     constexpr double kStepGain = 0.04, kMostBend = 0.25;
     std::vector<WalkedBar> bars;
     PointD middle = start_, latest{};
-    while (bars.size() < kMostBars && plane_.Contains(middle)) {
+    while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
       const double offset = Offset(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
       middle = middle + step_ * (0.5 * offset);

@@ -8,6 +8,9 @@
 
 namespace korvo::scanner {
 
+// From a seed on in each direction: more than any code has.
+inline constexpr size_t kMostWalkedBars = 260;
+
 // A bar on the way: its place, and how black it is along its length, 0 to 1 or about so.
 struct WalkedBar {
   PointD middle;

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <iterator>
-#include <map>
 #include <numbers>
 #include <optional>
 #include <string>
@@ -129,6 +128,46 @@ class RowReader {
   const BarRow& row_;
 };
 
+// Every place of an image is worth a few tries only.
+class PlacesTried {
+ public:
+  explicit PlacesTried(const GrayImage& image)
+      : columns_(image.Width() / kCell + 1),
+        rows_(image.Height() / kCell + 1),
+        tries_(static_cast<size_t>(columns_) * rows_) {}
+
+  // Whether this may be one of them.
+  bool Add(PointD place) {
+    uint8_t& tries = TriesAt(place);
+    if (tries == kMost) return false;
+    ++tries;
+    return true;
+  }
+
+  // No line that meets any of these bars needs to be followed again. Where they end there may be
+  // something else nearby.
+  void Close(const std::vector<WalkedBar>& bars) {
+    constexpr double kInside = 0.7;
+    for (const WalkedBar& bar : bars) {
+      for (const double end : {bar.ink.End(-1), 0.0, bar.ink.End(1)}) {
+        TriesAt(bar.middle + bar.down * (end * kInside)) = kMost;
+      }
+    }
+  }
+
+ private:
+  static constexpr int kCell = 16, kMost = 5;
+
+  uint8_t& TriesAt(PointD place) {
+    const int column = std::clamp(static_cast<int>(place.x) / kCell, 0, columns_ - 1);
+    const int row = std::clamp(static_cast<int>(place.y) / kCell, 0, rows_ - 1);
+    return tries_[static_cast<size_t>(row) * columns_ + column];
+  }
+
+  const int columns_, rows_;
+  std::vector<uint8_t> tries_;
+};
+
 // All rows of bars of one image that are codes.
 class PostalScanEngine {
  public:
@@ -136,19 +175,19 @@ class PostalScanEngine {
 
   DecodeResultList Read() {
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    const View views[] = {{context_.Plain(), 1, 2}, {context_.Halved(), 2, 4}};
+    View views[] = {{context_.Plain(), 1, 2}, {context_.Halved(), 2, 4}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (const View& view : views) ReadLines(view, degrees, 0);
+      for (View& view : views) ReadLines(view, degrees, 0);
     }
     std::vector<double> angles = AnglesOfResults();
     if (results_.empty() && context_.Results().empty()) {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (const View& view : views) ReadLines(view, degrees, 2);
+      for (View& view : views) ReadLines(view, degrees, 2);
     }
     return std::move(results_);
   }
@@ -156,10 +195,15 @@ class PostalScanEngine {
  private:
   struct View {
     View(const ImageView& view, int pixelSize, int pitch)
-        : image(view.Image()), finder(view, pitch), scale(pixelSize), leastPitch(pitch) {}
+        : image(view.Image()),
+          finder(view, pitch),
+          tries(image),
+          scale(pixelSize),
+          leastPitch(pitch) {}
 
     const GrayImage& image;
     const BarRowFinder finder;
+    PlacesTried tries;
     const int scale;       // the context's image is so many times as large
     const int leastPitch;  // from bar to bar
   };
@@ -184,7 +228,7 @@ class PostalScanEngine {
 
   // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
   // share is as high as the next one is away.
-  void ReadLines(const View& view, double degrees, int farther) {
+  void ReadLines(View& view, double degrees, int farther) {
     // The more pixels a page has, the more of them are a bar's.
     const int longer = std::max(view.image.Width(), view.image.Height());
     const int spacing = view.leastPitch + farther + longer / kSidePerSpacing;
@@ -195,13 +239,12 @@ class PostalScanEngine {
   }
 
   // Inside a symbol that was read, or at a place that was tried in vain often enough.
-  bool IsKnown(const View& view, const BarRowSeed& seed) {
-    constexpr int kCell = 16, kTries = 5;
-    const int x = static_cast<int>((seed.first.x + seed.last.x) / 2);
-    const int y = static_cast<int>((seed.first.y + seed.last.y) / 2);
-    if (++tries_[{view.scale, x / kCell, y / kCell}] > kTries) return true;
+  bool IsKnown(View& view, const BarRowSeed& seed) {
+    const PointD middle = (seed.first + seed.last) * 0.5;
+    if (!view.tries.Add(middle)) return true;
     // Other codes that were read are full of even bars, too.
-    const Point place{x * view.scale, y * view.scale};
+    const Point place{static_cast<int>(middle.x) * view.scale,
+                      static_cast<int>(middle.y) * view.scale};
     return IsInside(place, results_) || IsInside(place, context_.Results());
   }
 
@@ -211,12 +254,22 @@ class PostalScanEngine {
     });
   }
 
-  void ReadAtRun(const View& view, const BarRowSeed& seed) {
+  std::optional<DecodeResult> ReadBars(const GreyPlane& plane,
+                                       const std::vector<WalkedBar>& bars) const {
+    if (!IsPostalLength(bars.size())) return std::nullopt;
+    return RowReader(context_.Settings(), MeasureBarRow(plane, bars)).Read();
+  }
+
+  void ReadAtRun(View& view, const BarRowSeed& seed) {
     ++attempts_;
-    const BarRow row = TraceSymbol(view.image, seed, view.finder.LeastContrast());
-    if (row.Size() == 0) return;
-    auto result = RowReader(context_.Settings(), row).Read();
-    if (!result) return;
+    const GreyPlane plane(view.image);
+    const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, view.finder.LeastContrast());
+    auto result = ReadBars(plane, bars);
+    if (!result) {
+      // A shorter one may be a code that only a better line reads.
+      if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);
+      return;
+    }
     for (Point& point : result->points) point = {point.x * view.scale, point.y * view.scale};
     AddUnique(std::move(*result));
   }
@@ -228,7 +281,6 @@ class PostalScanEngine {
 
   ScanContext& context_;
   DecodeResultList results_;
-  std::map<std::array<int, 3>, int> tries_;
   int attempts_ = 0;
 };
 

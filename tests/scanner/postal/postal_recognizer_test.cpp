@@ -112,6 +112,22 @@ TEST(PostalRecognizer, FindsSymbolsOnAPage) {
   }
 }
 
+// A row that is too long for any code is soon left alone, but not what stands beside it.
+TEST(PostalRecognizer, FindsSymbolsBesideARuler) {
+  std::mt19937 random(4);
+  for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+    peers::GrayPicture page(1800, 100);
+    peers::Paste(page, peers::DrawZint({.symbology = code.zint}, code.text, 1.5), 100, 26);
+    for (int x = 0; x < page.width; ++x) {
+      const int top = x / 6 % 5 == 0 ? 4 : 14, foot = x / 6 % 2 == 0 ? 34 : 24;
+      for (int y = top; y < foot && x % 6 < 3; ++y) page.At(x, y) = 0;
+    }
+    const DecodeResultList results = Read(page);
+    ASSERT_EQ(results.size(), 1) << code.expected;
+    EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+  }
+}
+
 // Where another code was read, only upright codes and those that stand like it are looked for.
 TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
   peers::GrayPicture page(500, 400);
