@@ -153,8 +153,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
     }
   };
   std::vector<int> edges(width + 1);
-  // Few modules are tiny in a large picture.
-  const int step = 1 + height / 500;
+  // Only every second row of a large picture: few modules are tiny there.
+  const int step = std::min(1 + height / 500, 2);
   for (int y = 0; y < height && centres.size() < kMostCentres; y += step) {
     if (vainLooks > kMostVainLooks || (y % 64 == 0 && stop())) break;
     const uint8_t* row = binary.Row(y);

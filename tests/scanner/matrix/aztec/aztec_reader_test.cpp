@@ -69,5 +69,15 @@ TEST(AztecReader, ReadsWornSymbols) {
   }
 }
 
+// Wherever it stands on a page, however small it is there.
+TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, "A1", 3, 4);
+  for (int y = 3000; y < 3008; ++y) {
+    GrayPicture page(500, 3500);
+    peers::Paste(page, symbol, 100, y);
+    EXPECT_EQ(Read(page), "A1\n") << y;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
