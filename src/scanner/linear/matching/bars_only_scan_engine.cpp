@@ -82,7 +82,11 @@ DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
   for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
     const EqualWidthGroup group = FindGroup(runs, first);
     auto letters = ToLetters(line, group, symbology);
-    if (!letters) continue;
+    if (!letters) {
+      // None begins inside: there is no quiet zone, but a space like the others.
+      first = std::max(first, group.last - 2);
+      continue;
+    }
     results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
     results.back().confidence = 100;
     first = group.last;
