@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "common/large_memory.h"
 #include "drawing/image_info_readers.h"
 
 namespace korvo::drawing {
@@ -143,7 +144,7 @@ ImageFormat ImageFormatSniffer::DetectFormat(Stream& stream) {
   // An icon's directory may hold 65535 entries of 16 bytes.
   constexpr int64_t kEnough = 6 + 65535 * 16;
   const int64_t position = stream.Position();
-  std::vector<uint8_t> start(
+  UnwrittenVector<uint8_t> start(
       static_cast<size_t>(std::clamp(stream.Length() - position, int64_t{0}, kEnough)));
   start.resize(stream.ReadFully(start));
   stream.SetPosition(position);

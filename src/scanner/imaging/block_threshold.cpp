@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "common/large_memory.h"
 #include "common/vectorized.h"
 
 namespace korvo::scanner::GrayFilters {
@@ -195,7 +196,7 @@ BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   range_ = range;
   const int longer = std::max(range.darkest.Width(), range.darkest.Height());
   const size_t count = range.darkest.Data().size();
-  std::vector<uint8_t> open(count, 255);
+  LargeVector<uint8_t> open(count, 255);
   // Windows of 3, 5, 9, 17, ... blocks.
   for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
     Range around = Widen(range, reach);

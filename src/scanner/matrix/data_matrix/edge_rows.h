@@ -2,8 +2,8 @@
 
 #include <cstdint>
 #include <cstring>
-#include <vector>
 
+#include "common/large_memory.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -47,7 +47,7 @@ class EdgeRows {
 
   int count_, length_;
   ptrdiff_t stride_;
-  std::vector<uint8_t> bits_;
+  LargeVector<uint8_t> bits_;
 };
 
 }  // namespace korvo::scanner
