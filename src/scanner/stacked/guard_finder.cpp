@@ -54,14 +54,16 @@ std::optional<Sighting> LookBehind(const EdgeLine& line, size_t first, int sign,
   };
   // A space of a module, or two that have grown together.
   constexpr double kWidest = 2.7;
+  constexpr double kMostOff = 1.5;  // of the space's ends
+  const int spaceBegin = shape.spaceEnd - 3;
   const auto all = static_cast<size_t>(shape.space);
   double widestBar = 0;
   for (size_t n = 1; n + 1 < count && n <= all + 2; n += 2) {
     const double begin = edge(n), end = edge(n + 1);
     if (n > 1) widestBar = std::max(widestBar, begin - edge(n - 1));
-    if (end > shape.spaceEnd - 1.5) {
+    if (end > shape.spaceEnd - kMostOff) {
       const bool isThere =
-          end < shape.spaceEnd + 1.5 && begin > shape.spaceEnd - 5 && begin < shape.spaceEnd - 1.5;
+          end < shape.spaceEnd + kMostOff && std::abs(begin - spaceBegin) < kMostOff;
       if (!isThere || (n == all && widestBar > 1.7 + perPixel)) break;
       const Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
       if (n < all && !IsSoft(shape, image, sighting.place, sighting.module)) break;

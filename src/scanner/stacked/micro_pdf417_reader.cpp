@@ -226,13 +226,16 @@ std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Symbo
     const PointD middle = frame.LineAt(0.5, 0.5).At(frame.modules / 2);
     return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
   };
-  constexpr int kMostAttempts = 200;
-  int attempts = 0;
+  constexpr int kMostVain = 100;  // in a row
+  int vain = 0;
   for (const SymbolFrame& frame : frames) {
-    if (stop() || attempts == kMostAttempts) break;
+    if (stop() || vain == kMostVain) break;
     if (isRead(frame)) continue;
-    ++attempts;
-    if (auto symbol = Attempt(image, frame).Read()) symbols.push_back(std::move(*symbol));
+    ++vain;
+    if (auto symbol = Attempt(image, frame).Read()) {
+      symbols.push_back(std::move(*symbol));
+      vain = 0;
+    }
   }
   return symbols;
 }

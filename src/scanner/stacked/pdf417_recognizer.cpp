@@ -3,10 +3,14 @@
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
+#include <utility>
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/vectors.h"
+#include "scanner/stacked/dense_places.h"
 #include "scanner/stacked/stacked_reader.h"
 
 namespace korvo::scanner {
@@ -25,24 +29,41 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
   return result;
 }
 
+// Reads one view of the image, whose top left corner lies at `place`.
 template <typename Read>
-void ReadAndReport(ScanContext& context, Read read) {
+void ReadAndReport(ScanContext& context, const ImageView& view, Point place, Read read) {
   const bool pdf417 = ReadTypeMask::IsStacked(context.ReadTypeMask());
   const bool micro = Contains(context.ReadTypeMask(), BarCodeReadType::MicroPdf417);
   const auto stop = [&] { return context.IsTimedOut(); };
-  for (const StackedSymbol& symbol : read(context.Plain(), pdf417, micro, stop)) {
-    context.Results().push_back(ToResult(symbol));
+  for (const StackedSymbol& symbol : read(view, pdf417, micro, stop)) {
+    DecodeResult result = ToResult(symbol);
+    for (Point& corner : result.points) corner = corner + place;
+    context.Results().push_back(std::move(result));
   }
 }
 
 }  // namespace
 
 void Pdf417Recognizer::Process(ScanContext& context) {
-  ReadAndReport(context, StackedReader::ReadAll);
+  ReadAndReport(context, context.Plain(), {}, StackedReader::ReadAll);
 }
 
 void Pdf417Recognizer::ProcessHard(ScanContext& context) {
-  if (context.Results().empty()) ReadAndReport(context, StackedReader::ReadHard);
+  if (context.Results().empty()) {
+    return ReadAndReport(context, context.Plain(), {}, StackedReader::ReadHard);
+  }
+  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
+  const DecodeResultList& results = context.Results();
+  size_t covered = 0;
+  int vain = 0;
+  for (const Rectangle& place : FindDensePlaces(context.Plain(), results)) {
+    if (context.IsTimedOut() || vain == kMostVain) break;
+    // What was read may stand close by.
+    for (; covered < results.size(); ++covered) context.Cover(results[covered].points);
+    const ImageView view(GrayImageOps::Crop(context.Gray(), place));
+    ReadAndReport(context, view, place.Location(), StackedReader::ReadHard);
+    vain = covered < results.size() ? 0 : vain + 1;
+  }
 }
 
 float Pdf417Recognizer::SymbolAngle(std::span<const Point> corners) {

@@ -183,6 +183,33 @@ TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
                                                    "QR", "Bars"));
 }
 
+// Whatever else was read: low symbols that lie aslant are the hardest to find.
+TEST(Pdf417Recognizer, ReadsSymbolsOfFewRowsAmongOthers) {
+  const struct {
+    const char* name;
+    peers::ZintSettings settings;
+  } cases[] = {
+      {"PDF417", {.symbology = kPdf417, .option2 = 8, .option3 = 3}},
+      {"truncated", {.symbology = kTruncated, .option2 = 6, .option3 = 4}},
+      {"MicroPDF417 in 4 columns", {.symbology = kMicroPdf417, .option2 = 4}},
+      {"MicroPDF417 in 2 columns", {.symbology = kMicroPdf417, .option2 = 2}},
+  };
+  for (const auto& c : cases) {
+    const std::string text = "low, and beside others";
+    const GrayPicture symbol = peers::DrawZint(c.settings, text, 3, 3);
+    for (const int degrees : {0, 20, 90}) {
+      GrayPicture page(1000, 900);
+      peers::Paste(page, peers::DrawZint({.height = 40}, "Bars", 2), 40, 40);
+      peers::Paste(page, peers::DrawZint({.symbology = 58}, "QR", 4, 4), 700, 40);
+      peers::Paste(page, peers::Turn(symbol, degrees), 60, 220);
+      std::vector<std::string> texts;
+      for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
+      EXPECT_THAT(texts, testing::UnorderedElementsAre("Bars", "QR", text))
+          << c.name << " at " << degrees;
+    }
+  }
+}
+
 // Whichever of both was asked for.
 TEST(Pdf417Recognizer, ReadsMacroSymbolsOfOurOwn) {
   generator::GeneratorSettings settings;

@@ -1,0 +1,106 @@
+#include "scanner/stacked/dense_places.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <numbers>
+
+#include "common/numbers.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/vectors.h"
+#include "scanner/shapes/component.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kCell = 16;  // pixels
+// Means of the cells in a symbol, half of which is ink. Writing is lighter, a table darker.
+constexpr uint8_t kDarkest = 25, kLightest = 180;
+constexpr int kFewestCells = 8;
+constexpr double kLeastShare = 0.45;  // of the box around them: writing below may hang on
+
+// What a result covers, and a little more: bars may be longer than where they were read.
+std::array<Point, 4> Outline(const DecodeResult& result) {
+  constexpr double kMargin = 0.1;
+  std::array<Point, 4> outline;
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const Point corner = result.points[i], way = corner - result.points[(i + 2) % 4];
+    const double longer = kMargin + kCell / std::max(1.0, Length(PointD(way.x, way.y)));
+    outline[i] = {ToInt(corner.x + way.x * longer), ToInt(corner.y + way.y * longer)};
+  }
+  return outline;
+}
+
+void Cover(GrayImage& cells, const DecodeResult& result) {
+  if (result.points.size() != 4) return;
+  const std::array<Point, 4> outline = Outline(result);
+  const auto [left, right] = std::ranges::minmax(outline, {}, &Point::x);
+  const auto [top, bottom] = std::ranges::minmax(outline, {}, &Point::y);
+  for (int y = std::max(top.y / kCell, 0); y <= bottom.y / kCell && y < cells.Height(); ++y) {
+    for (int x = std::max(left.x / kCell, 0); x <= right.x / kCell && x < cells.Width(); ++x) {
+      const Point middle{x * kCell + kCell / 2, y * kCell + kCell / 2};
+      if (PolygonMath::PointInPolygon(middle, outline)) cells.Row(y)[x] = 255;
+    }
+  }
+}
+
+// How much of the smallest box around it, at whatever angle, a component fills.
+double ShareOfBox(const Component& component) {
+  constexpr int kAngles = 12;
+  double least = std::numeric_limits<double>::max();
+  for (int i = 0; i < kAngles; ++i) {
+    const OrientedBox box = component.BoxAt((i - kAngles / 2) * std::numbers::pi / 2 / kAngles);
+    least = std::min(least, (box.Length() + 1) * (box.Width() + 1));
+  }
+  return component.pixelCount / least;
+}
+
+Rectangle BoxOf(const Component& component) {
+  const auto [left, right] = std::ranges::minmax(component.extremes, {}, &Point::x);
+  const auto [top, bottom] = std::ranges::minmax(component.extremes, {}, &Point::y);
+  return {left.x * kCell, top.y * kCell, (right.x - left.x + 1) * kCell,
+          (bottom.y - top.y + 1) * kCell};
+}
+
+// Whether dark and light differ as ink and paper do: wood and cloth have finer shades.
+bool IsPrinted(const ImageView& view, const Rectangle& box) {
+  constexpr double kLeastContrast = 30;
+  const Rectangle inside = GrayImageOps::ClampRect(view.Image(), box);
+  std::array<double, 2> sums{}, counts{1, 1};  // of what is dark, and light
+  for (int y = inside.y; y < inside.Bottom(); ++y) {
+    for (int x = inside.x; x < inside.Right(); ++x) {
+      const bool isLight = view.Threshold().Row(y)[x] != 0;
+      sums[isLight] += view.Image().Row(y)[x];
+      ++counts[isLight];
+    }
+  }
+  return sums[1] / counts[1] - sums[0] / counts[0] > kLeastContrast;
+}
+
+// With room for a wide bar at its ends, which is too dark for a cell, and for the quiet zone.
+Rectangle Around(const Rectangle& box) {
+  const int margin = 2 * kCell + (box.width + box.height) / 8;
+  return {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin};
+}
+
+}  // namespace
+
+std::vector<Rectangle> FindDensePlaces(const ImageView& view,
+                                       std::span<const DecodeResult> results) {
+  GrayImage cells = GrayImageOps::BlockMean(view.Threshold(), kCell);
+  for (int y = 0; y < cells.Height(); ++y) {
+    for (uint8_t& cell : std::span(cells.Row(y), cells.Width())) {
+      cell = cell >= kDarkest && cell <= kLightest ? 0 : 255;
+    }
+  }
+  for (const DecodeResult& result : results) Cover(cells, result);
+  std::vector<Rectangle> places;
+  for (const Component& component : FindComponents(cells)) {
+    if (component.pixelCount < kFewestCells || ShareOfBox(component) < kLeastShare) continue;
+    const Rectangle box = BoxOf(component);
+    if (IsPrinted(view, box)) places.push_back(GrayImageOps::ClampRect(view.Image(), Around(box)));
+  }
+  return places;
+}
+
+}  // namespace korvo::scanner
