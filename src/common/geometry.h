@@ -96,6 +96,12 @@ using SizeF = BasicSize<float>;
 using Rectangle = BasicRectangle<int32_t>;
 using RectangleF = BasicRectangle<float>;
 
+inline PointF ToFloat(Point p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
+inline RectangleF ToFloat(const Rectangle& r) {
+  return {static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.width),
+          static_cast<float>(r.height)};
+}
+
 template <typename T>
 BasicRectangle<T> FromEdges(T left, T top, T right, T bottom) {
   return {left, top, Minus(right, left), Minus(bottom, top)};

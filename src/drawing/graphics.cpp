@@ -8,11 +8,6 @@ namespace korvo::drawing {
 
 namespace {
 
-RectangleF ToFloat(const Rectangle& r) {
-  return {static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.width),
-          static_cast<float>(r.height)};
-}
-
 RectangleF Bounds(const Image& image) { return ToFloat({0, 0, image.Width(), image.Height()}); }
 
 }  // namespace

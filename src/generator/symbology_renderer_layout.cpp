@@ -297,7 +297,7 @@ void SymbologyRenderer::DrawCaption(SymbolCanvas& canvas, const std::optional<Pl
                                     const TextBlockSettings& block) {
   if (!text) return;
   const Rectangle area = TextArea(text->top);
-  canvas.DrawLines(text->lines, block.color, PointF(area.x, area.y), area.width, block.alignment);
+  canvas.DrawLines(text->lines, block.color, ToFloat(area.Location()), area.width, block.alignment);
 }
 
 // Beside the bars; a text that is wider than they are takes the width of the picture.
@@ -307,7 +307,7 @@ void SymbologyRenderer::DrawText(SymbolCanvas& canvas, int top) {
     area = TextArea(top);
     area.x -= metrics_.symbolX;
   }
-  canvas.DrawLines(text_->lines, settings_.foreColor, PointF(area.x, area.y), area.width,
+  canvas.DrawLines(text_->lines, settings_.foreColor, ToFloat(area.Location()), area.width,
                    settings_.textAlignment);
 }
 

@@ -95,7 +95,7 @@ std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayIm
   std::vector<MicroQrCandidate> candidates;
   for (int turn = 0; turn < 4; ++turn) {
     TryCorner(ModuleGrid({kFinderSize, kFinderSize}, corners), image, candidates);
-    std::ranges::rotate(corners, corners.begin() + 1);
+    std::rotate(corners.begin(), corners.begin() + 1, corners.end());
   }
   std::ranges::stable_sort(candidates, std::greater{}, &MicroQrCandidate::score);
   return candidates;
