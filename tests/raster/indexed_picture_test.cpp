@@ -42,6 +42,15 @@ TEST(IndexedPicture, DrawsOnNothingButTheRowsItIsGiven) {
   EXPECT_EQ(picture.Colors().size(), 4u);
 }
 
+// Such is the line under a text of marks that only give its direction.
+TEST(IndexedPicture, PaintsNothingForInkWithoutWidth) {
+  IndexedPicture picture(3, {kWhite, kBlack});
+  picture.AddRows(std::vector<uint8_t>(8).data(), 2);
+  const auto line = std::make_shared<Coverage>(Rectangle{1, 0, 0, 2}, 255);
+  picture.Paint(std::vector<PlacedInk>{{line, {}}}, kBlack);
+  EXPECT_THAT(Show(picture), ElementsAre("000", "000"));
+}
+
 // Or a translucent letter would show through the next one where they touch.
 TEST(IndexedPicture, AddsUpTheInkOfOneText) {
   IndexedPicture picture(3, {kWhite, 0});
