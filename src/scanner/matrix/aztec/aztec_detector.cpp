@@ -20,9 +20,9 @@ bool AztecCentreCandidate::IsNear(PointF place, float modules) const {
 namespace AztecDetector {
 namespace {
 
-// Of symbols on paper, no more; the search ends in a picture that is full of rings.
+// Of symbols on paper, no more in each megapixel; the search ends in a picture full of rings.
 constexpr size_t kMostCentres = 200;
-constexpr int kMostVainLooks = 3000;  // chessboards cross like rings everywhere
+constexpr size_t kMostVainLooks = 2000;  // chessboards cross like rings everywhere
 constexpr float kMostStray = 0.15f;
 
 // The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
@@ -132,7 +132,8 @@ bool IsKnown(const std::vector<AztecCentreCandidate>& centres, PointF place) {
 void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
                  std::vector<AztecCentreCandidate>& centres) {
   const int width = binary.Width(), height = binary.Height();
-  int vainLooks = 0;
+  const size_t megapixels = 1 + static_cast<size_t>(width) * height / 1'000'000;
+  size_t vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     if (!AreRings(e)) return;
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
@@ -155,8 +156,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
   std::vector<int> edges(width + 1);
   // Only every second row of a large picture: few modules are tiny there.
   const int step = std::min(1 + height / 500, 2);
-  for (int y = 0; y < height && centres.size() < kMostCentres; y += step) {
-    if (vainLooks > kMostVainLooks || (y % 64 == 0 && stop())) break;
+  for (int y = 0; y < height && centres.size() < kMostCentres * megapixels; y += step) {
+    if (vainLooks > kMostVainLooks * megapixels || (y % 64 == 0 && stop())) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
     // Each light run may be the first one.

@@ -69,6 +69,19 @@ TEST(AztecReader, ReadsWornSymbols) {
   }
 }
 
+// Their modules cross like rings in many places.
+TEST(AztecReader, ReadsPagesFullOfLargeSymbols) {
+  const std::string text(1500, 'x');
+  const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, text, 4, 4);
+  GrayPicture page(4 * symbol.width, 4 * symbol.height);
+  std::string all;
+  for (int i = 0; i < 16; ++i) {
+    peers::Paste(page, symbol, i % 4 * symbol.width, i / 4 * symbol.height);
+    all += text + "\n";
+  }
+  EXPECT_EQ(Read(page), all);
+}
+
 // Wherever it stands on a page, however small it is there.
 TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
   const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, "A1", 3, 4);
