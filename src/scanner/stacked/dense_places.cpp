@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <limits>
 #include <numbers>
 
@@ -25,7 +26,7 @@ std::array<Point, 4> Outline(const DecodeResult& result) {
   std::array<Point, 4> outline;
   for (size_t i = 0; i < outline.size(); ++i) {
     const Point corner = result.points[i], way = corner - result.points[(i + 2) % 4];
-    const double longer = kMargin + kCell / std::max(1.0, Length(PointD(way.x, way.y)));
+    const double longer = kMargin + kCell / std::max(1.0, std::hypot(way.x, way.y));
     outline[i] = {ToInt(corner.x + way.x * longer), ToInt(corner.y + way.y * longer)};
   }
   return outline;
