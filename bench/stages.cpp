@@ -45,11 +45,7 @@ std::vector<double> Measure(const std::string& path) {
   for (const scanner::Recognizer& recognizer : scanner::Recognizers()) {
     const size_t known = context.Results().size();
     recognizer.process(context);
-    if (recognizer.covers) {
-      for (size_t i = known; i < context.Results().size(); ++i) {
-        context.Cover(context.Results()[i].points);
-      }
-    }
+    if (recognizer.covers) context.CoverResults(known);
     times.push_back(watch.Next());
   }
   return times;

@@ -34,10 +34,7 @@ void ScanPipeline::Process(ScanContext& context) const {
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
     failures.Guard([&] { recognizer.process(context); });
-    if (!recognizer.covers) continue;
-    for (size_t i = known; i < context.Results().size(); ++i) {
-      context.Cover(context.Results()[i].points);
-    }
+    if (recognizer.covers) context.CoverResults(known);
   }
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::Process(context);

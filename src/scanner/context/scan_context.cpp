@@ -111,4 +111,8 @@ void ScanContext::Cover(std::span<const Point> corners) {
   SetGray(std::move(gray));
 }
 
+void ScanContext::CoverResults(size_t first) {
+  for (size_t i = first; i < results_.size(); ++i) Cover(results_[i].points);
+}
+
 }  // namespace korvo::scanner

@@ -53,6 +53,8 @@ class ScanContext {
   // Whites out the area between some corners, so that nobody looks for bars in a symbol that was
   // read already.
   void Cover(std::span<const Point> corners);
+  // The same for all results from this one on.
+  void CoverResults(size_t first);
 
   // Outside the image everything is white.
   int PixelAt(int x, int y) const { return Gray().GetPixel(x, y); }

@@ -59,7 +59,7 @@ void Pdf417Recognizer::ProcessHard(ScanContext& context) {
   for (const Rectangle& place : FindDensePlaces(context.Plain(), results)) {
     if (context.IsTimedOut() || vain == kMostVain) break;
     // What was read may stand close by.
-    for (; covered < results.size(); ++covered) context.Cover(results[covered].points);
+    context.CoverResults(std::exchange(covered, results.size()));
     const ImageView view(GrayImageOps::Crop(context.Gray(), place));
     ReadAndReport(context, view, place.Location(), StackedReader::ReadHard);
     vain = covered < results.size() ? 0 : vain + 1;
