@@ -1,4 +1,5 @@
-// sheets COUNT [FIRST]: pages full of labels, as offices and warehouses scan them. COUNT pages of
+// sheets COUNT [FIRST [photographed]]: pages full of labels, as offices scan them, or as telephones
+// see them in warehouses: askew, in uneven light, with some blur and noise. COUNT pages of
 // random symbologies, columns, rows, sizes and resolutions, with our scanner, zxing-cpp and zbar:
 // how many labels each reads, wrong texts, and processor time. On some pages a few labels are
 // damaged; those count apart. Each page on which we miss a clean label or read a wrong text gets a
@@ -109,6 +110,21 @@ Sheet MakeSheet(int number) {
   return sheet;
 }
 
+// Seen from a little aside, half of the pages also turned.
+GrayPicture Photograph(const GrayPicture& page, Dice& dice) {
+  const int width = page.width, height = page.height;
+  const double most = 0.06 * width;
+  const auto off = [&] { return dice.Next(0, most); };
+  GrayPicture seen = peers::Tilt(page, width, height,
+                                 {{{off(), off()},
+                                   {width - off(), off()},
+                                   {width - off(), height - off()},
+                                   {off(), height - off()}}});
+  if (dice.Once(2)) seen = peers::Turn(seen, dice.Next(0, 360));
+  seen = peers::Shade(peers::Blur(seen, dice.Next(0.3, 0.8)), dice.Next(0.4, 1));
+  return peers::Compress(peers::AddNoise(seen, dice.Next(0, 10), dice.Seed()), 80);
+}
+
 struct Score {
   int clean = 0, damaged = 0, wrong = 0;
   double milliseconds = 0;
@@ -140,11 +156,13 @@ Score Judge(const Reading& reading, const std::vector<Label>& labels, std::strin
   return score;
 }
 
-void Run(int first, int count) {
+void Run(int first, int count, bool isPhotographed) {
   Score all;
   std::array<Score, kReaders.size()> totals;
   for (int number = first; number < first + count; ++number) {
-    const Sheet sheet = MakeSheet(number);
+    Sheet sheet = MakeSheet(number);
+    Dice dice(number);
+    if (isPhotographed) sheet.page = Photograph(sheet.page, dice);
     for (const Label& label : sheet.labels) ++(label.isDamaged ? all.damaged : all.clean);
     const auto readings = Race(sheet.page, kEveryType, "", 1, false);
     std::array<std::string, kReaders.size()> stories;
@@ -174,8 +192,8 @@ void Run(int first, int count) {
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "usage: sheets COUNT [FIRST]\n");
+    std::fprintf(stderr, "usage: sheets COUNT [FIRST [photographed]]\n");
     return 2;
   }
-  korvo::bench::Run(argc > 2 ? std::atoi(argv[2]) : 1, std::atoi(argv[1]));
+  korvo::bench::Run(argc > 2 ? std::atoi(argv[2]) : 1, std::atoi(argv[1]), argc > 3);
 }
