@@ -363,8 +363,12 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                   place.slant},
                  context_.Gray().Size());
   if (strip.Width() < 1) return {};
-  RegionScanLine line(context_, CornersOf(strip), look.leastContrast, look.isForBlurred,
-                      margin + kFrame);
+  BarPlace bars = strip;
+  bars.acrossMin = std::max(strip.acrossMin, place.acrossMin + kFrame);
+  bars.acrossMax = std::min(strip.acrossMax, place.acrossMax - kFrame);
+  const auto corners = CornersOf(strip), barCorners = CornersOf(bars);
+  RegionScanLine line(context_, corners, look.leastContrast, look.isForBlurred,
+                      {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
   if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||

@@ -113,6 +113,22 @@ TEST(LinearReading, ReadsThroughDust) {
   }
 }
 
+// Blur makes an even grey of narrow bars, and may leave no white between the wide ones.
+TEST(LinearReading, ReadsSymbolsWhoseNarrowBarsAreGrey) {
+  const struct {
+    int symbology;
+    const char *text, *found;
+  } symbols[] = {
+      {2, "31415926", "Matrix2of5 31415926\n"},     {3, "31415926", "Interleaved2of5 31415926\n"},
+      {4, "31415927", "IATA2of5 3141592\n"},        {7, "31415926", "Standard2of5 31415926\n"},
+      {8, "KORVO-39", "Code39Standard KORVO-39\n"}, {13, "4006381333931", "EAN13 400638133393\n"},
+      {18, "A31415926B", "Codabar 31415926\n"},     {25, "KORVO-93", "Code93Standard KORVO-93\n"}};
+  for (const auto& [symbology, text, found] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, 3.7);
+    EXPECT_EQ(Read(peers::Blur(drawn, 3.3), BarCodeReadType::AllSupportedTypes), found);
+  }
+}
+
 // The modules of the far end are a quarter smaller, and blur leaves no runs to measure.
 TEST(LinearReading, ReadsBlurredSymbolsOnTiltedLabels) {
   const auto blurred = [](int symbology, const char* text, bool isLeftNear) {

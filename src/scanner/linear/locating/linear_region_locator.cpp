@@ -274,44 +274,101 @@ void AddPlaces(const GrayImage& image, const OrientedBox& box, int margin,
   }
 }
 
-// Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or a
-// shadow lies between. Labels above each other have other bars.
-bool GoesOn(const GrayImage& image, const BarPlace& a, const BarPlace& b) {
-  constexpr double kWidestGap = 24, kOneAngle = 0.1, kLeastCommon = 0.85;
-  constexpr float kLeastLikeness = 0.8f;
-  if (Geometry::AngleDifference(a.angle, b.angle) > kOneAngle) return false;
-  const double c = std::cos(a.angle), s = std::sin(a.angle);
-  const Point middle = b.Middle();
-  const double along = middle.x * c + middle.y * s, across = middle.y * c - middle.x * s;
-  const double gap =
-      std::abs(along - (a.alongMin + a.alongMax) / 2) - (a.Length() + b.Length()) / 2;
-  if (gap > kWidestGap) return false;
-  const double from = std::max(a.acrossMin, across - b.Width() / 2);
-  const double to = std::min(a.acrossMax, across + b.Width() / 2);
-  if (to - from < kLeastCommon * std::max(a.Width(), b.Width())) return false;
-  const auto sample = [&](double position) {
-    const auto at = [&](double aside) {
-      return PointD{FromMiddles(position * c - aside * s), FromMiddles(position * s + aside * c)};
+// Two places whose bars run the same way, measured along and across those of the first.
+class Neighbours {
+ public:
+  static constexpr double kWidestGap = 24;  // along the bars, in pixels
+
+  Neighbours(const GrayImage& image, const BarPlace& a, const BarPlace& b)
+      : image_(image), a_(a), b_(a), c_(std::cos(a.angle)), s_(std::sin(a.angle)) {
+    const Point middle = b.Middle();
+    const double along = middle.x * c_ + middle.y * s_, across = middle.y * c_ - middle.x * s_;
+    b_.alongMin = along - b.Length() / 2, b_.alongMax = along + b.Length() / 2;
+    b_.acrossMin = across - b.Width() / 2, b_.acrossMax = across + b.Width() / 2;
+  }
+
+  // Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or
+  // a shadow lies between. Labels above each other have other bars.
+  bool ShareBars() const {
+    constexpr float kLeastLikeness = 0.8f;
+    const double from = std::max(a_.acrossMin, b_.acrossMin);
+    const double to = std::min(a_.acrossMax, b_.acrossMax);
+    if (to - from < kLeastCommon * std::max(a_.Width(), b_.Width())) return false;
+    if (std::max(a_.alongMin, b_.alongMin) - std::min(a_.alongMax, b_.alongMax) > kWidestGap) {
+      return false;
+    }
+    const auto sample = [&](const BarPlace& place) {
+      return Sample((place.alongMin + place.alongMax) / 2, from, to);
+    };
+    return Likeness(sample(a_), sample(b_)) > kLeastLikeness;
+  }
+
+  // Whether more bars stand between them, so narrow that blur makes an even grey of them. It ends
+  // where the other bars do. Paper does not, and neither does the table that two labels lie on.
+  bool ShareGrey() const {
+    constexpr double kBeyond = 16;  // pixels: past what blur leaves of the bars' ends
+    constexpr float kLeastContrast = 20;
+    const double first = std::max(a_.alongMin, b_.alongMin);
+    const double last = std::min(a_.alongMax, b_.alongMax);
+    if (last - first < kLeastCommon * std::max(a_.Length(), b_.Length())) return false;
+    const double from = std::min(a_.acrossMax, b_.acrossMax);
+    const double to = std::max(a_.acrossMin, b_.acrossMin);
+    if (to <= from || to - from > last - first) return false;
+    const auto lightest = [&](double along) {
+      return std::ranges::max(Sample(along, from, to)) / 256;
+    };
+    // Guards and texts may go on at one end.
+    const float grey =
+        std::max(lightest(first + (last - first) / 3), lightest(last - (last - first) / 3));
+    return grey + kLeastContrast < std::max(lightest(first - kBeyond), lightest(last + kBeyond));
+  }
+
+ private:
+  static constexpr double kLeastCommon = 0.85;
+
+  std::vector<float> Sample(double along, double from, double to) const {
+    const auto at = [&](double across) {
+      return PointD{FromMiddles(along * c_ - across * s_), FromMiddles(along * s_ + across * c_)};
     };
     std::vector<int32_t> sums(ToInt(to - from) + 1);
-    AddSamples(image, at(from), at(to), sums);
-    return std::vector<float>(sums.begin(), sums.end());
-  };
-  return Likeness(sample((a.alongMin + a.alongMax) / 2), sample(along)) > kLeastLikeness;
-}
+    AddSamples(image_, at(from), at(to), sums);
+    return {sums.begin(), sums.end()};
+  }
+
+  const GrayImage& image_;
+  BarPlace a_, b_;
+  const double c_, s_;
+};
 
 // The largest ones are enough: there may be thousands of scraps.
 void UniteParts(const GrayImage& image, std::vector<BarPlace>& places) {
   constexpr size_t kMost = 1000;
+  constexpr double kOneAngle = 0.1;
+  std::vector<Point> middles;
+  for (const BarPlace& place : places) middles.push_back(place.Middle());
+  const auto areNear = [&](size_t i, size_t k) {
+    const BarPlace &a = places[i], &b = places[k];
+    const int way =
+        std::max(std::abs(middles[i].x - middles[k].x), std::abs(middles[i].y - middles[k].y));
+    return way < (a.Length() + a.Width() + b.Length() + b.Width()) / 2 + Neighbours::kWidestGap;
+  };
+  const auto belongTogether = [&](size_t i, size_t k) {
+    if (!areNear(i, k)) return false;
+    if (Geometry::AngleDifference(places[i].angle, places[k].angle) > kOneAngle) return false;
+    const Neighbours neighbours(image, places[i], places[k]);
+    return neighbours.ShareBars() || neighbours.ShareGrey();
+  };
   for (size_t i = 0; i < std::min(places.size(), kMost); ++i) {
     for (size_t k = i + 1; k < std::min(places.size(), kMost);) {
-      if (!GoesOn(image, places[i], places[k])) {
+      if (!belongTogether(i, k)) {
         ++k;
         continue;
       }
       const auto corners = places[k].Corners();
       places[i].Unite(OrientedBox::Fit(corners, places[i].angle));
+      middles[i] = places[i].Middle();
       places.erase(places.begin() + k);
+      middles.erase(middles.begin() + k);
       k = i + 1;
     }
   }
@@ -321,10 +378,10 @@ void UniteParts(const GrayImage& image, std::vector<BarPlace>& places) {
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<BarPlace> regions = RegionFinder(image).Records();
+  UniteParts(image, regions);
   std::erase_if(regions, [](const BarPlace& place) {
     return place.Width() < kLeastWidth || place.Length() < kLeastHeight;
   });
-  UniteParts(image, regions);
   // An image may show a symbol and hardly anything else.
   if (regions.empty()) {
     regions.push_back({{0, 0, image.Width() - 1.0, 0, image.Height() - 1.0}});

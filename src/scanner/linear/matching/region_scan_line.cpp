@@ -76,16 +76,24 @@ StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corn
   return lines;
 }
 
-// To the grey of the paper between the bars.
-void DarkenMargins(std::span<uint8_t> samples, int margin) {
-  const int size = static_cast<int>(samples.size());
-  if (margin <= 0 || 2 * margin >= size) return;
-  const uint8_t paper = std::ranges::max(samples.subspan(margin, size - 2 * margin));
-  const auto darken = [&](std::span<uint8_t> part) {
-    for (uint8_t& sample : part) sample = std::min(sample, paper);
-  };
-  darken(samples.first(margin));
-  darken(samples.last(margin));
+// To the grey of the paper between the bars. Where blur leaves none of it there, to what the edge
+// of the first bar rises to.
+template <typename Iterator>
+void DarkenMargin(Iterator begin, Iterator bars, uint8_t paper) {
+  constexpr int kNext = 3;
+  Iterator edge = bars;
+  while (edge - begin > kNext && *std::max_element(edge - kNext, edge) > *edge) --edge;
+  paper = std::max(paper, *edge);
+  std::transform(begin, bars, begin, [&](uint8_t grey) { return std::min(grey, paper); });
+}
+
+void DarkenMargins(std::span<uint8_t> samples, std::array<double, 2> margins) {
+  const int before = ToInt(margins[0]), behind = ToInt(margins[1]);
+  const int bars = static_cast<int>(samples.size()) - before - behind;
+  if (bars <= 0) return;
+  const uint8_t paper = std::ranges::max(samples.subspan(before, bars));
+  DarkenMargin(samples.begin(), samples.begin() + before, paper);
+  DarkenMargin(samples.rbegin(), samples.rbegin() + behind, paper);
 }
 
 // Whether the line that runs midway between two corners comes to the image's border there.
@@ -215,11 +223,11 @@ bool RegionScanLine::MendBars() {
 }
 
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
-                               double leastContrast, bool isBlurred, double margin)
+                               double leastContrast, bool isBlurred, std::array<double, 2> margins)
     : ScanLine(context, corners, isBlurred) {
   const StripLines lines = SampleStrip(context.Gray(), corners);
   samples_ = lines.Mean();
-  DarkenMargins(samples_, ToInt(margin));
+  DarkenMargins(samples_, margins);
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
   endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
   const double noise = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);

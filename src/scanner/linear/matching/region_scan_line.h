@@ -13,10 +13,11 @@ class RegionScanLine : public ScanLine {
   // A strip without height is a single line. Narrow elements have less contrast than wide ones
   // where the image is blurred; so have the seams that sharpening leaves beside an edge. Elements
   // with less than `leastContrast` of the one before are no runs. A strong one also sees through
-  // dust. `margin` is how far the line goes on at both ends where there are no more bars: what is
-  // lighter there than the paper between them is none.
+  // dust. `margins` tell how far the line goes on before and behind all bars: what is lighter there
+  // than the paper around them is none.
   RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
-                 double leastContrast = kClear, bool isBlurred = false, double margin = 0);
+                 double leastContrast = kClear, bool isBlurred = false,
+                 std::array<double, 2> margins = {});
   static constexpr double kStrong = 0.35, kClear = 0.2, kFaint = 0.1;
 
   // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there
