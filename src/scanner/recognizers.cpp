@@ -28,6 +28,9 @@ constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
     {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
      .process = Pdf417Recognizer::ProcessHard},
+    {.types = BarCodeReadType::Aztec,
+     .process = AztecRecognizer::ProcessHard,
+     .fullScanOnly = true},
 };
 
 }  // namespace

@@ -9,12 +9,15 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
+#include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_symbol_candidate.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_grid.h"
 
 namespace korvo::scanner::AztecReader {
 namespace {
+
+using namespace AztecPatterns;
 
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
@@ -23,39 +26,9 @@ constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.firs
 // A scan gives up after so many modules of symbols that it tried in vain: the largest has 22,801.
 constexpr int kMostUnread = 20'000;
 
-// From the middle module of a square with an odd side.
-int RingOf(int x, int y, int side) {
-  return std::max(std::abs(x - side / 2), std::abs(y - side / 2));
-}
-
-// The rings that each symbol has around its centre, so many of them.
-GrayImage FixedRings(int rings) {
-  constexpr int kSide = AztecSymbolCandidate::kFullCore;
-  GrayImage fixed(kSide, kSide, ModuleGrid::kUnknown);
-  for (int y = 0; y < kSide; ++y) {
-    for (int x = 0; x < kSide; ++x) {
-      const int ring = RingOf(x, y, kSide);
-      if (ring <= rings) fixed.Row(y)[x] = ring % 2 ? ModuleGrid::kLight : ModuleGrid::kDark;
-    }
-  }
-  return fixed;
-}
-constexpr int kCompactRings = AztecSymbolCandidate::kCompactCore / 2 - 1;
-constexpr int kFullRings = AztecSymbolCandidate::kFullCore / 2 - 1;
-
-// The modules that all symbols of a kind and size share.
-GrayImage FixedModules(const symbology::AztecLayout& layout) {
-  GrayImage fixed(layout.size, layout.size, ModuleGrid::kLight);
-  for (const uint16_t module : layout.darkModules) fixed.Data()[module] = ModuleGrid::kDark;
-  for (const auto* modules : {&layout.modeMessageModules, &layout.dataModules}) {
-    for (const uint16_t module : *modules) fixed.Data()[module] = ModuleGrid::kUnknown;
-  }
-  return fixed;
-}
-
 // Whether the rings go on where those of a compact symbol end.
 bool HasFullRings(const GrayImage& core) {
-  const GrayImage fixed = FixedRings(kFullRings);
+  const GrayImage fixed = Rings(kFullRings);
   int right = 0, all = 0;
   for (int y = 0; y < core.Height(); ++y) {
     for (int x = 0; x < core.Width(); ++x) {
@@ -66,42 +39,6 @@ bool HasFullRings(const GrayImage& core) {
     }
   }
   return 4 * right > 3 * all;
-}
-
-GrayImage CutMiddle(const GrayImage& modules, int side) {
-  const int edge = (modules.Width() - side) / 2;
-  GrayImage middle(side, side);
-  for (int y = 0; y < side; ++y) std::copy_n(modules.Row(y + edge) + edge, side, middle.Row(y));
-  return middle;
-}
-
-// The square of so many modules around the middle of a symbol.
-PointQuad Square(int symbolSize, int side) {
-  const float first = (symbolSize - side) / 2.0f, last = first + side;
-  return {PointF{first, first}, {last, first}, {last, last}, {first, last}};
-}
-
-// Keeps the modules up to a radius, and puts those right that are known. False where too many of
-// these are wrong.
-bool Complete(GrayImage& modules, const GrayImage& fixed, float radius) {
-  constexpr int kLeastProof = 20;
-  int wrong = 0, all = 0;
-  for (int y = 0; y < modules.Height(); ++y) {
-    for (int x = 0; x < modules.Width(); ++x) {
-      uint8_t& module = modules.Row(y)[x];
-      const uint8_t known = fixed.Row(y)[x];
-      const int ring = RingOf(x, y, modules.Width());
-      if (ring > radius) {
-        module = ModuleGrid::kUnknown;
-      } else if (known != ModuleGrid::kUnknown) {
-        const bool isProof = ring > AztecSymbolCandidate::kFullCore / 2;
-        all += isProof;
-        wrong += isProof && (module < ModuleGrid::kUnknown) != (known < ModuleGrid::kUnknown);
-        module = known;
-      }
-    }
-  }
-  return all < kLeastProof || 3 * wrong <= all;
 }
 
 // Looks at one view of the image.
@@ -148,14 +85,14 @@ class Pass {
                     centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
     };
     ModuleGrid core({kSide, kSide}, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)});
-    GrayImage fixed = FixedRings(kCompactRings);
+    GrayImage fixed = Rings(kCompactRings);
     if (Fit(core, fixed) < kLeastShare) return;
     sawUnread_ = true;
     if (unreadModules_ > kMostUnread) return;
     const bool isFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
     if (isFull) {
-      fixed = FixedRings(kFullRings);
+      fixed = Rings(kFullRings);
       Fit(core, fixed);
     }
     const GrayImage centres = GridSampler::SampleCentres(core, image_);
@@ -193,7 +130,7 @@ class Pass {
     std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
     const GrayImage fixed = FixedModules(layout);
     for (const bool isBent : {false, true}) {
-      ModuleGrid grid({layout.size, layout.size}, Square(layout.size, core.Modules().width),
+      ModuleGrid grid({layout.size, layout.size}, MiddleSquare(layout.size, core.Modules().width),
                       corners);
       const float share = Grow(grid, fixed, isBent);
       if (share == 0) continue;
@@ -264,10 +201,9 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   if (read(context.Plain(), kMiddle)) return symbols;
   // Where other symbols were read, the plain image is good enough.
   if (!context.Results().empty() && !sawUnread) return symbols;
-  if (read(context.Filled(), kAllLevels) || !sawUnread) return symbols;
-  if (read(context.Sharpened(), kAllLevels)) return symbols;
-  if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
-  return symbols;
+  if (read(context.Filled(), kAllLevels)) return symbols;
+  // Without other results somebody will come back for blurred symbols once all had their turn.
+  return sawUnread && !context.Results().empty() ? ReadBlurred(context) : symbols;
 }
 
 }  // namespace korvo::scanner::AztecReader

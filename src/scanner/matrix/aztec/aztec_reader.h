@@ -17,6 +17,8 @@ namespace AztecReader {
 
 // All Aztec symbols of a scanned image; fewer where its time is up.
 std::vector<AztecSymbol> ReadAll(ScanContext& context);
+// Those whose modules are too small or blurred for that. Takes longer.
+std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

@@ -9,8 +9,10 @@
 
 namespace korvo::scanner {
 
-void AztecRecognizer::Process(ScanContext& context) {
-  for (const AztecSymbol& symbol : AztecReader::ReadAll(context)) {
+namespace {
+
+void Report(const std::vector<AztecSymbol>& symbols, ScanContext& context) {
+  for (const AztecSymbol& symbol : symbols) {
     DecodeResult result(symbol.text.GetText(), BarCodeReadType::Aztec);
     for (const PointF corner : symbol.corners)
       result.points.push_back(Geometry::RoundPoint(corner));
@@ -21,6 +23,16 @@ void AztecRecognizer::Process(ScanContext& context) {
     result.rawData.assign(bytes.begin(), bytes.end());
     context.Results().push_back(std::move(result));
   }
+}
+
+}  // namespace
+
+void AztecRecognizer::Process(ScanContext& context) {
+  Report(AztecReader::ReadAll(context), context);
+}
+
+void AztecRecognizer::ProcessHard(ScanContext& context) {
+  if (context.Results().empty()) Report(AztecReader::ReadBlurred(context), context);
 }
 
 }  // namespace korvo::scanner

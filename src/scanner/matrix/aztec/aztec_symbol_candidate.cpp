@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstdlib>
 #include <span>
 
 #include "common/errors.h"
 #include "scanner/matrix/aztec/aztec_bit_stream_decoder.h"
+#include "scanner/matrix/aztec/aztec_mode_ring.h"
 #include "scanner/matrix/codewords.h"
 #include "symbology/aztec_tables.h"
 #include "symbology/galois_field.h"
@@ -48,41 +48,13 @@ CodewordBlock ReadWords(const Modules& modules, int wordSize) {
   return block;
 }
 
-// In each corner of the core three modules tell which it is.
-std::optional<int> FindRotation(const GrayImage& core) {
-  constexpr int kUpright = 0b111'011'100'000, kMostWrong = 2;
-  const int last = core.Width() - 1;
-  int seen = 0;
-  for (const Point p : {Point{0, 1},
-                        {0, 0},
-                        {1, 0},
-                        {last - 1, 0},
-                        {last, 0},
-                        {last, 1},
-                        {last, last - 1},
-                        {last, last},
-                        {last - 1, last},
-                        {1, last},
-                        {0, last},
-                        {0, last - 1}}) {
-    seen = 2 * seen + (core.Row(p.y)[p.x] < 128);
-  }
-  for (int turns = 0; turns < 4; ++turns) {
-    const int turned = (kUpright >> 3 * turns | kUpright << (12 - 3 * turns)) & 0xFFF;
-    if (std::popcount(static_cast<unsigned>(seen ^ turned)) <= kMostWrong) return turns;
-  }
-  return std::nullopt;
-}
-
-std::vector<uint8_t> ModeMessageModules(const GrayImage& core, bool isCompact, int rotation) {
-  const AztecLayout& layout = AztecLayout::Of(isCompact, 1);
-  const int edge = (layout.size - core.Width()) / 2;
-  std::vector<uint8_t> modules;
-  for (const uint16_t place : layout.modeMessageModules) {
-    modules.push_back(core.Row(place / layout.size - edge)[place % layout.size - edge]);
-  }
-  std::rotate(modules.begin(), modules.begin() + modules.size() / 4 * rotation, modules.end());
-  return modules;
+// Whether some of the data codewords are check words, too: the mode message was misread then, and
+// they would only add to the text.
+bool HasMoreCheckWords(CodewordBlock block, int wordSize, int checkWords) {
+  constexpr int kProof = 18;  // bits: by chance one symbol in 262,144 looks like that
+  const int more = (kProof + wordSize - 1) / wordSize;
+  const ReedSolomonDecoder decoder(symbology::AztecField(wordSize), checkWords + 1);
+  return more + checkWords < std::ssize(block.values) && block.Correct(decoder, more) == 0;
 }
 
 }  // namespace
@@ -90,22 +62,12 @@ std::vector<uint8_t> ModeMessageModules(const GrayImage& core, bool isCompact, i
 std::optional<AztecSymbolCandidate> AztecSymbolCandidate::Read(const GrayImage& core) {
   AztecSymbolCandidate symbol;
   symbol.isCompact = core.Width() == kCompactCore;
-  const auto rotation = FindRotation(core);
-  if (!rotation) return std::nullopt;
-  symbol.rotation = *rotation;
-
+  const auto ring = AztecModeRing::Read(core, symbol.isCompact);
+  if (!ring) return std::nullopt;
+  symbol.rotation = ring->rotation;
   const auto message = symbology::AztecModeMessage::Of(symbol.isCompact);
-  const int wordSize = symbology::AztecWordSize(0);
-  const int informationBits = message.layerBits + message.codewordBits;
-  CodewordBlock block =
-      ReadWords(ModeMessageModules(core, symbol.isCompact, symbol.rotation), wordSize);
-  if (!block.Correct(DecoderFor(wordSize), (message.totalBits - informationBits) / wordSize)) {
-    return std::nullopt;
-  }
-  int value = 0;
-  for (int i = 0; i < informationBits / wordSize; ++i) value = value << wordSize | block.values[i];
-  symbol.layers = (value >> message.codewordBits) + 1;
-  symbol.dataWords = value % message.MaxDataCodewords() + 1;
+  symbol.layers = (ring->message >> message.codewordBits) + 1;
+  symbol.dataWords = ring->message % message.MaxDataCodewords() + 1;
   const int words = symbology::AztecDataBits(symbol.isCompact, symbol.layers) /
                     symbology::AztecWordSize(symbol.layers);
   if (symbol.dataWords + kLeastCheckWords > words) return std::nullopt;
@@ -123,6 +85,7 @@ std::optional<std::vector<uint8_t>> AztecSymbolCandidate::ReadDataBits(
   if (!block.Correct(decoder, checkWords) && !block.CorrectDoubtful(decoder, checkWords)) {
     return std::nullopt;
   }
+  if (HasMoreCheckWords(block, wordSize, checkWords)) return std::nullopt;
   // Blank paper would pass for a text: nothing at all needs no correction.
   if (std::ranges::all_of(std::span(block.values).first(dataWords), [](int w) { return w == 0; })) {
     return std::nullopt;

@@ -69,6 +69,35 @@ TEST(AztecReader, ReadsWornSymbols) {
   }
 }
 
+// No module can be told by itself there: each of them shares its grey with those around.
+TEST(AztecReader, ReadsWhatOnlyLooksLikeASymbol) {
+  const struct {
+    const char* name;
+    double moduleSize;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+  } cases[] = {
+      {"a pixel for each module", 1.03, [](const auto& p) { return p; }},
+      {"small and turned", 1.35, [](const auto& p) { return peers::Turn(p, 25); }},
+      {"blurred", 2.3, [](const auto& p) { return peers::Blur(p, 1.6); }},
+      {"large, blurred, turned and shaded", 5,
+       [](const auto& p) { return peers::Shade(peers::Blur(peers::Turn(p, 250), 3), 0.5); }},
+      {"out of focus", 4, [](const auto& p) { return peers::Defocus(p, 4); }},
+      {"small and noisy", 1.7,
+       [](const auto& p) { return peers::AddNoise(peers::Blur(p, 0.7), 20, 1); }},
+  };
+  const auto read = [](const GrayPicture& picture) {
+    return TextsOf(picture, AztecReader::ReadBlurred);
+  };
+  for (const auto& c : cases) {
+    for (const int size : {1, 3, 6, 10}) {
+      const std::string text = size < 3 ? "dim" : "dim, but there";
+      const GrayPicture picture =
+          peers::DrawZint({.symbology = kAztec, .option2 = size}, text, c.moduleSize, 4);
+      EXPECT_EQ(read(c.wear(picture)), text + "\n") << c.name << " of size " << size;
+    }
+  }
+}
+
 // Their modules cross like rings in many places.
 TEST(AztecReader, ReadsPagesFullOfLargeSymbols) {
   const std::string text(1500, 'x');

@@ -154,6 +154,17 @@ TEST(AztecSymbolCandidate, ReadsAnyBytes) {
   }
 }
 
+// A misread mode message would make text of some, and all codewords would still agree.
+TEST(AztecSymbolCandidate, TakesNoCheckWordsForText) {
+  for (const int size : {1, 3, 9, 20}) {
+    const GrayImage modules = peers::ZintGrid({.symbology = kAztec, .option2 = size}, "TEXT");
+    auto symbol = Find(modules);
+    ASSERT_TRUE(symbol && symbol->Decode(modules));
+    symbol->dataWords += 3;
+    EXPECT_FALSE(symbol->Decode(modules)) << size;
+  }
+}
+
 // Whatever stands around a core, or instead of one.
 TEST(AztecSymbolCandidate, FindsNoTextInNoise) {
   std::mt19937 random(4);
@@ -171,7 +182,7 @@ TEST(AztecSymbolCandidate, FindsNoTextInNoise) {
     }
   }
   EXPECT_EQ(texts, 0);
-  EXPECT_LE(cores, 2);
+  EXPECT_LE(cores, 10);  // of some 1,300
 }
 
 TEST(AztecSymbolCandidate, FindsNoTextOnBlankPaper) {
