@@ -122,33 +122,73 @@ size_t FindEdges(const uint8_t* line, int length, int* edges) {
   return count;
 }
 
-// Calls visit(first, last) with the numbers of dark runs that are about as wide as their neighbours
-// and at equal distances, at least `leastPitch` pixels. There are many runs, nearly all of them
-// something else, which no processor can foresee: hence no branches.
-template <typename Visit>
-void ForEachChain(std::span<const int> edges, double leastPitch, Visit visit) {
-  // Distances count half pixels.
-  const int least = ToInt(2 * leastPitch), most = ToInt(2 * kMostBarPitch);
-  const int runs = static_cast<int>(edges.size() / 2);
-  int first = 0, way = 0;  // of the chain
-  int centre = -2 * most, width = 0;
-  for (int run = 0; run < runs; ++run) {
-    const int start = edges[2 * run], end = edges[2 * run + 1];
-    const int pitch = std::min(start + end - centre, most + 1);
-    const int wider = std::abs(end - start - width);
-    centre = start + end;
-    width = end - start;
-    // Against the mean of the chain, so that rounding does not add up.
-    const int steps = run - 1 - first, change = std::abs(pitch * steps - way);
-    const bool follows = (steps > 0) & (8 * change <= way + 8 * steps) & (40 * width < 17 * pitch) &
-                         (20 * wider <= 3 * pitch + 8);
-    if (!follows & (steps >= BarRowSeed::kBars - 1)) visit(first, run - 1);
-    const bool isPair = (pitch >= least) & (pitch <= most);
-    first = follows ? first : run - isPair;
-    way = follows ? way + pitch : isPair ? pitch : 0;
+// Finds chains of dark runs that are about as wide as their neighbours and at equal distances, at
+// least `leastPitch` pixels. Most runs are something else, which no processor can foresee: many at
+// a time are compared with those before them, and only where several in a row fit is a chain
+// followed.
+class ChainFinder {
+ public:
+  explicit ChainFinder(double leastPitch) : leastPitch_(ToInt(2 * leastPitch)) {}
+
+  // Calls visit(first, last) with the numbers of a chain's outer runs.
+  template <typename Visit>
+  void ForEach(std::span<const int> edges, Visit visit) {
+    const int triples = static_cast<int>(edges.size() / 2) - 2;
+    if (triples < kFewest) return;
+    strays_.resize(triples + kBlock);
+    FindStrays(edges.data(), triples, strays_.data());
+    std::fill_n(strays_.data() + triples, kBlock, uint8_t{255});
+    for (int i = 0; i < triples;) {
+      const uint64_t fit = DarkBits(strays_.data() + i);
+      const uint64_t fewest = fit & fit >> 1 & fit >> 2 & fit >> 3;
+      if (fewest == 0) {
+        i += kBlock - kFewest + 1;
+        continue;
+      }
+      const int first = i + std::countr_zero(fewest);
+      for (i = first; strays_[i] == 0;) ++i;
+      Follow(edges, first, i + 1, visit);
+    }
   }
-  if (runs - first >= BarRowSeed::kBars) visit(first, runs - 1);
-}
+
+ private:
+  // Of three neighbouring runs each that fit, in the shortest chain.
+  static constexpr int kFewest = BarRowSeed::kBars - 2;
+  static_assert(kFewest == 4);
+
+  // Marks (255) the triples of runs that cannot belong to one chain. Distances count half pixels.
+  KORVO_VECTORIZED void FindStrays(const int* __restrict edges, int count,
+                                   uint8_t* __restrict strays) const {
+    const int least = leastPitch_, most = ToInt(2 * kMostBarPitch);
+    for (int i = 0; i < count; ++i) {
+      const int* run = edges + 2 * i;
+      const int before = run[2] + run[3] - run[0] - run[1];
+      const int pitch = run[4] + run[5] - run[2] - run[3], change = std::abs(pitch - before);
+      const int width = run[5] - run[4], wider = std::abs(width - (run[3] - run[2]));
+      const int fits = (before >= least) & (pitch >= least) & (pitch <= most) &
+                       (3 * change <= pitch + 8) & (40 * width < 17 * pitch) &
+                       (20 * wider <= 3 * pitch + 8);
+      strays[i] = static_cast<uint8_t>(fits - 1);
+    }
+  }
+
+  // Compares each distance with the mean of the chain, so that rounding does not add up.
+  template <typename Visit>
+  static void Follow(std::span<const int> edges, int first, int last, Visit visit) {
+    const auto centre = [&](int run) { return edges[2 * run] + edges[2 * run + 1]; };
+    for (int run = first + 2; run <= last; ++run) {
+      const int steps = run - 1 - first, way = centre(run - 1) - centre(first);
+      const int pitch = centre(run) - centre(run - 1);
+      if (8 * std::abs(pitch * steps - way) <= way + 8 * steps) continue;
+      if (steps >= BarRowSeed::kBars - 1) visit(first, run - 1);
+      first = run - 1;
+    }
+    if (last - first >= BarRowSeed::kBars - 1) visit(first, last);
+  }
+
+  const int leastPitch_;
+  std::vector<uint8_t> strays_;
+};
 
 // Where the outer two of the bars in the middle of a chain stand: there those of a row that is seen
 // from aside lean least. All of the chain tell the pitch, so that rounding adds up to less.
@@ -191,6 +231,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const std::vector<int32_t> steps = StepsAlong({c, s});
   std::vector<uint8_t> ink(steps.size() + 2 * kReach, 255), bars(steps.size() + kBlock);
   std::vector<int> edges(bars.size());
+  ChainFinder chains(leastPitch_);
   std::vector<BarRowSeed> seeds;
   for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
     const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
@@ -213,7 +254,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const auto at = [&](double place) {
       return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
     };
-    ForEachChain({edges.data(), count}, leastPitch_, [&](int from, int to) {
+    chains.ForEach({edges.data(), count}, [&](int from, int to) {
       const auto [left, right] = MiddleBars(edges, from, to);
       seeds.push_back({at(left), at(right)});
     });

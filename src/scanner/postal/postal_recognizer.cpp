@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "scanner/context/scan_context.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/postal_decoders.h"
 
@@ -21,6 +22,9 @@ namespace {
 // Rows that turned out to be no code, until the image counts as a texture.
 constexpr int kMostAttempts = 20000;
 constexpr int kSidePerSpacing = 3500;
+// A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
+// picture that one half as large shows them as well.
+constexpr int kLargeSide = 3600;
 
 // Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
 // of textures are.
@@ -174,8 +178,12 @@ class PostalScanEngine {
   explicit PostalScanEngine(ScanContext& context) : context_(context) {}
 
   DecodeResultList Read() {
+    const bool isLarge = std::max(context_.Width(), context_.Height()) > kLargeSide;
+    const ImageView& fine = isLarge ? context_.Halved() : context_.Plain();
+    const int scale = isLarge ? 2 : 1;
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    View views[] = {{context_.Plain(), 1, 2}, {context_.Halved(), 2, 4}};
+    const ImageView coarse(GrayImageOps::BlockMean(fine.Image(), 2));
+    View views[] = {{fine, scale, 2}, {coarse, 2 * scale, 4}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};

@@ -91,24 +91,26 @@ TEST(PostalRecognizer, ReadsNothingElseFromPieces) {
   }
 }
 
-// Each code of a page once, where it stands.
+// Each code of a page once, where it stands. Large pages are looked at in a smaller picture.
 TEST(PostalRecognizer, FindsSymbolsOnAPage) {
   std::mt19937 random(3);
-  peers::GrayPicture page = peers::TextPage(1200, 1000);
-  const std::vector<PostalSymbol> codes = RandomPostalSymbols(random);
-  const auto placeOf = [](size_t i) { return 40 + 180 * static_cast<int>(i); };
-  for (size_t i = 0; i < codes.size(); ++i) {
-    const auto symbol = peers::DrawZint({.symbology = codes[i].zint}, codes[i].text, 3);
-    peers::Paste(page, symbol, 60, placeOf(i));
-  }
-  const DecodeResultList results = Read(page);
-  ASSERT_EQ(results.size(), codes.size());
-  for (size_t i = 0; i < codes.size(); ++i) {
-    const auto found = std::ranges::find(results, codes[i].type, &DecodeResult::readType);
-    ASSERT_NE(found, results.end());
-    EXPECT_EQ(ToUtf8(found->Text()), codes[i].expected);
-    EXPECT_NEAR(found->points[0].x, 60 + 10 * 3, 3);
-    EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * 3, 3);
+  for (const int width : {1200, 3700}) {
+    peers::GrayPicture page = peers::TextPage(width, 1000);
+    const std::vector<PostalSymbol> codes = RandomPostalSymbols(random);
+    const auto placeOf = [](size_t i) { return 40 + 180 * static_cast<int>(i); };
+    for (size_t i = 0; i < codes.size(); ++i) {
+      const auto symbol = peers::DrawZint({.symbology = codes[i].zint}, codes[i].text, 3);
+      peers::Paste(page, symbol, width - 1140, placeOf(i));
+    }
+    const DecodeResultList results = Read(page);
+    ASSERT_EQ(results.size(), codes.size());
+    for (size_t i = 0; i < codes.size(); ++i) {
+      const auto found = std::ranges::find(results, codes[i].type, &DecodeResult::readType);
+      ASSERT_NE(found, results.end());
+      EXPECT_EQ(ToUtf8(found->Text()), codes[i].expected);
+      EXPECT_NEAR(found->points[0].x, width - 1140 + 10 * 3, 3);
+      EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * 3, 3);
+    }
   }
 }
 
