@@ -1,15 +1,10 @@
 #include "scanner/context/image_view.h"
 
-#include <utility>
+#include <algorithm>
+
+#include "common/numbers.h"
 
 namespace korvo::scanner {
-
-GrayImage ImageView::TakeImage() {
-  contrast_.reset();
-  middle_.reset();
-  other_.reset();
-  return std::exchange(image_, {});
-}
 
 const GrayFilters::BlockContrast& ImageView::Contrast() const {
   if (!contrast_) contrast_.emplace(image_);
@@ -23,6 +18,34 @@ const GrayImage& ImageView::Threshold(float level) const {
     place = Thresholded{level, Contrast().Threshold(level)};
   }
   return place->image;
+}
+
+const BitImage& ImageView::Dark() const {
+  if (!dark_) dark_.emplace(Threshold());
+  return *dark_;
+}
+
+void ImageView::Cover(std::span<const Point> corners) {
+  other_.reset();
+  const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
+  for (int y = std::max(top.y, 0); y <= std::min(bottom.y, image_.Height() - 1); ++y) {
+    double left = image_.Width(), right = -1;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const Point a = corners[i], b = corners[(i + 1) % corners.size()];
+      if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
+      const double share = a.y == b.y ? 0 : double(y - a.y) / (b.y - a.y);
+      const double x = a.x + share * (b.x - a.x);
+      left = std::min({left, x, a.y == b.y ? double(b.x) : x});
+      right = std::max({right, x, a.y == b.y ? double(b.x) : x});
+    }
+    // The symbol's edge is as dark as the symbol.
+    constexpr int kEdge = 2;
+    const int first = std::clamp(ToInt(left) - kEdge, 0, image_.Width());
+    const int last = std::clamp(ToInt(right) + kEdge + 1, first, image_.Width());
+    std::fill(image_.Row(y) + first, image_.Row(y) + last, uint8_t{255});
+    if (middle_) std::fill(middle_->image.Row(y) + first, middle_->image.Row(y) + last, 255);
+    if (dark_) dark_->Whiten(y, first, last);
+  }
 }
 
 }  // namespace korvo::scanner

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "common/geometry.h"
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/gray_image.h"
 
@@ -18,8 +20,6 @@ class ImageView {
   ImageView(const ImageView&) = delete;
 
   const GrayImage& Image() const { return image_; }
-  // Leaves the view empty.
-  GrayImage TakeImage();
   float Scale() const { return scale_; }
   // The place in the scanned image.
   PointF ToScanned(PointF p) const { return {p.x / scale_, p.y / scale_}; }
@@ -28,6 +28,12 @@ class ImageView {
   // What Contrast().Threshold(level) makes. Only the middle one stays: another is there until the
   // next other one is asked for, because fresh memory takes longer than the work.
   const GrayImage& Threshold(float level = kMiddle) const;
+  // The same as bits, for the middle level.
+  const BitImage& Dark() const;
+
+  // Whites out the area between some corners. What is known of the rest stays: beside so much white
+  // it would look darker than it is.
+  void Cover(std::span<const Point> corners);
 
  private:
   GrayImage image_;
@@ -39,6 +45,7 @@ class ImageView {
     GrayImage image;
   };
   mutable std::optional<Thresholded> middle_, other_;
+  mutable std::optional<BitImage> dark_;
 };
 
 }  // namespace korvo::scanner

@@ -90,25 +90,10 @@ int ScanContext::SampleThreshold(std::span<const uint8_t> samples) {
 
 void ScanContext::Cover(std::span<const Point> corners) {
   if (corners.empty()) return;
-  GrayImage gray = views_.plain->TakeImage();
-  const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
-  for (int y = std::max(top.y, 0); y <= std::min(bottom.y, gray.Height() - 1); ++y) {
-    double left = gray.Width(), right = -1;
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const Point a = corners[i], b = corners[(i + 1) % corners.size()];
-      if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
-      const double share = a.y == b.y ? 0 : double(y - a.y) / (b.y - a.y);
-      const double x = a.x + share * (b.x - a.x);
-      left = std::min({left, x, a.y == b.y ? double(b.x) : x});
-      right = std::max({right, x, a.y == b.y ? double(b.x) : x});
-    }
-    // The symbol's edge is as dark as the symbol.
-    constexpr int kEdge = 2;
-    const int first = std::clamp(ToInt(left) - kEdge, 0, gray.Width());
-    const int last = std::clamp(ToInt(right) + kEdge + 1, first, gray.Width());
-    std::fill(gray.Row(y) + first, gray.Row(y) + last, uint8_t{255});
-  }
-  SetGray(std::move(gray));
+  Views views;
+  views.plain = std::move(views_.plain);
+  views.plain->Cover(corners);
+  views_ = std::move(views);
 }
 
 void ScanContext::CoverResults(size_t first) {

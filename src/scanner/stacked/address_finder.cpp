@@ -6,6 +6,7 @@
 #include <functional>
 #include <utility>
 
+#include "common/vectorized.h"
 #include "scanner/stacked/symbol_frame.h"
 #include "symbology/pdf417_tables.h"
 
@@ -41,42 +42,64 @@ const std::array<uint8_t, 1024>& Addresses() {
   return addresses;
 }
 
+// The pixels on both sides of an edge.
+struct Greys {
+  uint8_t before, behind;
+};
+
+// Of all edges of a line that runs along an axis.
+std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
+  const bool isDown = line.way.y != 0;
+  const int length = isDown ? image.Height() : image.Width(), step = isDown ? image.Width() : 1;
+  const uint8_t* pixels = image.Row(static_cast<int>(line.from.y)) + static_cast<int>(line.from.x);
+  const auto pixel = [&](int i) -> uint8_t {
+    return i >= 0 && i < length ? pixels[static_cast<ptrdiff_t>(i) * step] : 255;
+  };
+  std::vector<Greys> greys;
+  greys.reserve(line.edges.size());
+  for (const int edge : line.edges) greys.push_back({pixel(edge - 1), pixel(edge)});
+  return greys;
+}
+
 // Elements from one edge of a line on, measured in grey: where the image is sharp, an edge lies as
 // far into a pixel as the pixel is dark.
 class Elements {
  public:
-  Elements(const EdgeLine& line, const GrayImage& image, size_t first, int sign) {
-    std::array<std::pair<int, int>, kElements + 1> greys;
-    int darkest = 255, lightest = 0;
+  Elements(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign)
+      : edges_(&line.edges[first]), greys_(&greys[first]), sign_(sign) {
+    uint8_t darkest = 255, lightest = 0;
     for (int i = 0; i <= kElements; ++i) {
-      const int edge = line.edges[first + sign * i];
-      greys[i] = {line.PixelBefore(image, edge), line.PixelBefore(image, edge + 1)};
-      darkest = std::min({darkest, greys[i].first, greys[i].second});
-      lightest = std::max({lightest, greys[i].first, greys[i].second});
+      const auto [before, behind] = greys_[sign * i];
+      darkest = std::min({darkest, before, behind});
+      lightest = std::max({lightest, before, behind});
     }
-    const double middle = (darkest + lightest) / 2.0;
-    for (int i = 0; i <= kElements; ++i) {
-      const auto [before, behind] = greys[i];
-      const double part = before == behind ? 0.5 : (middle - before) / (behind - before);
-      places_[i] = line.edges[first + sign * i] - 0.5 + std::clamp(part, 0.0, 1.0);
-    }
-    if (sign < 0) std::ranges::transform(places_, places_.begin(), std::negate());
+    middle_ = static_cast<float>(darkest + lightest) / 2;
   }
 
-  double Place(int i) const { return places_[i]; }
-  double Width(int from, int to) const { return places_[to] - places_[from]; }
+  float Place(int i) const {
+    const auto [before, behind] = greys_[sign_ * i];
+    const float part =
+        before == behind ? 0.5f : (middle_ - before) / static_cast<float>(behind - before);
+    return static_cast<float>(sign_) *
+           (static_cast<float>(edges_[sign_ * i]) - 0.5f + std::clamp(part, 0.0f, 1.0f));
+  }
+  float Width(int from, int to) const { return Place(to) - Place(from); }
 
  private:
-  std::array<double, kElements + 1> places_;
+  const int* edges_;
+  const Greys* greys_;
+  int sign_;
+  float middle_;
 };
 
 // 0 where the elements from this one on are no address.
-int AddressAt(const Elements& elements, int first, double module) {
+int AddressAt(const Elements& elements, int first, float module) {
   std::array<int, kAddressElements> widths;
   int all = 0;
+  float place = elements.Place(first);
   for (int i = 0; i < kAddressElements; ++i) {
-    const double width = elements.Width(first + i, first + i + 1) / module;
-    widths[i] = std::max(1, static_cast<int>(width + 0.5));
+    const float begin = std::exchange(place, elements.Place(first + i + 1));
+    widths[i] = std::max(1, static_cast<int>((place - begin) / module + 0.5f));
     if (widths[i] > 4) return 0;
     all += widths[i];
   }
@@ -85,39 +108,51 @@ int AddressAt(const Elements& elements, int first, double module) {
 
 // The table of codewords that the elements belong to, by ways from edge to like edge, which do not
 // change where ink spreads; -1 where there is none.
-int TableAt(const Elements& elements, int first, double module) {
+int TableAt(const Elements& elements, int first, float module) {
   const auto pair = [&](int i) {
-    return static_cast<int>(elements.Width(first + i, first + i + 2) / module + 0.5);
+    return static_cast<int>(elements.Width(first + i, first + i + 2) / module + 0.5f);
   };
   const int cluster = (pair(0) - pair(1) + pair(4) - pair(5) + 18) % 9;
   return cluster % 3 == 0 ? cluster / 3 : -1;
 }
 
-void LookFrom(const EdgeLine& line, const GrayImage& image, size_t first, int sign,
-              SightingChains& chains) {
+constexpr int kModules = kAddress + kCodeword;
+
+// Where the first of so many elements from each edge on, or the last ones, are as wide together as
+// an address beside a codeword: few are, and no others need a closer look.
+enum Fit : uint8_t { kNone, kAtBegin, kAtEnd, kBoth };
+KORVO_VECTORIZED void FindFits(const int* __restrict edges, uint8_t* __restrict fits, int count) {
+  for (int i = 0; i < count; ++i) {
+    const int all = edges[i + kElements] - edges[i];
+    // Places may be off by half a module and one more pixel.
+    const int begin = 2 * kModules * (edges[i + kAddressElements] - edges[i]) - 2 * kAddress * all;
+    const int end = 2 * kModules * (edges[i + kCodewordElements] - edges[i]) - 2 * kCodeword * all;
+    const int most = all + 2 * kModules;
+    // Less than a pixel a module cannot be told apart.
+    const bool isWide = all >= kModules;
+    fits[i] = static_cast<uint8_t>((isWide & (std::abs(begin) < most)) * kAtBegin |
+                                   (isWide & (std::abs(end) < most)) * kAtEnd);
+  }
+}
+
+// Looks along the line, or back where `sign` is -1.
+void LookFrom(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign,
+              int fit, SightingChains& chains) {
   const int* edges = &line.edges[first];
   const auto edge = [&](int n) { return (edges[sign * n] - edges[0]) * sign; };
-  constexpr int kModules = kAddress + kCodeword;
-  const int all = edge(kElements);
-  // Less than a pixel a module cannot be told apart. Places may be off by half a module and one
-  // more pixel.
-  const auto isAt = [&](int element, int module) {
-    return 2 * std::abs(kModules * edge(element) - module * all) < all + 2 * kModules;
-  };
-  if (all < kModules) return;
   // None of an address is wider than four modules.
   const auto isNarrow = [&](int element) {
     int widest = 0;
     for (int i = element; i < element + kAddressElements; ++i) {
       widest = std::max(widest, edge(i + 1) - edge(i));
     }
-    return 2 * kModules * (widest - 1) < 9 * all;
+    return 2 * kModules * (widest - 1) < 9 * edge(kElements);
   };
-  const bool isLeft = isAt(kAddressElements, kAddress) && isNarrow(0);
-  const bool isRight = isAt(kCodewordElements, kCodeword) && isNarrow(kCodewordElements);
+  const bool isLeft = (fit & (sign > 0 ? kAtBegin : kAtEnd)) && isNarrow(0);
+  const bool isRight = (fit & (sign > 0 ? kAtEnd : kAtBegin)) && isNarrow(kCodewordElements);
   if (!isLeft && !isRight) return;
-  const Elements elements(line, image, first, sign);
-  const double module = elements.Width(0, kElements) / kModules;
+  const Elements elements(line, greys, first, sign);
+  const float module = elements.Width(0, kElements) / kModules;
   const auto add = [&](Sighting::Kind kind, int element, int address) {
     chains.Add(line.number, {kind, line.At(sign * elements.Place(element)),
                              line.way * (sign * module), address});
@@ -128,9 +163,10 @@ void LookFrom(const EdgeLine& line, const GrayImage& image, size_t first, int si
       add(Sighting::kLeftAddress, 0, address);
     }
   }
-  if (isRight && TableAt(elements, 0, module) >= 0) {
+  if (isRight) {
     const int address = AddressAt(elements, kCodewordElements, module);
-    if (address) add(Sighting::kRightAddress, kCodewordElements, address);
+    if (address && TableAt(elements, 0, module) >= 0)
+      add(Sighting::kRightAddress, kCodewordElements, address);
   }
 }
 
@@ -144,9 +180,16 @@ bool IsColumn(const std::vector<Sighting>& chain) {
 }  // namespace
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
-  const size_t count = line.edges.size();
-  for (size_t i = 0; i + kElements < count; i += 2) LookFrom(line, image, i, 1, chains);
-  for (size_t i = kElements + 1; i < count; i += 2) LookFrom(line, image, i, -1, chains);
+  if (line.edges.size() <= kElements) return;
+  std::vector<uint8_t> fits(line.edges.size() - kElements);
+  FindFits(line.edges.data(), fits.data(), static_cast<int>(fits.size()));
+  const std::vector<Greys> greys = GreysOf(line, image);
+  // A bar begins at each second edge. Seen from behind, it does at the others.
+  for (size_t i = 0; i < fits.size(); ++i) {
+    if (fits[i] == kNone) continue;
+    const bool isBack = i % 2 == 1;
+    LookFrom(line, greys, isBack ? i + kElements : i, isBack ? -1 : 1, fits[i], chains);
+  }
 }
 
 std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {

@@ -15,8 +15,8 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kCell = 16;  // pixels
-// Means of the cells in a symbol, half of which is ink. Writing is lighter, a table darker.
-constexpr uint8_t kDarkest = 25, kLightest = 180;
+// Dark pixels of the cells in a symbol, half of which is ink. Writing has less, a table more.
+constexpr int kLeastDark = 75, kMostDark = 231;
 constexpr int kFewestCells = 8;
 constexpr double kLeastShare = 0.45;  // of the box around them: writing below may hang on
 
@@ -63,19 +63,29 @@ Rectangle BoxOf(const Component& component) {
           (bottom.y - top.y + 1) * kCell};
 }
 
-// Whether dark and light differ as ink and paper do: wood and cloth have finer shades.
+// Whether dark and light differ as ink and paper do: wood and cloth have finer shades. Some rows
+// tell.
 bool IsPrinted(const ImageView& view, const Rectangle& box) {
-  constexpr double kLeastContrast = 30;
+  constexpr int kStep = 5, kLeastContrast = 30;
   const Rectangle inside = GrayImageOps::ClampRect(view.Image(), box);
-  std::array<double, 2> sums{}, counts{1, 1};  // of what is dark, and light
-  for (int y = inside.y; y < inside.Bottom(); ++y) {
-    for (int x = inside.x; x < inside.Right(); ++x) {
-      const bool isLight = view.Threshold().Row(y)[x] != 0;
-      sums[isLight] += view.Image().Row(y)[x];
-      ++counts[isLight];
+  int64_t all = 0, light = 0, count = 0, lightCount = 0;
+  for (int y = inside.y; y < inside.Bottom(); y += kStep) {
+    const uint8_t* grays = view.Image().Row(y) + inside.x;
+    const uint8_t* isLight = view.Threshold().Row(y) + inside.x;
+    int sum = 0, lightSum = 0, lights = 0;
+    for (int x = 0; x < inside.width; ++x) {
+      sum += grays[x];
+      lightSum += grays[x] & isLight[x];
+      lights += isLight[x] & 1;
     }
+    all += sum;
+    light += lightSum;
+    count += inside.width;
+    lightCount += lights;
   }
-  return sums[1] / counts[1] - sums[0] / counts[0] > kLeastContrast;
+  const double dark =
+      static_cast<double>(all - light) / static_cast<double>(count - lightCount + 1);
+  return static_cast<double>(light) / static_cast<double>(lightCount + 1) - dark > kLeastContrast;
 }
 
 // With room for a wide bar at its ends, which is too dark for a cell, and for the quiet zone.
@@ -88,12 +98,11 @@ Rectangle Around(const Rectangle& box) {
 
 std::vector<Rectangle> FindDensePlaces(const ImageView& view,
                                        std::span<const DecodeResult> results) {
-  GrayImage cells = GrayImageOps::BlockMean(view.Threshold(), kCell);
-  for (int y = 0; y < cells.Height(); ++y) {
-    for (uint8_t& cell : std::span(cells.Row(y), cells.Width())) {
-      cell = cell >= kDarkest && cell <= kLightest ? 0 : 255;
-    }
-  }
+  const Raster<uint16_t> counts = view.Dark().CountBlocks();
+  GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
+  std::ranges::transform(counts.Data(), cells.Data().begin(), [](int dark) -> uint8_t {
+    return dark >= kLeastDark && dark <= kMostDark ? 0 : 255;
+  });
   for (const DecodeResult& result : results) Cover(cells, result);
   std::vector<Rectangle> places;
   for (const Component& component : FindComponents(cells)) {

@@ -2,92 +2,121 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
-#include <cstring>
+#include <cstdint>
+#include <utility>
+
+#include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
 
+// Lines go down the columns, or up. With each pixel they move so many halves of one to the right.
 struct Direction {
-  bool isDown;
+  bool isUp;
   int halves;
+  bool isTurned;  // the same with rows for columns
 };
 constexpr Direction kAll[EdgeLines::kDirections] = {
-    {false, 0}, {true, 0}, {false, 2}, {false, -2}, {false, 1}, {false, -1}, {true, 1}, {true, -1},
+    {false, 0, true}, {false, 0, false}, {false, 2, false}, {true, 2, false},
+    {false, 1, true}, {true, 1, true},   {false, 1, false}, {true, 1, false},
 };
 
-// Eight pixels at a time: most of them are like the one before. Dark is 0, light 255.
-void AddEdges(const uint8_t* pixels, int count, std::vector<int>& edges) {
-  uint64_t before = 255;
-  int i = 0;
-  for (; i + 8 <= count; i += 8) {
-    uint64_t eight;
-    std::memcpy(&eight, pixels + i, 8);
-    uint64_t changes = eight ^ (eight << 8 | before);
-    before = eight >> 56;
-    while (changes != 0) {
-      const int place = std::countr_zero(changes) / 8;
-      edges.push_back(i + place);
-      changes &= ~(uint64_t{255} << 8 * place);
-    }
+// Calls see(x) for each bit that is set.
+template <typename See>
+void ForEachBit(uint64_t bits, int x, See see) {
+  for (; bits != 0; bits &= bits - 1) see(x + std::countr_zero(bits));
+}
+
+// Where a row differs from the one before, moved to the right by one pixel or none, as far as the
+// mask tells.
+KORVO_VECTORIZED void FindChanges(const uint64_t* __restrict row, const uint64_t* __restrict before,
+                                  int moved, const uint64_t* __restrict mask,
+                                  uint64_t* __restrict changes, int words) {
+  changes[0] = (row[0] ^ before[0] << moved) & mask[0];
+  for (int i = 1; i < words; ++i) {
+    const uint64_t last = before[i] << moved | before[i - 1] >> 1 >> (63 - moved);
+    changes[i] = (row[i] ^ last) & mask[i];
   }
-  for (; i < count; ++i) {
-    if (pixels[i] == before) continue;
-    before = pixels[i];
-    edges.push_back(i);
-  }
-  if (before == 0) edges.push_back(count);
 }
 
 }  // namespace
 
-EdgeLines::EdgeLines(const GrayImage& binary, int direction, int step)
-    : binary_(binary), step_(step) {
-  const Direction& d = kAll[direction];
-  isDown_ = d.isDown;
-  halves_ = d.halves;
-  length_ = isDown_ ? binary.Height() : binary.Width();
-  breadth_ = isDown_ ? binary.Width() : binary.Height();
-  start_ = step_ / 2 - length_ * std::abs(halves_) / 2;
+EdgeLines::EdgeLines(const BitImage& dark, Point corner, int direction, int step) : step_(step) {
   constexpr int kApart = 1'000'000;
   line_.number = direction * kApart;
-  line_.way = isDown_ ? PointD{halves_ / 2.0, 1} : PointD{1, halves_ / 2.0};
+  const auto [isUp, halves, isTurned] = kAll[direction];
+  const int height = isTurned ? dark.Width() : dark.Height();
+  if (isTurned && halves == 0) {
+    FollowRows(dark);
+  } else {
+    FollowColumns(isTurned ? dark.Columns() : dark, halves, isUp);
+  }
+  // An edge lies half a step before its pixel's middle.
+  const double first = step / 2 - height * halves / 2;
+  const PointD from{first + 0.5 - halves / 4.0, isUp ? height * 1.0 : 0};
+  const PointD way{halves / 2.0, isUp ? -1.0 : 1.0}, aside{1, 0};
+  const auto turned = [&](PointD p) { return isTurned ? PointD{p.y, p.x} : p; };
+  first_ = turned(from) + PointD{corner.x * 1.0, corner.y * 1.0};
+  line_.way = turned(way);
+  aside_ = turned(aside);
 }
 
 const EdgeLine* EdgeLines::Next() {
-  const int lean = std::abs(halves_);
-  for (; start_ < breadth_; start_ += step_) {
-    // The part that runs through the image. It begins with an even pixel.
-    const int first = start_ < 0 ? (-2 * start_ + 2 * lean - 1) / lean / 2 * 2 : 0;
-    const int end = lean ? std::min(length_, 2 * (breadth_ - start_) / lean) : length_;
-    if (end <= first) continue;
-    const int side = start_ + first * lean / 2, place = halves_ < 0 ? breadth_ - 1 - side : side;
-    const Point from = isDown_ ? Point{place, first} : Point{first, place};
-    Follow(binary_.Row(from.y) + from.x, end - first);
-    // An edge lies half a step before its pixel's middle.
-    line_.from = PointD{from.x + 0.5, from.y + 0.5} - line_.way * 0.5;
-    ++line_.number;
-    start_ += step_;
-    return &line_;
-  }
-  return nullptr;
+  if (next_ >= ends_.size()) return nullptr;
+  const size_t begin = next_ == 0 ? 0 : ends_[next_ - 1];
+  line_.edges = std::span(edges_).subspan(begin, ends_[next_] - begin);
+  line_.from = first_ + aside_ * static_cast<double>(next_);
+  ++line_.number;
+  next_ += step_;
+  return &line_;
 }
 
-void EdgeLines::Follow(const uint8_t* pixel, int length) {
-  line_.edges.clear();
-  if (!isDown_ && halves_ == 0) return AddEdges(pixel, length, line_.edges);
-  const int lean = std::abs(halves_), width = binary_.Width();
-  const ptrdiff_t along = isDown_ ? width : 1,
-                  aside = (halves_ < 0 ? -1 : 1) * (isDown_ ? 1 : width);
-  const ptrdiff_t odd = along + lean / 2 * aside, even = odd + along + (lean + 1) / 2 * aside;
-  pixels_.resize(length);
-  for (int i = 0; i + 1 < length; i += 2) {
-    pixels_[i] = pixel[0];
-    pixels_[i + 1] = pixel[odd];
-    pixel += even;
+void EdgeLines::FollowRows(const BitImage& dark) {
+  for (int y = step_ / 2; y < dark.Height(); y += step_) {
+    uint64_t before = 0;
+    for (int i = 0; i < dark.Words(); ++i) {
+      const uint64_t bits = dark.Row(y)[i];
+      ForEachBit(bits ^ (bits << 1 | before), 64 * i, [&](int x) { edges_.push_back(x); });
+      before = bits >> 63;
+    }
+    ends_.resize(ends_.size() + step_, static_cast<uint32_t>(edges_.size()));
   }
-  if (length % 2) pixels_[length - 1] = *pixel;
-  AddEdges(pixels_.data(), length, line_.edges);
+}
+
+// All lines at once, row after row, 64 pixels at a time.
+void EdgeLines::FollowColumns(const BitImage& dark, int halves, bool isUp) {
+  const int height = dark.Height(), words = dark.Words();
+  const int first = step_ / 2 - height * halves / 2;  // where the first line begins
+  ends_.assign(std::max(dark.Width() - first, 0), 0);
+  // Pixels that lines meet, by the first of them in a row.
+  std::vector<std::vector<uint64_t>> masks(step_, std::vector<uint64_t>(words));
+  for (int x = 0; x < 64 * words; ++x) masks[x % step_][x / 64] |= uint64_t{1} << x % 64;
+  struct Edge {
+    int line, place;
+  };
+  std::vector<Edge> found;
+  std::vector<uint64_t> changes(words);
+  const std::vector<uint64_t> light(words);
+  const uint64_t* before = light.data();
+  for (int i = 0, last = first; i <= height; ++i) {
+    const uint64_t* row = i == height ? light.data() : dark.Row(isUp ? height - 1 - i : i);
+    const int begin = first + i * halves / 2;
+    const auto& mask = masks[(begin % step_ + step_) % step_];
+    FindChanges(row, before, begin - last, mask.data(), changes.data(), words);
+    for (int word = 0; word < words; ++word) {
+      ForEachBit(changes[word], 64 * word, [&](int x) {
+        found.push_back({x - begin, i});
+        ++ends_[x - begin];
+      });
+    }
+    before = row;
+    last = begin;
+  }
+  // By lines.
+  uint32_t count = 0;
+  for (uint32_t& end : ends_) count += std::exchange(end, count);
+  edges_.resize(count);
+  for (const Edge& edge : found) edges_[ends_[edge.line]++] = edge.place;
 }
 
 }  // namespace korvo::scanner

@@ -1,24 +1,21 @@
 #pragma once
 
+#include <cstdint>
+#include <span>
 #include <vector>
 
-#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 
 // Where a straight line across a black and white image changes colour.
 struct EdgeLine {
-  int number;              // of the line: neighbours are one apart, other directions more
-  PointD from, way;        // edge e lies at from + way * e
-  std::vector<int> edges;  // the first one leads into the dark, the last one out of it
+  int number;                  // of the line: neighbours are one apart, other directions more
+  PointD from, way;            // edge e lies at from + way * e
+  std::span<const int> edges;  // the first one leads into the dark, the last one out of it
 
   PointD At(double edge) const { return from + way * edge; }
-  // The grey of the pixel that ends at an edge.
-  int PixelBefore(const GrayImage& image, int edge) const {
-    const PointD p = At(edge - 0.5);
-    return image.GetPixel(static_cast<int>(p.x), static_cast<int>(p.y));
-  }
 };
 
 // Goes through parallel lines.
@@ -28,24 +25,23 @@ class EdgeLines {
   // along rows and down columns.
   static constexpr int kDirections = 8, kStraight = 2;
 
-  // `step` is the distance between two lines, in pixels along the axis that they cross.
-  EdgeLines(const GrayImage& binary, int direction, int step);
+  // `dark` is the part of an image that begins at `corner`, and `step` the distance between two
+  // lines, in pixels along the axis that they cross.
+  EdgeLines(const BitImage& dark, Point corner, int direction, int step);
 
   // The next line; null after the last one.
   const EdgeLine* Next();
 
  private:
-  void Follow(const uint8_t* pixel, int length);
+  void FollowRows(const BitImage& dark);
+  void FollowColumns(const BitImage& dark, int halves, bool isUp);
 
-  const GrayImage& binary_;
-  // For each pixel along one axis lines move so many halves of one along the other.
-  bool isDown_;
-  int halves_;
   const int step_;
-  int length_, breadth_;  // of the image, along and aside
-  int start_;             // of the next line, aside
+  std::vector<int> edges_;      // of all lines
+  std::vector<uint32_t> ends_;  // of each one's edges, by the pixel that it begins at
+  size_t next_ = 0;
+  PointD first_, aside_;  // where lines begin, and from there one pixel on
   EdgeLine line_;
-  std::vector<uint8_t> pixels_;
 };
 
 }  // namespace korvo::scanner

@@ -16,7 +16,7 @@ namespace {
 // How like the pattern a line must be, before and while its place is worked out, and then.
 constexpr float kLeastAtFirst = 0.7f, kLeastMeanwhile = 0.85f, kLeastScore = 0.9f;
 constexpr float kLeastMeanScore = 0.94f;  // of all lines together
-constexpr size_t kMostGuards = 200;
+constexpr size_t kLeastHits = 2, kMostGuards = 200;
 
 // What both patterns have: a wide bar that begins them, and a space that is wider than the others.
 struct Shape {
@@ -65,8 +65,9 @@ std::optional<Sighting> LookBehind(const EdgeLine& line, size_t first, int sign,
       const bool isThere =
           end < shape.spaceEnd + kMostOff && std::abs(begin - spaceBegin) < kMostOff;
       if (!isThere || (n == all && widestBar > 1.7 + perPixel)) break;
-      const Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
-      if (n < all && !IsSoft(shape, image, sighting.place, sighting.module)) break;
+      Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
+      sighting.isSharp = n == all;
+      if (!sighting.isSharp && !IsSoft(shape, image, sighting.place, sighting.module)) break;
       return sighting;
     }
     if (end - begin > kWidest) break;
@@ -138,6 +139,15 @@ PointD Follow(const GrayImage& image, PointD middle, PointD module, PointD step)
 // No symbol is as low as this. Without a height there would be no direction either.
 bool IsHigh(const Guard& guard) { return guard.Height() > 2 * Length(guard.way); }
 
+// The same for what lines show of it, two of which may be missing at its ends: letters are full of
+// lower pieces. Blur leaves no more than that of some symbols.
+bool MayBeHigh(const std::vector<Sighting>& chain) {
+  if (!chain[0].isSharp) return true;
+  const double lines = static_cast<double>(chain.size());
+  const double height = Length(chain.back().place - chain.front().place);
+  return height * (lines + 1) > 5 * Length(chain[0].module) * (lines - 1);
+}
+
 // Looks at the whole height at once: what is no guard is not the same everywhere.
 void Confirm(const GrayImage& image, Guard& guard) {
   constexpr int kLines = 12;
@@ -167,7 +177,7 @@ std::vector<Hit> FitSome(const GrayImage& image, const Shape& shape,
   const size_t count = std::min(chain.size(), kMost);
   std::vector<Hit> hits;
   for (size_t i = 0; i < count; ++i) {
-    if (i == kFirst && hits.empty()) break;
+    if ((i == kFirst && hits.empty()) || hits.size() + count - i < kLeastHits) break;
     // In an order that begins with some from all over the chain.
     const double part = std::fmod((static_cast<double>(i) + 0.5) * std::numbers::phi, 1);
     const auto place = static_cast<size_t>(part * static_cast<double>(chain.size()));
@@ -217,13 +227,13 @@ Guard Refine(const GrayImage& image, const Guard& guard) {
 }  // namespace
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
-  const std::vector<int>& edges = line.edges;
+  const std::span<const int> edges = line.edges;
   for (size_t i = 0; i + 1 < edges.size(); i += 2) {
     const int bar = edges[i + 1] - edges[i];
     if (bar < kStop.bar - 1) continue;
-    // Most wide bars are none of these: the space beside them is as wide.
-    const bool goesOn = i + 2 < edges.size() && edges[i + 2] - edges[i + 1] < bar;
-    const bool goesBack = i > 0 && edges[i] - edges[i - 1] < bar;
+    // Most wide bars are none of these: the space beside them is wider than two or three modules.
+    const bool goesOn = i + 2 < edges.size() && 5 * (edges[i + 2] - edges[i + 1]) < 2 * bar;
+    const bool goesBack = i > 0 && 5 * (edges[i] - edges[i - 1]) < 2 * bar;
     for (const Shape* shape : {&kStart, &kStop}) {
       const auto add = [&](size_t first, int sign) {
         const auto sighting = LookBehind(line, first, sign, *shape, image);
@@ -240,10 +250,10 @@ std::vector<Guard> Measure(const GrayImage& image,
   std::vector<Guard> found, guards;
   for (const auto& chain : chains) {
     const Sighting::Kind kind = chain[0].kind;
-    if (kind != Sighting::kStart && kind != Sighting::kStop) continue;
+    if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) continue;
     const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
     const std::vector<Hit> hits = FitSome(image, shape, chain);
-    if (hits.size() < 2) continue;
+    if (hits.size() < kLeastHits) continue;
     Guard guard = ToGuard(image, shape, hits);
     if (!IsHigh(guard)) continue;
     Confirm(image, guard);

@@ -2,13 +2,13 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <numbers>
 #include <utility>
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/stacked/dense_places.h"
 #include "scanner/stacked/stacked_reader.h"
@@ -29,39 +29,37 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
   return result;
 }
 
-// Reads one view of the image, whose top left corner lies at `place`.
+// Reads the image, or a part of it.
 template <typename Read>
-void ReadAndReport(ScanContext& context, const ImageView& view, Point place, Read read) {
+void ReadAndReport(ScanContext& context, Read read) {
   const bool pdf417 = ReadTypeMask::IsStacked(context.ReadTypeMask());
   const bool micro = Contains(context.ReadTypeMask(), BarCodeReadType::MicroPdf417);
   const auto stop = [&] { return context.IsTimedOut(); };
-  for (const StackedSymbol& symbol : read(view, pdf417, micro, stop)) {
-    DecodeResult result = ToResult(symbol);
-    for (Point& corner : result.points) corner = corner + place;
-    context.Results().push_back(std::move(result));
+  for (const StackedSymbol& symbol : read(context.Plain(), pdf417, micro, stop)) {
+    context.Results().push_back(ToResult(symbol));
   }
 }
 
 }  // namespace
 
 void Pdf417Recognizer::Process(ScanContext& context) {
-  ReadAndReport(context, context.Plain(), {}, StackedReader::ReadAll);
+  ReadAndReport(context, StackedReader::ReadAll);
 }
 
 void Pdf417Recognizer::ProcessHard(ScanContext& context) {
-  if (context.Results().empty()) {
-    return ReadAndReport(context, context.Plain(), {}, StackedReader::ReadHard);
-  }
-  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
+  const auto read = [&](const Rectangle& place) {
+    ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
+  };
   const DecodeResultList& results = context.Results();
+  if (results.empty()) return read({0, 0, context.Width(), context.Height()});
+  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
   size_t covered = 0;
   int vain = 0;
   for (const Rectangle& place : FindDensePlaces(context.Plain(), results)) {
     if (context.IsTimedOut() || vain == kMostVain) break;
     // What was read may stand close by.
     context.CoverResults(std::exchange(covered, results.size()));
-    const ImageView view(GrayImageOps::Crop(context.Gray(), place));
-    ReadAndReport(context, view, place.Location(), StackedReader::ReadHard);
+    read(place);
     vain = covered < results.size() ? 0 : vain + 1;
   }
 }

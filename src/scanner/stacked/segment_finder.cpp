@@ -21,7 +21,7 @@ constexpr MicroWidth kMicroWidths[] = {
 }  // namespace
 
 void Look(const EdgeLine& line, SightingChains& chains) {
-  const auto& edges = line.edges;
+  const std::span<const int> edges = line.edges;
   const size_t bars = edges.size() / 2;
   if (bars < kLeastBars) return;
   // The space before a bar. There is nothing but paper outside the image.

@@ -15,10 +15,11 @@ struct Sighting {
   static constexpr double kSegmentModules = 60;  // about as many as MicroPDF417 symbols have
 
   Kind kind;
-  PointD place;     // where its first module begins, as the symbol is read
-  PointD module;    // from there to the next one
-  int address = 0;  // of a row
-  int bars = 0;     // of a segment
+  PointD place;          // where its first module begins, as the symbol is read
+  PointD module;         // from there to the next one
+  int address = 0;       // of a row
+  int bars = 0;          // of a segment
+  bool isSharp = false;  // all elements of a start or stop pattern can be told apart
 };
 
 // Puts together what neighbouring lines show of the same end.

@@ -18,15 +18,16 @@ constexpr int kStraightStep = 4, kAslantStep = 7, kDenseAslantStep = 5;
 // Every 45 degrees, which is enough for symbols of more than a few rows.
 constexpr int kFewDirections = 4;
 
-// What look(line, chains) sees on the lines of the first directions.
+// What look(line, chains) sees on the lines of the first directions. The dark pixels are those from
+// `corner` of the image on.
 template <typename Look>
-std::vector<std::vector<Sighting>> LookAtLines(const ImageView& view, int directions,
+std::vector<std::vector<Sighting>> LookAtLines(const BitImage& dark, Point corner, int directions,
                                                int aslantStep, const std::function<bool()>& stop,
                                                Look look) {
   SightingChains chains;
   for (int direction = 0; direction < directions && !stop(); ++direction) {
     const int step = direction < EdgeLines::kStraight ? kStraightStep : aslantStep;
-    EdgeLines lines(view.Threshold(), direction, step);
+    EdgeLines lines(dark, corner, direction, step);
     while (const EdgeLine* line = lines.Next()) {
       look(*line, chains);
       chains.EndLine(line->number);
@@ -46,21 +47,22 @@ std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micr
     const bool isStraight = line.way.x == 0 || line.way.y == 0;
     if (micro && isStraight) AddressFinder::Look(line, image, seen);
   };
-  const auto chains = LookAtLines(view, kFewDirections, kAslantStep, stop, look);
+  const auto chains = LookAtLines(view.Dark(), {}, kFewDirections, kAslantStep, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
   auto others = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(chains), stop);
   std::ranges::move(others, std::back_inserter(symbols));
   return symbols;
 }
 
-std::vector<StackedSymbol> ReadHard(const ImageView& view, bool pdf417, bool micro,
-                                    const std::function<bool()>& stop) {
+std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& view, bool pdf417,
+                                    bool micro, const std::function<bool()>& stop) {
   const GrayImage& image = view.Image();
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     if (pdf417) GuardFinder::Look(line, image, seen);
     if (micro) SegmentFinder::Look(line, seen);
   };
-  const auto chains = LookAtLines(view, EdgeLines::kDirections, kDenseAslantStep, stop, look);
+  const auto chains = LookAtLines(view.Dark().Crop(place), place.Location(), EdgeLines::kDirections,
+                                  kDenseAslantStep, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
   if (!symbols.empty()) return symbols;
   return MicroPdf417Reader::ReadAll(image, SegmentFinder::Measure(chains), stop);

@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "common/geometry.h"
 #include "scanner/context/image_view.h"
 #include "scanner/stacked/pdf417_reader.h"
 
@@ -12,9 +13,9 @@ namespace korvo::scanner::StackedReader {
 std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micro,
                                    const std::function<bool()>& stop);
 
-// Those that are harder to find: turned symbols of few rows, and MicroPDF417 symbols whose bars
-// cannot be told apart one by one. This takes longer.
-std::vector<StackedSymbol> ReadHard(const ImageView& view, bool pdf417, bool micro,
-                                    const std::function<bool()>& stop);
+// Those in a part of it that are harder to find: turned symbols of few rows, and MicroPDF417
+// symbols whose bars cannot be told apart one by one. This takes longer.
+std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& view, bool pdf417,
+                                    bool micro, const std::function<bool()>& stop);
 
 }  // namespace korvo::scanner::StackedReader

@@ -1,0 +1,115 @@
+#include "scanner/imaging/bit_image.h"
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "common/vectorized.h"
+
+namespace korvo::scanner {
+namespace {
+
+using Block = std::array<uint64_t, 64>;
+
+// Swaps halves of rows with those of other rows, then quarters, and so on.
+KORVO_VECTORIZED void Transpose(Block& block) {
+  uint64_t mask = 0xFFFFFFFF;
+  for (int half = 32; half > 0; half /= 2, mask ^= mask << half) {
+    for (int first = 0; first < 64; first += 2 * half) {
+      uint64_t* __restrict upper = &block[first];
+      uint64_t* __restrict lower = &block[first + half];
+      for (int i = 0; i < half; ++i) {
+        const uint64_t differ = (upper[i] >> half ^ lower[i]) & mask;
+        lower[i] ^= differ;
+        upper[i] ^= differ << half;
+      }
+    }
+  }
+}
+
+// Adds how many bits are set in each quarter of each word.
+KORVO_VECTORIZED void AddCounts(const uint64_t* __restrict row, uint64_t* __restrict counts,
+                                int words) {
+  for (int i = 0; i < words; ++i) {
+    uint64_t bits = row[i];
+    bits -= bits >> 1 & 0x5555555555555555;
+    bits = (bits & 0x3333333333333333) + (bits >> 2 & 0x3333333333333333);
+    bits = (bits + (bits >> 4)) & 0x0F0F0F0F0F0F0F0F;
+    counts[i] += (bits + (bits >> 8)) & 0x00FF00FF00FF00FF;
+  }
+}
+
+}  // namespace
+
+BitImage::BitImage(int width, int height)
+    : width_(width), height_(height), words_(static_cast<size_t>(Words()) * height) {}
+
+BitImage::BitImage(const GrayImage& binary) : BitImage(binary.Width(), binary.Height()) {
+  constexpr int kStep = 16;
+  for (int y = 0; y < height_; ++y) {
+    const uint8_t* pixels = binary.Row(y);
+    uint64_t* row = Row(y);
+    int x = 0;
+    for (; x + kStep <= width_; x += kStep) {
+      const __m128i values = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + x));
+      const uint64_t dark = ~_mm_movemask_epi8(values) & 0xFFFF;
+      row[x / 64] |= dark << x % 64;
+    }
+    for (; x < width_; ++x) row[x / 64] |= uint64_t{pixels[x] == 0} << x % 64;
+  }
+}
+
+void BitImage::Whiten(int y, int first, int last) {
+  for (int x = first; x < last; x = (x / 64 + 1) * 64) {
+    const int count = std::min(last - x, 64 - x % 64);
+    Row(y)[x / 64] &= ~(~uint64_t{0} >> (64 - count) << x % 64);
+  }
+}
+
+BitImage BitImage::Crop(const Rectangle& area) const {
+  BitImage part(area.width, area.height);
+  const int first = area.x / 64, bits = area.x % 64;
+  for (int y = 0; y < area.height; ++y) {
+    const uint64_t* row = Row(area.y + y) + first;
+    uint64_t* target = part.Row(y);
+    for (int i = 0; i < part.Words(); ++i) {
+      const uint64_t next = bits > 0 && first + i + 1 < Words() ? row[i + 1] << (64 - bits) : 0;
+      target[i] = first + i < Words() ? row[i] >> bits | next : 0;
+    }
+    target[part.Words() - 1] &= (uint64_t{1} << area.width % 64) - 1;
+  }
+  return part;
+}
+
+Raster<uint16_t> BitImage::CountBlocks() const {
+  constexpr int kBlock = 16;
+  Raster<uint16_t> blocks((width_ + kBlock - 1) / kBlock, (height_ + kBlock - 1) / kBlock);
+  std::vector<uint64_t> counts(Words());
+  for (int row = 0; row < blocks.Height(); ++row) {
+    std::ranges::fill(counts, 0);
+    for (int y = row * kBlock; y < std::min((row + 1) * kBlock, height_); ++y) {
+      AddCounts(Row(y), counts.data(), Words());
+    }
+    for (int i = 0; i < blocks.Width(); ++i) {
+      blocks.Row(row)[i] = static_cast<uint16_t>(counts[i / 4] >> i % 4 * kBlock);
+    }
+  }
+  return blocks;
+}
+
+BitImage BitImage::Columns() const {
+  BitImage columns(height_, width_);
+  for (int y = 0; y < height_; y += 64) {
+    for (int x = 0; x < width_; x += 64) {
+      Block block{};
+      for (int i = 0; i < std::min(height_ - y, 64); ++i) block[i] = Row(y + i)[x / 64];
+      Transpose(block);
+      for (int i = 0; i < std::min(width_ - x, 64); ++i) columns.Row(x + i)[y / 64] = block[i];
+    }
+  }
+  return columns;
+}
+
+}  // namespace korvo::scanner

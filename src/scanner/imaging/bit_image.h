@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "common/geometry.h"
+#include "common/large_memory.h"
+#include "scanner/imaging/gray_image.h"
+
+namespace korvo::scanner {
+
+// A black and white image with one bit for each pixel, 1 where it is dark: 64 pixels are looked at
+// as quickly as one byte is elsewhere.
+class BitImage {
+ public:
+  BitImage() = default;
+  // All light.
+  BitImage(int width, int height);
+  explicit BitImage(const GrayImage& binary);
+
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+  // Pixel x is bit x % 64 of word x / 64. At least one light pixel follows the last one.
+  int Words() const { return width_ / 64 + 1; }
+  const uint64_t* Row(int y) const { return words_.data() + static_cast<size_t>(y) * Words(); }
+  // Makes the pixels from x `first` up to `last` light.
+  void Whiten(int y, int first, int last);
+  BitImage Crop(const Rectangle& area) const;
+  // The same with rows for columns.
+  BitImage Columns() const;
+  // How many pixels are dark in each block of 16 by 16.
+  Raster<uint16_t> CountBlocks() const;
+
+ private:
+  uint64_t* Row(int y) { return words_.data() + static_cast<size_t>(y) * Words(); }
+
+  int width_ = 0, height_ = 0;
+  LargeVector<uint64_t> words_;
+};
+
+}  // namespace korvo::scanner
