@@ -32,6 +32,8 @@ constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 constexpr double kClearSlant = 0.25;
 // How wide the edge of a label is that stands right beside the bars.
 constexpr double kFrame = 4;
+// The shortest symbol has nine bars. Blur leaves half of what changes there.
+constexpr int kFewestChanges = 9;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.74;
 // Nothing but bars, however bent.
@@ -134,7 +136,7 @@ bool StripScanner::ScanRest() {
     if (place.slant != 0 && foundHere) continue;
     const BarPlace rest = UnreadPart(place);
     foundHere = false;
-    if (rest.Width() < kLeastPart * place.Width()) continue;
+    if (rest.Width() < kLeastPart * place.Width() || !HasManyBars(place)) continue;
     const bool isWhole = rest.Width() == place.Width();
     foundHere = (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
                 ScanCores(rest, number);
@@ -282,6 +284,10 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSe
   return found;
 }
 
+bool StripScanner::HasManyBars(const BarPlace& place) const {
+  return LinearRegionLocator::CountChanges(context_.Gray(), place) >= kFewestChanges;
+}
+
 bool StripScanner::HasLongBars(const BarPlace& place) const {
   const auto samples = [&](double along) {
     const BarPlace strip{{place.angle, along - kBlurredHeight / 2, along + kBlurredHeight / 2,
@@ -324,8 +330,12 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
   for (int step = (count + 1) / 2; step > 0; step /= 2) {
     // A few strips are enough for what is no linear symbol.
     const int seen = (count + 1) / (2 * step) - 1;
-    const bool mayBeBent = place.share > kSureShare;
-    if (isEmpty && (seen == 31 || (seen == 3 && !mayBeBent && !HasLongBars(place)))) return false;
+    const auto isVain = [&] {
+      if (seen != 3) return seen == 31;
+      const bool mayBeBent = place.share > kSureShare;
+      return !HasManyBars(place) || (!mayBeBent && !HasLongBars(place));
+    };
+    if (isEmpty && isVain()) return false;
     for (int i = step; i <= count; i += 2 * step) {
       const Symbols &before = *strips[i - step], &after = *strips[i + step];
       // An add-on alone does not tell that nothing else is there.

@@ -61,6 +61,8 @@ class StripScanner {
   // For bars that run into each other. It takes long, so that one family follows the other.
   bool ScanAllBlurred(const BarPlace& place, int number);
   bool ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers);
+  // Whether there are as many as a symbol has, other than one of few bars.
+  bool HasManyBars(const BarPlace& place) const;
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
   // Which symbols the strip reads that begins at `along` and is `height` high.

@@ -23,6 +23,8 @@ constexpr double kMostNoise = 9;        // 3 standard deviations, squared
 constexpr double kLeastStrength = 0.3;  // of the mean
 // In pixels. What is smaller is no symbol.
 constexpr double kLeastWidth = 24, kLeastHeight = 4;
+// The least symbols have three bars, one of them perhaps at the place's edge. Textures have fewer.
+constexpr int kFewestChanges = 5;
 constexpr double kMostlyBars = 0.75;  // the share where there is little text
 // Text leans, too, but has edges in many directions.
 constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
@@ -388,9 +390,43 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   }
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
+    if (CountChanges(image, region) < kFewestChanges) continue;
     AddPlaces(image, region, kMargin, places);
   }
   return places;
+}
+
+int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& place) {
+  constexpr int kLeastChange = 8 * 256;  // as AddSamples counts them
+  // At odd distances: labels that touch each other in a column have even gaps.
+  constexpr std::array kLines = {0.5, 0.29, 0.71, 0.13, 0.87};
+  const double c = std::cos(place.angle), s = std::sin(place.angle);
+  const auto at = [&](double along, double across) {
+    along += place.slant * across;
+    return PointD{FromMiddles(along * c - across * s), FromMiddles(along * s + across * c)};
+  };
+  // What is higher than wide may be one bar of many.
+  const double margin = std::max<double>(kMargin, place.Length() - place.Width());
+  int most = 0;
+  std::vector<int32_t> line(ToInt(place.Width() + 2 * margin) + 1);
+  for (const double part : kLines) {
+    const double along = place.alongMin + part * place.Length();
+    std::ranges::fill(line, 0);
+    AddSamples(image, at(along, place.acrossMin - margin), at(along, place.acrossMax + margin),
+               line);
+    int changes = 0, sign = 1;  // -1 while it gets darker
+    int32_t farthest = line[0];
+    for (const int32_t grey : line) {
+      const int32_t back = sign * (farthest - grey);
+      if (back < 0) farthest = grey;
+      if (back < kLeastChange) continue;
+      ++changes;
+      farthest = grey;
+      sign = -sign;
+    }
+    most = std::max(most, changes);
+  }
+  return most;
 }
 
 std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,

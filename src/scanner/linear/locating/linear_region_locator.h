@@ -15,6 +15,10 @@ std::vector<BarPlace> Locate(const GrayImage& image);
 // The same in a part of the image whose bars run about as the box does.
 std::vector<BarPlace> LocateWithin(const GrayImage& image, const OrientedBox& box);
 
+// How often light and dark follow each other on a line across a place, on the line of several where
+// they do most.
+int CountChanges(const GrayImage& image, const BarPlace& place);
+
 // The parts of a place that hold nothing but bars: without the edges of a label beside them, and
 // without texts and edges above and below. None where that is the place itself, or hardly anything.
 std::vector<BarPlace> FindCores(const GrayImage& image, const BarPlace& place);
