@@ -14,6 +14,13 @@ struct DataMatrixFinderL {
   float module;         // about the side of a module, in pixels
   // How far the middle of both edges lies inwards of a straight line, in pixels: round a bottle.
   float upperBend = 0, rightBend = 0;
+
+  // The same in a picture that is so many times as large.
+  DataMatrixFinderL Scaled(float by) const {
+    const auto scaled = [&](PointF p) { return PointF{p.x * by, p.y * by}; };
+    return {scaled(corner), scaled(upper),  scaled(right),
+            module * by,    upperBend * by, rightBend * by};
+  }
 };
 
 namespace DataMatrixFinder {

@@ -2,7 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <functional>
 #include <optional>
+#include <span>
+#include <utility>
+#include <vector>
 
 #include "scanner/context/decode_result.h"
 #include "scanner/context/failures.h"
@@ -10,60 +15,42 @@
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
+#include "scanner/matrix/data_matrix/data_matrix_frame.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/grid_sampler.h"
+#include "scanner/matrix/module_drawing.h"
 
 namespace korvo::scanner::DataMatrixReader {
 namespace {
 
-// The modules that all symbols of a size share: the edges round every region.
-GrayImage FixedModules(Size modules) {
-  const auto* size = symbology::DataMatrixSizeTable::Find(modules.height, modules.width);
-  const int regionColumns = size ? size->regionColumns + 2 : modules.width;
-  const int regionRows = size ? size->regionRows + 2 : modules.height;
-  const auto colour = [](bool isDark) { return isDark ? ModuleGrid::kDark : ModuleGrid::kLight; };
-  GrayImage fixed(modules.width, modules.height, ModuleGrid::kUnknown);
-  for (int y = 0; y < modules.height; ++y) {
-    const int row = regionRows - 1 - y % regionRows;  // from below
-    for (int x = 0; x < modules.width; ++x) {
-      const int column = x % regionColumns;
-      uint8_t& module = fixed.Row(y)[x];
-      if (row == regionRows - 1) module = colour(column % 2 == 0);
-      if (column == regionColumns - 1) module = colour(row % 2 == 0);
-      if (column == 0 || row == 0) module = ModuleGrid::kDark;
-    }
-  }
-  return fixed;
-}
-
-// Looks at one view of the image.
+// Reads from the scanned image what stands out in one view of it.
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context) : Pass(view, view.Threshold(), context) {}
-  Pass(const ImageView& view, const GrayImage& binary, const ScanContext& context)
-      : view_(view), image_(view.Image()), binary_(binary), context_(context) {}
+  explicit Pass(const ScanContext& context) : image_(context.Gray()), context_(context) {}
 
-  std::vector<DataMatrixSymbol> ReadAll() {
+  // Looks where solid edges meet in a black and white picture that is `scale` times as large.
+  void Read(const GrayImage& binary, float scale = 1) {
     const auto stop = [&] { return context_.IsTimedOut(); };
-    Failures failures;
-    for (const DataMatrixFinderL& finder : DataMatrixFinder::Find(binary_, stop)) {
-      if (stop()) break;
-      if (!IsRead(finder)) failures.Guard([&] { Read(finder); });
+    std::vector<DataMatrixFinderL> finders = DataMatrixFinder::Find(binary, stop);
+    for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
+    for (const DataMatrixFinderL& finder : finders) {
+      if (stop() || scale != 1) break;
+      if (!IsRead(finder)) failures_.Guard([&] { ReadPlain(binary, finder); });
     }
-    for (DataMatrixSymbol& symbol : symbols_) {
-      for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
-    }
-    return std::move(symbols_);
+    std::erase_if(finders, [&](const DataMatrixFinderL& finder) { return IsRead(finder); });
+    ReadDrawn(finders);
   }
 
+  bool HasRead() const { return !symbols_.empty(); }
+  std::vector<DataMatrixSymbol> TakeSymbols() { return std::move(symbols_); }
   // Whether something has the edges of a symbol, but could not be read.
   bool SawUnread() const { return sawUnread_; }
 
  private:
   // Symbols are full of smaller corners.
-  bool IsRead(const DataMatrixFinderL& finder) const {
-    const Point middle = Geometry::RoundPoint(
-        {(finder.upper.x + finder.right.x) / 2, (finder.upper.y + finder.right.y) / 2});
+  bool IsRead(const DataMatrixFinderL& finder) const { return IsRead(finder.upper, finder.right); }
+  bool IsRead(PointF upper, PointF right) const {
+    const Point middle = Geometry::RoundPoint({(upper.x + right.x) / 2, (upper.y + right.y) / 2});
     return std::ranges::any_of(symbols_, [&](const DataMatrixSymbol& symbol) {
       std::array<Point, 4> corners;
       std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
@@ -71,27 +58,24 @@ class Pass {
     });
   }
 
-  void Read(const DataMatrixFinderL& finder) {
+  void ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
     constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.6f;
-    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary_, finder)) {
-      const GrayImage fixed = FixedModules(grid.Modules());
+    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary, finder)) {
+      const GrayImage fixed = DataMatrixFrame::FixedModules(grid.Modules());
       float share = grid.Fit(image_, fixed);
       for (int round = 0; round < 3 && share > kHopeless && share < 0.97f; ++round) {
         share = grid.Fit(image_, fixed);
       }
       const float alternation = DataMatrixTimingReader::Alternation(grid, image_);
       if (share < kLeastShare || alternation < kLeastAlternation) continue;
-      if (auto symbol = Decode(grid, fixed)) {
-        symbols_.push_back(std::move(*symbol));
-        return;
-      }
+      if (Decode(grid, fixed)) return;
       if (share > kPlainShare && alternation > kPlainAlternation) sawUnread_ = true;
     }
   }
 
   // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
-  std::optional<DataMatrixSymbol> Decode(ModuleGrid& grid, const GrayImage& fixed) const {
+  bool Decode(ModuleGrid& grid, const GrayImage& fixed) {
     constexpr int kRounds = 3;
     constexpr float kLeastShare = 0.6f;
     for (int round = 1;; ++round) {
@@ -101,39 +85,101 @@ class Pass {
         modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
                             : GridSampler::Threshold(centres);
         if (!DataMatrixEcc200Decoder::Validate(modules)) continue;
-        auto text = modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
-                                        : DataMatrixEcc200Decoder::Decode(modules);
-        if (!text) continue;
-        const auto [topLeft, topRight, bottomRight, bottomLeft] = grid.Corners();
-        return DataMatrixSymbol{std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}};
+        if (Add(modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
+                                    : DataMatrixEcc200Decoder::Decode(modules),
+                grid.Corners())) {
+          return true;
+        }
       }
-      if (!DataMatrixEcc200Decoder::Validate(modules)) return std::nullopt;
-      if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return std::nullopt;
+      if (!DataMatrixEcc200Decoder::Validate(modules)) return false;
+      if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return false;
     }
   }
 
-  const ImageView& view_;
-  const GrayImage &image_, &binary_;
+  // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
+  void ReadDrawn(std::span<const DataMatrixFinderL> finders) {
+    constexpr float kLeastLikeness = 0.55f;
+    constexpr int kMostVain = 8;
+    using Guesses = std::vector<DataMatrixFrame>;
+    std::vector<Guesses> all;
+    for (const DataMatrixFinderL& finder : finders) {
+      if (context_.IsTimedOut()) return;
+      if (IsKnown(finder)) continue;
+      known_.push_back(finder);
+      Guesses guesses = DataMatrixFrame::GuessAll(image_, finder);
+      if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
+      all.push_back(std::move(guesses));
+    }
+    const auto likeness = [](const Guesses& guesses) { return guesses[0].likeness; };
+    std::ranges::stable_sort(all, std::greater(), likeness);
+    for (Guesses& guesses : all) {
+      if (vain_ == kMostVain || context_.IsTimedOut()) return;
+      if (IsRead(guesses[0].corners[0], guesses[0].corners[2])) continue;
+      const size_t before = symbols_.size();
+      failures_.Guard([&] { ReadDrawn(std::move(guesses)); });
+      vain_ = symbols_.size() > before ? 0 : vain_ + 1;
+    }
+  }
+
+  void ReadDrawn(std::vector<DataMatrixFrame> guesses) {
+    constexpr int kRounds = 4;
+    constexpr size_t kMost = 3;
+    const auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));
+    for (const DataMatrixFrame& frame : std::span(frames).first(std::min(kMost, frames.size()))) {
+      sawUnread_ = true;
+      ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
+      drawing.Improve(kRounds);
+      if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
+    }
+  }
+
+  // Several views show the same edges.
+  bool IsKnown(const DataMatrixFinderL& finder) const {
+    return std::ranges::any_of(known_, [&](const DataMatrixFinderL& other) {
+      const auto isNear = [&](PointF a, PointF b) {
+        return std::hypot(a.x - b.x, a.y - b.y) < finder.module / 2;
+      };
+      return isNear(finder.corner, other.corner) && isNear(finder.upper, other.upper) &&
+             isNear(finder.right, other.right);
+    });
+  }
+
+  bool Add(std::optional<EciBytes> text, const PointQuad& corners) {
+    if (!text) return false;
+    const auto [topLeft, topRight, bottomRight, bottomLeft] = corners;
+    symbols_.push_back({std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}});
+    return true;
+  }
+
+  const GrayImage& image_;
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
   bool sawUnread_ = false;
+  std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
+  int vain_ = 0;                          // of its last tries
+  Failures failures_;                     // one candidate's, kept from the others
 };
 
 }  // namespace
 
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
-  Pass plain(context.Plain(), context);
-  auto symbols = plain.ReadAll();
-  if (!symbols.empty()) return symbols;
-  if (!context.Plain().Contrast().IsPaperEven()) {
-    // Nobody else looks at this one.
-    const GrayImage shaded = context.Plain().Contrast().Threshold(0.2f);
-    symbols = Pass(context.Plain(), shaded, context).ReadAll();
-    if (!symbols.empty()) return symbols;
+  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which may be hard to see
+  Pass pass(context);
+  const ImageView& plain = context.Plain();
+  pass.Read(plain.Threshold());
+  // Nobody else looks at this one.
+  if (!pass.HasRead() && !plain.Contrast().IsPaperEven()) {
+    pass.Read(plain.Contrast().Threshold(0.2f));
   }
-  if (!plain.SawUnread()) return symbols;
-  if (const ImageView* enlarged = context.Enlarged()) symbols = Pass(*enlarged, context).ReadAll();
-  return symbols.empty() ? Pass(context.Sharpened(), context).ReadAll() : symbols;
+  const auto look = [&](const ImageView* view) {
+    if (view && !pass.HasRead()) pass.Read(view->Threshold(), view->Scale());
+  };
+  if (pass.SawUnread() || context.Width() * context.Height() < kSmall) {
+    look(&context.Filled());
+    look(context.Enlarged());
+    look(&context.Sharpened());
+  }
+  return pass.TakeSymbols();
 }
 
 }  // namespace korvo::scanner::DataMatrixReader

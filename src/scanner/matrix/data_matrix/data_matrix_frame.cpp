@@ -1,0 +1,156 @@
+#include "scanner/matrix/data_matrix/data_matrix_frame.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "scanner/imaging/vectors.h"
+#include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
+#include "scanner/matrix/module_grid.h"
+#include "symbology/data_matrix_tables.h"
+
+namespace korvo::scanner {
+namespace {
+
+PointF operator*(PointF p, float factor) { return {p.x * factor, p.y * factor}; }
+
+float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// How much the picture looks like such edges between these corners: -1 to 1.
+class Likeness {
+ public:
+  Likeness(const GrayImage& image, Size modules) : image_(image), modules_(modules) {}
+
+  float Of(const PointQuad& c) {
+    constexpr float kPaper = 0.7f;  // modules beside the edges
+    count_ = grays_ = squares_ = lights_ = products_ = 0;
+    const auto lookAlong = [&](PointF a, PointF b, PointF inwards, int modules, bool isSolid) {
+      Look(a - inwards * kPaper, b - inwards * kPaper, modules, [](int) { return true; });
+      Look(a + inwards * 0.5f, b + inwards * 0.5f, modules,
+           [&](int i) { return !isSolid && i % 2 != 0; });
+    };
+    const PointF down = (c[3] - c[0]) * (1.0f / modules_.height);
+    const PointF right = (c[1] - c[0]) * (1.0f / modules_.width);
+    lookAlong(c[0], c[1], down, modules_.width, false);
+    lookAlong(c[3], c[2], down * -1, modules_.width, true);
+    lookAlong(c[3], c[0], right, modules_.height, true);
+    lookAlong(c[2], c[1], right * -1, modules_.height, false);
+    const float spread = squares_ - grays_ * grays_ / count_;
+    const float common = products_ - grays_ * lights_ / count_;
+    const float pattern = lights_ - lights_ * lights_ / count_;
+    return spread > 0 ? common / std::sqrt(spread * pattern) : 0;
+  }
+
+ private:
+  template <typename IsLight>
+  void Look(PointF from, PointF to, int modules, IsLight isLight) {
+    const PointF step = (to - from) * (1.0f / static_cast<float>(modules));
+    PointF p = from + step * 0.5f;
+    for (int i = 0; i < modules; ++i, p = p + step) {
+      const float gray = image_.Bilinear(p.x, p.y);
+      grays_ += gray;
+      squares_ += gray * gray;
+      if (!isLight(i)) continue;
+      lights_ += 1;
+      products_ += gray;
+    }
+    count_ += static_cast<float>(modules);
+  }
+
+  const GrayImage& image_;
+  const Size modules_;
+  float count_, grays_, squares_, lights_, products_;  // sums over all places
+};
+
+// Moves the corners, one and two at a time, to where the likeness is greatest.
+void Fit(const GrayImage& image, DataMatrixFrame& frame) {
+  // One bit each: single corners, the two sides that are less plain, all.
+  constexpr unsigned kMoved[] = {1, 2, 4, 8, 1 | 2, 2 | 4, 1 | 2 | 4 | 8};
+  constexpr int kRounds = 4;
+  constexpr float kHopeless = 0.78f;
+  const PointQuad& c = frame.corners;
+  Likeness likenesses(image, frame.modules);
+  for (const float step : {0.75f, 0.4f, 0.2f}) {
+    for (int round = 0; round < kRounds; ++round) {
+      const PointF right = (c[1] - c[0]) * (step / static_cast<float>(frame.modules.width));
+      const PointF down = (c[3] - c[0]) * (step / static_cast<float>(frame.modules.height));
+      const float before = frame.likeness;
+      for (const unsigned moved : kMoved) {
+        for (const PointF way : {right, down, right * -1, down * -1}) {
+          PointQuad corners = c;
+          for (int i = 0; i < 4; ++i) {
+            if (moved >> i & 1) corners[i] = corners[i] + way;
+          }
+          const float likeness = likenesses.Of(corners);
+          if (likeness <= frame.likeness) continue;
+          frame.corners = corners;
+          frame.likeness = likeness;
+        }
+      }
+      if (frame.likeness == before) break;
+    }
+    if (frame.likeness < kHopeless) return;
+  }
+}
+
+}  // namespace
+
+GrayImage DataMatrixFrame::FixedModules(Size modules) {
+  const auto* size = symbology::DataMatrixSizeTable::Find(modules.height, modules.width);
+  const int regionColumns = size ? size->regionColumns + 2 : modules.width;
+  const int regionRows = size ? size->regionRows + 2 : modules.height;
+  const auto colour = [](bool isDark) { return isDark ? ModuleGrid::kDark : ModuleGrid::kLight; };
+  GrayImage fixed(modules.width, modules.height, ModuleGrid::kUnknown);
+  for (int y = 0; y < modules.height; ++y) {
+    const int row = regionRows - 1 - y % regionRows;  // from below
+    for (int x = 0; x < modules.width; ++x) {
+      const int column = x % regionColumns;
+      uint8_t& module = fixed.Row(y)[x];
+      if (row == regionRows - 1) module = colour(column % 2 == 0);
+      if (column == regionColumns - 1) module = colour(row % 2 == 0);
+      if (column == 0 || row == 0) module = ModuleGrid::kDark;
+    }
+  }
+  return fixed;
+}
+
+std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
+                                                       const DataMatrixFinderL& finder) {
+  constexpr float kMostStretch = 1.35f;  // of modules
+  constexpr float kLeastModule = 0.7f;   // pixels
+  constexpr float kMostMistaken = 3;     // the width of a blurred edge against its own
+  const float width = Distance(finder.right, finder.corner);
+  const float height = Distance(finder.upper, finder.corner);
+  const auto isLike = [](float a, float b, float most) { return a < most * b && b < most * a; };
+  const PointF far = finder.upper + finder.right - finder.corner;
+  const PointQuad corners = {finder.upper, far, finder.right, finder.corner};
+  std::vector<DataMatrixFrame> frames;
+  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
+    const float across = width / size.columns, down = height / size.rows;
+    if (std::min(across, down) < kLeastModule || !isLike(across, down, kMostStretch)) continue;
+    if (!isLike(across, finder.module, kMostMistaken)) continue;
+    const Size modules{size.columns, size.rows};
+    frames.push_back({modules, corners, Likeness(image, modules).Of(corners), 0});
+  }
+  std::ranges::sort(frames, std::greater(), &DataMatrixFrame::likeness);
+  return frames;
+}
+
+std::vector<DataMatrixFrame> DataMatrixFrame::FitAll(const GrayImage& image,
+                                                     std::vector<DataMatrixFrame> frames) {
+  constexpr float kLeastLikeness = 0.84f, kLeastAlternation = 0.62f;
+  for (DataMatrixFrame& frame : frames) {
+    Fit(image, frame);
+    // Paper and solid edges look alike for all sizes: the first one tells whether they are there.
+    if (frames[0].likeness < kLeastLikeness) return {};
+    const ModuleGrid grid(frame.modules, frame.corners);
+    frame.alternation = DataMatrixTimingReader::Alternation(grid, image);
+  }
+  std::erase_if(frames, [](const DataMatrixFrame& frame) {
+    return frame.likeness < kLeastLikeness || frame.alternation < kLeastAlternation;
+  });
+  std::ranges::sort(frames, std::greater(), &DataMatrixFrame::alternation);
+  return frames;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,281 @@
+#include "scanner/matrix/module_drawing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/least_squares.h"
+#include "scanner/matrix/module_grid.h"
+
+namespace korvo::scanner {
+
+// How a dark module shows in the samples around it, in a row. Blur goes the same way down a column,
+// and both factors together tell it of any other place.
+struct ModuleDrawing::Blur {
+  explicit Blur(float deviation) {  // in modules
+    const auto ink = [&](float x) {
+      return std::erf(x / deviation / std::numbers::sqrt2_v<float>) / 2;
+    };
+    const auto density = [&](float x) {
+      return std::exp(-x * x / (2 * deviation * deviation)) /
+             (deviation * std::sqrt(2 * std::numbers::pi_v<float>));
+    };
+    for (int sample = 0; sample < kSide; ++sample) {
+      for (int i = 0; i <= 2 * kReach; ++i) {
+        const float x = (sample + 0.5f) / kSide - 0.5f - static_cast<float>(i - kReach);
+        shade[sample][i] = ink(x + 0.5f) - ink(x - 0.5f);
+        slope[sample][i] = density(x + 0.5f) - density(x - 0.5f);
+      }
+    }
+    for (int distance = 0; distance <= 2 * kReach; ++distance) {
+      for (const Taps& taps : shade) {
+        const int away = distance - kReach;
+        for (int i = std::max(0, away); i <= 2 * kReach + std::min(0, away); ++i) {
+          overlap[distance] += taps[i] * taps[i - away];
+        }
+      }
+    }
+  }
+
+  // Of each sample in a module, by the module kReach before it and those that follow.
+  std::array<Taps, kSide> shade, slope;
+  Taps overlap{};  // what two modules' shades have in common, by their distance
+};
+
+const std::array<ModuleDrawing::Blur, 10>& ModuleDrawing::Blurs() {
+  static const std::array<Blur, 10> blurs = {Blur(0.2f), Blur(0.3f), Blur(0.4f), Blur(0.5f),
+                                             Blur(0.6f), Blur(0.7f), Blur(0.8f), Blur(0.9f),
+                                             Blur(1.0f), Blur(1.1f)};
+  return blurs;
+}
+const ModuleDrawing::Blur& ModuleDrawing::ThisBlur() const { return Blurs()[blur_]; }
+
+namespace {
+
+// Each value becomes the sum of those around it in its row or column, `step` apart.
+template <size_t N>
+void Spread(const float* __restrict from, ptrdiff_t step, const std::array<float, N>& taps,
+            float* __restrict to, int count) {
+  from -= step * static_cast<ptrdiff_t>(N / 2);
+  for (int x = 0; x < count; ++x) {
+    float sum = 0;
+    for (size_t i = 0; i < N; ++i) sum += taps[i] * from[x + static_cast<ptrdiff_t>(i) * step];
+    to[x] = sum;
+  }
+}
+
+template <size_t N>
+KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const std::array<float, N>& across,
+                                const std::array<float, N>& down, FloatImage& spare,
+                                FloatImage& to) {
+  constexpr int kEdge = N / 2;
+  const int width = from.Width(), height = from.Height(), count = width - 2 * kEdge;
+  for (int y = 0; y < height; ++y) {
+    Spread(from.Row(y) + kEdge, 1, across, spare.Row(y) + kEdge, count);
+  }
+  for (int y = kEdge; y < height - kEdge; ++y) {
+    Spread(spare.Row(y) + kEdge, width, down, to.Row(y) + kEdge, count);
+  }
+}
+
+template <size_t N>
+std::array<float, N> Reversed(std::array<float, N> taps) {
+  std::ranges::reverse(taps);
+  return taps;
+}
+
+}  // namespace
+
+ModuleDrawing::ModuleDrawing(const GrayImage& image, const PointQuad& corners,
+                             const GrayImage& fixed)
+    : image_(image),
+      corners_(corners),
+      modules_(fixed.Size()),
+      fixed_(modules_.width + 2 * kMargin, modules_.height + 2 * kMargin, ModuleGrid::kLight),
+      dark_(fixed_.Width(), fixed_.Height()) {
+  for (int y = 0; y < modules_.height; ++y) {
+    std::copy_n(fixed.Row(y), modules_.width, fixed_.Row(y + kMargin) + kMargin);
+  }
+  for (size_t i = 0; i < dark_.Data().size(); ++i) {
+    const uint8_t module = fixed_.Data()[i];
+    dark_.Data()[i] = module == ModuleGrid::kUnknown ? 0.5f : module == ModuleGrid::kDark;
+  }
+  for (FloatImage& samples : samples_) samples = FloatImage(dark_.Width(), dark_.Height());
+  Sample();
+}
+
+// Calls visit(column, row, samples) for the samples that have the same place in their modules.
+template <typename Visit>
+void ModuleDrawing::ForEachSampleGrid(Visit visit) const {
+  for (int row = 0; row < kSide; ++row) {
+    for (int column = 0; column < kSide; ++column) {
+      visit(column, row, samples_[row * kSide + column]);
+    }
+  }
+}
+
+void ModuleDrawing::Sample() {
+  const ModuleGrid grid(modules_, corners_);
+  for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+    for (int row = 0; row < kSide; ++row) {
+      const ModuleGrid::Line line(grid, static_cast<float>(y - kMargin) + (row + 0.5f) / kSide);
+      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+        for (int column = 0; column < kSide; ++column) {
+          const PointF p = line.At(static_cast<float>(x - kMargin) + (column + 0.5f) / kSide);
+          samples_[row * kSide + column].Row(y)[x] = image_.Bilinear(p.x, p.y);
+        }
+      }
+    }
+  }
+}
+
+FloatImage ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down) {
+  FloatImage spare(dark.Width(), dark.Height()), result = spare;
+  SpreadAll(dark, across, down, spare, result);
+  return result;
+}
+
+ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) const {
+  double count = 0, shades = 0, squares = 0, grays = 0, graySquares = 0, products = 0;
+  ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
+    const FloatImage drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+      const float *shade = drawing.Row(y), *gray = samples.Row(y);
+      float sums[5] = {};
+      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+        sums[0] += shade[x];
+        sums[1] += shade[x] * shade[x];
+        sums[2] += gray[x];
+        sums[3] += gray[x] * gray[x];
+        sums[4] += gray[x] * shade[x];
+      }
+      count += dark_.Width() - 2 * kReach;
+      shades += sums[0], squares += sums[1], grays += sums[2], graySquares += sums[3];
+      products += sums[4];
+    }
+  });
+  const double spread = squares - shades * shades / count;
+  const double common = products - shades * grays / count;
+  const double all = graySquares - grays * grays / count;
+  if (!(spread > 0) || !(all > 0) || common >= 0) return {255, 255, 1};
+  const double contrast = -common / spread;
+  return {static_cast<float>((grays + contrast * shades) / count), static_cast<float>(contrast),
+          static_cast<float>(1 - common * common / spread / all)};
+}
+
+void ModuleDrawing::FindBlur() {
+  levels_ = Compare(ThisBlur());
+  for (const int way : {-1, 1}) {
+    while (blur_ + way < Blurs().size()) {
+      const Levels next = Compare(Blurs()[blur_ + way]);
+      if (next.unexplained >= levels_.unexplained) break;
+      levels_ = next;
+      blur_ += way;
+    }
+  }
+}
+
+void ModuleDrawing::FindRest() {
+  const Blur& blur = ThisBlur();
+  rest_ = FloatImage(dark_.Width(), dark_.Height());
+  ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
+    FloatImage missing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+      const float* gray = samples.Row(y);
+      float* shade = missing.Row(y);
+      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+        shade[x] = (levels_.light - gray[x]) / levels_.contrast - shade[x];
+      }
+    }
+    const FloatImage back = Draw(missing, Reversed(blur.shade[column]), Reversed(blur.shade[row]));
+    for (size_t i = 0; i < rest_.Data().size(); ++i) rest_.Data()[i] += back.Data()[i];
+  });
+}
+
+void ModuleDrawing::Change(int x, int y, float by) {
+  const Taps& overlap = ThisBlur().overlap;
+  dark_.Row(y)[x] += by;
+  for (int i = 0; i <= 2 * kReach; ++i) {
+    float* rest = rest_.Row(y + i - kReach) + x - kReach;
+    const float factor = by * overlap[i];
+    for (int k = 0; k <= 2 * kReach; ++k) rest[k] -= factor * overlap[k];
+  }
+}
+
+// Gives each module what its surroundings lack, in turns.
+void ModuleDrawing::Relax() {
+  constexpr int kRounds = 12;
+  constexpr float kLeast = 0.002f;
+  FindRest();
+  const float whole = ThisBlur().overlap[kReach] * ThisBlur().overlap[kReach];
+  for (int round = 0; round < kRounds; ++round) {
+    for (int y = kMargin; y < dark_.Height() - kMargin; ++y) {
+      for (int x = kMargin; x < dark_.Width() - kMargin; ++x) {
+        if (fixed_.Row(y)[x] != ModuleGrid::kUnknown) continue;
+        const float dark = dark_.Row(y)[x];
+        const float by = std::clamp(dark + rest_.Row(y)[x] / whole, 0.0f, 1.0f) - dark;
+        if (std::abs(by) > kLeast) Change(x, y, by);
+      }
+    }
+  }
+}
+
+// Moves the corners to where the slopes of the drawing explain what is left of the picture.
+void ModuleDrawing::Align() {
+  constexpr double kRestraint = 1e3;
+  constexpr float kMost = 0.5f;
+  const Blur& blur = ThisBlur();
+  const ModuleGrid grid(modules_, corners_);
+  const auto normal = [](double place, int modules) { return 2 * place / modules - 1; };
+  LeastSquares<8> equations;
+  ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
+    const FloatImage drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    const FloatImage slopesX = Draw(dark_, blur.slope[column], blur.shade[row]);
+    const FloatImage slopesY = Draw(dark_, blur.shade[column], blur.slope[row]);
+    for (int i = kReach; i < dark_.Height() - kReach; ++i) {
+      const double y = normal(i - kMargin + (row + 0.5) / kSide, modules_.height);
+      for (int k = kReach; k < dark_.Width() - kReach; ++k) {
+        const double x = normal(k - kMargin + (column + 0.5) / kSide, modules_.width);
+        const double gray = levels_.light - levels_.contrast * drawing.Row(i)[k];
+        const double a = levels_.contrast * slopesX.Row(i)[k];
+        const double b = levels_.contrast * slopesY.Row(i)[k];
+        const double common = a * x + b * y;
+        equations.Add({a, a * x, a * y, b, b * x, b * y, common * x, common * y},
+                      samples.Row(i)[k] - gray);
+      }
+    }
+  });
+  const auto s = equations.Solve(kRestraint);
+  for (int i = 0; i < 4; ++i) {
+    const int x = i == 1 || i == 2 ? 1 : -1, y = i >= 2 ? 1 : -1;
+    const double common = s[6] * x + s[7] * y;
+    const auto move = [&](double by) { return std::clamp(static_cast<float>(by), -kMost, kMost); };
+    corners_[i] =
+        grid.At((x + 1) / 2 * modules_.width + move(s[0] + s[1] * x + s[2] * y + common * x),
+                (y + 1) / 2 * modules_.height + move(s[3] + s[4] * x + s[5] * y + common * y));
+  }
+  Sample();
+}
+
+void ModuleDrawing::Improve(int rounds) {
+  for (int round = 0; round < rounds; ++round) {
+    FindBlur();
+    Relax();
+    levels_ = Compare(ThisBlur());
+    Align();
+  }
+}
+
+GrayImage ModuleDrawing::Modules() const {
+  GrayImage modules(modules_.width, modules_.height);
+  for (int y = 0; y < modules_.height; ++y) {
+    const float* dark = dark_.Row(y + kMargin) + kMargin;
+    for (int x = 0; x < modules_.width; ++x) {
+      modules.Row(y)[x] = static_cast<uint8_t>(255 * (1 - dark[x]) + 0.5f);
+    }
+  }
+  return modules;
+}
+
+}  // namespace korvo::scanner

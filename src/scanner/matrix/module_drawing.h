@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+
+#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/perspective.h"
+
+namespace korvo::scanner {
+
+// Modules that are too small, blurred or noisy to be told one by one: they are changed until a
+// drawing of all of them, as blurred as the picture, looks like it. The place of the symbol and the
+// degree of blur are found on the way.
+//
+//   ModuleDrawing drawing(image, corners, fixed);
+//   drawing.Improve(3);
+//   Decode(drawing.Modules());
+class ModuleDrawing {
+ public:
+  // The corners as ModuleGrid takes them, about half a module off at most. `fixed` holds what every
+  // such symbol has in the same place, as ModuleGrid::Fit takes it. Paper surrounds the symbol.
+  ModuleDrawing(const GrayImage& image, const PointQuad& corners, const GrayImage& fixed);
+
+  void Improve(int rounds);
+
+  // Dark below 128, light from there on, and the further from it the plainer.
+  GrayImage Modules() const;
+  const PointQuad& Corners() const { return corners_; }
+
+ private:
+  // Samples are taken on a grid within each module: kSide in a row. Each shows modules up to kReach
+  // away. One module of paper around the symbol is compared, too.
+  static constexpr int kSide = 3, kReach = 4, kMargin = kReach + 1;
+  using Taps = std::array<float, 2 * kReach + 1>;
+  struct Blur;
+  static const std::array<Blur, 10>& Blurs();
+  const Blur& ThisBlur() const;
+
+  struct Levels {
+    float light, contrast;  // of paper, and from there to ink
+    float unexplained;      // the share of the picture's contrast that the drawing does not have
+  };
+
+  template <typename Visit>
+  void ForEachSampleGrid(Visit visit) const;
+  static FloatImage Draw(const FloatImage& dark, const Taps& across, const Taps& down);
+  Levels Compare(const Blur& blur) const;
+
+  void Sample();
+  void FindBlur();
+  void FindRest();
+  void Relax();
+  void Change(int x, int y, float by);
+  void Align();
+
+  const GrayImage& image_;
+  PointQuad corners_;
+  const Size modules_;
+  // All of these have kMargin modules of paper on each side.
+  GrayImage fixed_;
+  FloatImage dark_;                                // from 0 for light modules to 1 for dark ones
+  std::array<FloatImage, kSide * kSide> samples_;  // grey values, one of each module
+  FloatImage rest_;                                // how much darker the picture is around each
+  size_t blur_ = 4;
+  Levels levels_{};
+};
+
+}  // namespace korvo::scanner
