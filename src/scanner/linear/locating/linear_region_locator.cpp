@@ -111,6 +111,7 @@ int BinOf(const Edge& edge) {
 
 // The edges' main directions, -pi/2 to pi/2.
 std::vector<double> MainAngles(const std::vector<Edge>& edges) {
+  constexpr int kAround = 5, kRounds = 3;  // bins
   // By the double angle, so that both ways along an edge are one direction.
   struct Sum {
     double weight = 0, c = 0, s = 0;
@@ -135,9 +136,21 @@ std::vector<double> MainAngles(const std::vector<Edge>& edges) {
     const auto best = std::ranges::max_element(smooth, {}, &Sum::weight);
     if (best->weight <= std::max(first / 5, total / 12)) break;
     first = std::max(first, best->weight);
-    angles.push_back(std::atan2(best->s, best->c) / 2);
-    const int bin = static_cast<int>(best - smooth.begin());
-    for (int i = -5; i <= 5; ++i) smooth[(bin + i + kBins) % kBins] = {};
+    // Noise scatters the directions of edges: from the peak on, to the middle of those around it.
+    double angle = 0;
+    int bin = static_cast<int>(best - smooth.begin());
+    for (int round = 0; round < kRounds; ++round) {
+      Sum around;
+      for (int i = -kAround; i <= kAround; ++i) {
+        const int next = (bin + i + kBins) % kBins;
+        around.c += sums[next].c;
+        around.s += sums[next].s;
+        smooth[next] = {};
+      }
+      angle = std::atan2(around.s, around.c) / 2;
+      bin = (ToInt(std::floor(angle * kBins / kPi)) + kBins) % kBins;
+    }
+    angles.push_back(angle);
   }
   return angles;
 }
@@ -292,6 +305,7 @@ class Neighbours {
   // Whether the bars of one place go on in the other: a printer left out some rows, or a scratch or
   // a shadow lies between. Labels above each other have other bars.
   bool ShareBars() const {
+    constexpr double kLeastCommon = 0.85;
     constexpr float kLeastLikeness = 0.8f;
     const double from = std::max(a_.acrossMin, b_.acrossMin);
     const double to = std::min(a_.acrossMax, b_.acrossMax);
@@ -308,14 +322,19 @@ class Neighbours {
   // Whether more bars stand between them, so narrow that blur makes an even grey of them. It ends
   // where the other bars do. Paper does not, and neither does the table that two labels lie on.
   bool ShareGrey() const {
-    constexpr double kBeyond = 16;  // pixels: past what blur leaves of the bars' ends
+    constexpr double kBeyond = 16;        // pixels: past what blur leaves of the bars' ends
+    constexpr double kLeastCommon = 0.7;  // guards are longer
     constexpr float kLeastContrast = 20;
     const double first = std::max(a_.alongMin, b_.alongMin);
     const double last = std::min(a_.alongMax, b_.alongMax);
     if (last - first < kLeastCommon * std::max(a_.Length(), b_.Length())) return false;
-    const double from = std::min(a_.acrossMax, b_.acrossMax);
-    const double to = std::max(a_.acrossMin, b_.acrossMin);
-    if (to <= from || to - from > last - first) return false;
+    double from = std::min(a_.acrossMax, b_.acrossMax), to = std::max(a_.acrossMin, b_.acrossMin);
+    if (to < from - kBeyond || to - from > last - first) return false;
+    // Where the grey ends above or below it is no longer even, and the places may touch there.
+    if (to < from + kBeyond) {
+      const double middle = (from + to) / 2;
+      from = middle - kBeyond / 2, to = middle + kBeyond / 2;
+    }
     const auto lightest = [&](double along) {
       return std::ranges::max(Sample(along, from, to)) / 256;
     };
@@ -326,8 +345,6 @@ class Neighbours {
   }
 
  private:
-  static constexpr double kLeastCommon = 0.85;
-
   std::vector<float> Sample(double along, double from, double to) const {
     const auto at = [&](double across) {
       return PointD{FromMiddles(along * c_ - across * s_), FromMiddles(along * s_ + across * c_)};
