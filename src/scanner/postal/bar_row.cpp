@@ -75,7 +75,7 @@ class RowCourse {
     for (const WalkedBar& bar : bars) {
       const double middle = across(bar.middle - first_), down = across(bar.down);
       const double unit = UnitAt(static_cast<double>(ends.size()) / last_);
-      const double top = bar.ink.End(-1) * down, foot = bar.ink.End(1) * down;
+      const double top = bar.top * down, foot = bar.foot * down;
       ends.push_back({middle + top, middle + foot});
       levels = {std::min(levels[0], top / unit), std::max(levels[1], top / unit),
                 std::min(levels[2], foot / unit), std::max(levels[3], foot / unit)};
@@ -213,6 +213,7 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   constexpr double kAside = 0.12;  // as far as every bar is black
   const RowCourse course(plane, bars);
   std::vector<BarColumn> grey;
+  grey.reserve(bars.size());
   for (size_t i = 0; i < bars.size(); ++i) {
     const auto bar = static_cast<double>(i);
     const PointD middle = course.At(bar), down = course.DownAt(bar);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -46,6 +47,36 @@ KORVO_VECTORIZED void KeepDarkest(const uint8_t* __restrict row, uint8_t* __rest
                                   int count) {
   for (int i = 0; i < count; ++i) darkest[i] = std::min(darkest[i], row[i]);
 }
+
+// Two upright lines can be looked at in one: where the first meets what all bars of a row share,
+// the second meets the same bars or paper.
+struct SecondLine {
+  // Nothing at other angles, where bars may lean too far, nor between distant lines.
+  static std::optional<SecondLine> Beside(PointD along, int spacing, const GrayImage& ink) {
+    constexpr int kMostSpacing = 3;
+    if (spacing > kMostSpacing || ink.IsEmpty()) return std::nullopt;
+    if (along.y == 0) return SecondLine{{0, 1.0 * spacing}, size_t{1} * spacing * ink.Width()};
+    if (std::abs(along.x) < 1e-9) return SecondLine{{1.0 * spacing, 0}, size_t{1} * spacing};
+    return std::nullopt;
+  }
+
+  // Each pixel as dark as on the darker line.
+  GrayImage Darker(const GrayImage& ink) const {
+    GrayImage result = ink;
+    const auto second = ink.Data().subspan(std::min(behind, ink.Data().size()));
+    KeepDarkest(second.data(), result.Data().data(), static_cast<int>(second.size()));
+    return result;
+  }
+
+  // How much darker a pixel's neighbour on this line is.
+  int DarkerBy(const GrayImage& ink, size_t pixel) const {
+    const auto pixels = ink.Data();
+    return pixel + behind < pixels.size() ? pixels[pixel] - pixels[pixel + behind] : 0;
+  }
+
+  PointD aside;   // from the first line
+  size_t behind;  // the same in memory
+};
 
 // Holds all that is not white.
 Rectangle AreaOfInk(const GrayImage& ink) {
@@ -231,20 +262,23 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const std::vector<int32_t> steps = StepsAlong({c, s});
   std::vector<uint8_t> ink(steps.size() + 2 * kReach, 255), bars(steps.size() + kBlock);
   std::vector<int> edges(bars.size());
+  const auto second = SecondLine::Beside({c, s}, spacing, ink_);
+  const GrayImage both = second ? second->Darker(ink_) : GrayImage();
+  const std::span<const uint8_t> pixels = second ? both.Data() : ink_.Data();
   ChainFinder chains(leastPitch_);
   std::vector<BarRowSeed> seeds;
-  for (double offset = -reach + 0.5; offset < reach; offset += spacing) {
+  for (double offset = -reach + 0.5; offset < reach; offset += second ? 2 * spacing : spacing) {
     const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
     const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
     const int length = ToInt(last - first);
     if (length < BarRowSeed::kBars * leastPitch_) continue;
     const int x = static_cast<int>(middle.x + c * first);
     const int y = static_cast<int>(middle.y + s * first);
-    const uint8_t* const pixels = ink_.Row(y) + x;
+    const size_t start = size_t{1} * y * ink_.Width() + x;
     if (s == 0) {
-      std::copy_n(pixels, length, ink.data() + kReach);
+      std::copy_n(pixels.data() + start, length, ink.data() + kReach);
     } else {
-      for (int i = 0; i < length; ++i) ink[i + kReach] = pixels[steps[i]];
+      for (int i = 0; i < length; ++i) ink[i + kReach] = pixels[start + steps[i]];
     }
     std::fill_n(ink.data() + kReach + length, kReach, uint8_t{255});
     FindBars(ink.data(), bars.data(), length);
@@ -255,8 +289,13 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
       return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
     };
     chains.ForEach({edges.data(), count}, [&](int from, int to) {
+      int darker = 0;
+      for (int run = from; second && run <= to; ++run) {
+        darker += second->DarkerBy(ink_, start + steps[(edges[2 * run] + edges[2 * run + 1]) / 2]);
+      }
+      const PointD aside = darker > 0 ? second->aside : PointD{};
       const auto [left, right] = MiddleBars(edges, from, to);
-      seeds.push_back({at(left), at(right)});
+      seeds.push_back({at(left) + aside, at(right) + aside});
     });
   }
   return seeds;

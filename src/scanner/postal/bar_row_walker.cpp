@@ -10,7 +10,7 @@ namespace korvo::scanner {
 namespace {
 
 // How much the bars of a seed stand out above and below the line that met them, in full contrasts.
-constexpr float kLeastStanding = 1.5f;
+constexpr float kLeastStanding = 0.9f;
 
 // The part of the row that all its bars share: there they are dark, above and below only some are.
 class CommonZone {
@@ -106,7 +106,7 @@ class RowWalker {
     constexpr double kHeight = 0.2;
     double shift = 0;
     for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
-      shift += Offset(start_ + step_ * bar, kHeight) / BarRowSeed::kBars;
+      shift += FindNearest(start_ + step_ * bar, kHeight).offset / BarRowSeed::kBars;
     }
     start_ = start_ + step_ * shift;
   }
@@ -198,9 +198,14 @@ class RowWalker {
     return column;
   }
 
-  // How far the middle of the nearest bar is along the row, as a part of a step; 0 where it does
-  // not stand out from its neighbours. Looks so far up and down, too.
-  double Offset(PointD p, double height) const {
+  struct NearestBar {
+    double offset = 0;  // of its middle along the row, as a part of a step
+    float swing = 0;    // between it and the gaps, in levels of grey
+  };
+
+  // Tells no offset where the bar does not stand out from its neighbours. Looks so far up and down,
+  // too.
+  NearestBar FindNearest(PointD p, double height) const {
     constexpr int kSteps = 5;  // on each side, up to half way to the next bar
     const PointD step = step_ * (0.5 / kSteps), down = down_ * height;
     std::array<float, 2 * kSteps + 1> grey{};
@@ -214,14 +219,14 @@ class RowWalker {
     const float least = *darkest, most = *std::ranges::max_element(grey);
     // Beyond the end of the row only the last bar is near.
     const bool isAside = darkest == grey.begin() || darkest + 1 == grey.end();
-    if (isAside || most - least < leastSwing) return 0;
+    if (isAside || most - least < leastSwing) return {0, most - least};
     double sum = 0, moment = 0;
     for (int i = -kSteps; i <= kSteps; ++i) {
       const double weight = std::max(0.f, (least + most) / 2 - grey[i + kSteps]);
       sum += weight;
       moment += weight * i;
     }
-    return moment / sum * 0.5 / kSteps;
+    return {moment / sum * 0.5 / kSteps, most - least};
   }
 
   // Among so many bars every code has longer and shorter ones, but only of two lengths at each end.
@@ -229,10 +234,9 @@ class RowWalker {
   static bool HeightsVary(const std::vector<WalkedBar>& bars) {
     constexpr double kLeastDifference = 0.4, kMostDeviation = 0.25;
     bool varies = false;
-    for (const int sign : {-1, 1}) {
+    for (const auto end : {&WalkedBar::top, &WalkedBar::foot}) {
       std::array<double, kStretch> ends;
-      std::ranges::transform(bars, ends.begin(),
-                             [&](const WalkedBar& b) { return b.ink.End(sign); });
+      std::ranges::transform(bars, ends.begin(), end);
       std::ranges::sort(ends);
       // Dirt may make one bar longer or shorter.
       const double least = ends[1], most = ends[kStretch - 2];
@@ -254,14 +258,14 @@ class RowWalker {
     PointD middle = start_, latest{};
     while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
-      const double offset = Offset(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
+      const double offset = FollowOffset(centre);
       middle = middle + step_ * (0.5 * offset);
       step_ = step_ * (1 + sign * kStepGain * offset);
       const auto ink = InkAt(middle);
       if (!ink || !zone_.Meets(*ink)) break;
       zone_.Add(*ink);
       black_ += (plane_.At(middle + down_ * zone_.Middle()) - black_) / 4;
-      bars.push_back({middle, down_, *ink});
+      bars.push_back({middle, down_, ink->End(-1), ink->End(1)});
       if (bars.size() == kStretch && !HeightsVary(bars)) return {};
       middle = middle + step_ * sign;
       down_ = down_ + step_ * (sign * turn_);
@@ -286,6 +290,16 @@ class RowWalker {
     return bars;
   }
 
+  // Bars of one or two pixels melt into an even grey wherever they lie between the pixels: what
+  // stands out less than the bars before it tells less about where it is.
+  double FollowOffset(PointD centre) {
+    const NearestBar bar = FindNearest(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
+    if (swing_ == 0) swing_ = bar.swing;
+    const float share = std::min(1.f, bar.swing / std::max(swing_, 1.f));
+    swing_ += (bar.swing - swing_) / 8;
+    return share * bar.offset;
+  }
+
   void FollowLean(const std::vector<WalkedBar>& bars, int sign) {
     constexpr int kBars = BarRowSeed::kBars;
     const WalkedBar& first = sign > 0 ? bars[bars.size() - kBars] : bars.back();
@@ -303,6 +317,7 @@ class RowWalker {
   double turn_ = 0;  // how much more each bar leans than the one before, as tilts are told
   CommonZone zone_;
   float black_ = 255, white_ = 0;
+  float swing_ = 0;  // of the latest bars
 };
 
 }  // namespace

@@ -11,11 +11,11 @@ namespace korvo::scanner {
 // From a seed on in each direction: more than any code has.
 inline constexpr size_t kMostWalkedBars = 260;
 
-// A bar on the way: its place, and how black it is along its length, 0 to 1 or about so.
+// A bar on the way.
 struct WalkedBar {
   PointD middle;
-  PointD down;  // along it, as far as the next bar is away
-  BarColumn ink;
+  PointD down;       // along it, as far as the next bar is away
+  double top, foot;  // where it ends, so many times as far below the middle
 };
 
 // A few neighbouring bars lean: they stand out best from the gaps when looked at along their own

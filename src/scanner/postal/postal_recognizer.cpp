@@ -153,7 +153,7 @@ class PlacesTried {
   void Close(const std::vector<WalkedBar>& bars) {
     constexpr double kInside = 0.7;
     for (const WalkedBar& bar : bars) {
-      for (const double end : {bar.ink.End(-1), 0.0, bar.ink.End(1)}) {
+      for (const double end : {bar.top, 0.0, bar.foot}) {
         TriesAt(bar.middle + bar.down * (end * kInside)) = kMost;
       }
     }

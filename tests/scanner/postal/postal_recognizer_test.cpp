@@ -50,6 +50,19 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
   EXPECT_GE(read, all * 97 / 100) << "of " << all;
 }
 
+// Where such bars lie between the pixels there is an even grey, for several bars in a row.
+TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 40; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const DecodeResultList results =
+          Read(peers::DrawZint({.symbology = code.zint}, code.text, 1.03));
+      ASSERT_EQ(results.size(), 1) << code.expected;
+      EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+    }
+  }
+}
+
 TEST(PostalRecognizer, ReadsSymbolsSeenFromAside) {
   // By how much each edge of the picture is shorter than the one that faces it.
   const struct {
