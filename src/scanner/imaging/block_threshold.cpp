@@ -45,10 +45,63 @@ KORVO_VECTORIZED void GatherRange(uint8_t* low, uint8_t* high, uint8_t* spare, i
   gather(high, Greatest());
 }
 
-Range BlockRange(const GrayImage& image) {
+// How far two pixels of each column lie from the middle between the darkest and the lightest one of
+// their block.
+KORVO_VECTORIZED void Distances(const uint8_t* __restrict a, const uint8_t* __restrict b,
+                                const uint8_t* __restrict middles, uint16_t* __restrict result,
+                                int width) {
+  for (int x = 0; x < width; ++x) {
+    const uint8_t middle = middles[x];
+    const uint8_t first = std::max(a[x], middle) - std::min(a[x], middle);
+    const uint8_t second = std::max(b[x], middle) - std::min(b[x], middle);
+    result[x] = static_cast<uint16_t>(first + second);
+  }
+}
+
+KORVO_VECTORIZED void AddPairs(const uint16_t* __restrict values, uint16_t* __restrict result,
+                               int count) {
+  for (int i = 0; i < count; ++i) result[i] = values[2 * i] + values[2 * i + 1];
+}
+
+KORVO_VECTORIZED void CompareDistances(const uint16_t* __restrict distances,
+                                       const uint8_t* __restrict low,
+                                       const uint8_t* __restrict high, int16_t* __restrict result,
+                                       int count) {
+  for (int i = 0; i < count; ++i) {
+    const int16_t contrast = high[i] - low[i];
+    result[i] = static_cast<int16_t>(2 * distances[i] - 7 * contrast);
+  }
+}
+
+// What Windows::clearness says, of two rows of pixels through `count` blocks. In noise pixels lie a
+// third of the way from the middle to the darkest or the lightest one, in print two thirds and
+// more: seven sixteenths are between.
+void MeasureClearness(const uint8_t* upper, const uint8_t* lower, const uint8_t* low,
+                      const uint8_t* high, int16_t* result, int count) {
+  std::vector<uint8_t> middles(count * kBlock);
+  for (int i = 0; i < count; ++i) {
+    std::fill_n(&middles[i * kBlock], kBlock, static_cast<uint8_t>((low[i] + high[i]) / 2));
+  }
+  std::vector<uint16_t> distances(count * kBlock), sums(count * kBlock / 2);
+  Distances(upper, lower, middles.data(), distances.data(), count * kBlock);
+  AddPairs(distances.data(), sums.data(), 4 * count);
+  AddPairs(sums.data(), distances.data(), 2 * count);
+  AddPairs(distances.data(), sums.data(), count);
+  CompareDistances(sums.data(), low, high, result, count);
+}
+
+// What is known of the window around each block: one pixel for it.
+struct Windows {
+  Range range;
+  // Less than 0 where most pixels lie near the middle between the darkest and the lightest one of
+  // their block, as in noise, and not near one of those, as in print.
+  ShortImage clearness;
+};
+
+Windows MeasureBlocks(const GrayImage& image) {
   const int columns = (image.Width() + kBlock - 1) / kBlock;
   const int rows = (image.Height() + kBlock - 1) / kBlock;
-  Range range{{columns, rows, kUnwritten}, {columns, rows, kUnwritten}};
+  Windows blocks{{{columns, rows, kUnwritten}, {columns, rows, kUnwritten}}, {columns, rows}};
   std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock), spare(columns * kBlock);
   for (int row = 0; row < rows; ++row) {
     std::ranges::fill(low, 255);
@@ -57,10 +110,15 @@ Range BlockRange(const GrayImage& image) {
       ColumnRange(image.Row(y), low.data(), high.data(), image.Width());
     }
     GatherRange(low.data(), high.data(), spare.data(), columns);
-    std::copy_n(low.data(), columns, range.darkest.Row(row));
-    std::copy_n(high.data(), columns, range.lightest.Row(row));
+    std::copy_n(low.data(), columns, blocks.range.darkest.Row(row));
+    std::copy_n(high.data(), columns, blocks.range.lightest.Row(row));
+    // Those at the edges that are cut tell nothing.
+    if ((row + 1) * kBlock > image.Height()) continue;
+    const int y = row * kBlock;
+    MeasureClearness(image.Row(y + 1), image.Row(y + 5), low.data(), high.data(),
+                     blocks.clearness.Row(row), image.Width() / kBlock);
   }
-  return range;
+  return blocks;
 }
 
 template <typename Better>
@@ -93,6 +151,7 @@ GrayImage Spread(const GrayImage& image, int reach) {
 // each up to there. Gives whether any stay open.
 KORVO_VECTORIZED bool TakeRange(const uint8_t* __restrict darkest,
                                 const uint8_t* __restrict lightest,
+                                const int16_t* __restrict clearness,
                                 const uint8_t* __restrict darkestAround,
                                 const uint8_t* __restrict lightestAround, uint8_t* __restrict open,
                                 uint8_t* __restrict darkestTaken, uint8_t* __restrict lightestTaken,
@@ -106,7 +165,10 @@ KORVO_VECTORIZED bool TakeRange(const uint8_t* __restrict darkest,
     // the slope of an edge whose ends the window around it sees.
     const uint16_t contrast = light - dark, around = lightestAround[i] - darkestAround[i];
     const uint16_t least = std::max<uint16_t>(16, light / 5);
-    const bool hasContrast = (contrast > least) & (uint16_t(10 * contrast) > uint16_t(3 * around));
+    // Nor is it paper with noise, which is seldom as dark as ink.
+    const bool isPrint = (clearness[i] >= 0) | (uint16_t(4 * contrast) > uint16_t(3 * light));
+    const bool hasContrast =
+        (contrast > least) & (uint16_t(10 * contrast) > uint16_t(3 * around)) & isPrint;
     open[i] = hasContrast ? 0 : isOpen;
     anyOpen |= open[i];
   }
@@ -127,8 +189,33 @@ KORVO_VECTORIZED bool AnyDiffer(const uint8_t* values, const uint8_t* darkest,
   return any != 0;
 }
 
-Range Widen(const Range& range, int reach) {
-  return {Spread<Least>(range.darkest, reach), Spread<Greatest>(range.lightest, reach)};
+KORVO_VECTORIZED void Mix(const int16_t* __restrict a, const int16_t* __restrict b,
+                          const int16_t* __restrict c, int16_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) {
+    const int16_t sum = a[i] + 2 * b[i] + c[i] + 2;  // four times 4096 at most
+    result[i] = sum >> 2;
+  }
+}
+
+// Each value becomes the mean of itself and those `reach` away, as in Spread().
+ShortImage Smooth(const ShortImage& image, int reach) {
+  const int width = image.Width(), height = image.Height();
+  ShortImage result(width, height, kUnwritten);
+  std::vector<int16_t> row(width + 2 * reach);
+  for (int y = 0; y < height; ++y) {
+    Mix(image.Row(std::max(y - reach, 0)), image.Row(y), image.Row(std::min(y + reach, height - 1)),
+        row.data() + reach, width);
+    std::fill_n(row.begin(), reach, row[reach]);
+    std::fill_n(row.begin() + reach + width, reach, row[reach + width - 1]);
+    Mix(row.data(), row.data() + reach, row.data() + 2 * reach, result.Row(y), width);
+  }
+  return result;
+}
+
+Windows Widen(const Windows& windows, int reach) {
+  const auto& [range, clearness] = windows;
+  return {{Spread<Least>(range.darkest, reach), Spread<Greatest>(range.lightest, reach)},
+          Smooth(clearness, reach)};
 }
 
 // A threshold lies between those of the four nearest middles of blocks: 8 + 8 steps from one to the
@@ -192,19 +279,20 @@ GrayImage Surround(const GrayImage& thresholds) {
 
 BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   if (image.IsEmpty()) return;
-  Range range = Widen(BlockRange(image), 1);
-  range_ = range;
-  const int longer = std::max(range.darkest.Width(), range.darkest.Height());
-  const size_t count = range.darkest.Data().size();
+  Windows windows = Widen(MeasureBlocks(image), 1);
+  range_ = windows.range;
+  const int longer = std::max(range_.darkest.Width(), range_.darkest.Height());
+  const size_t count = range_.darkest.Data().size();
   LargeVector<uint8_t> open(count, 255);
   // Windows of 3, 5, 9, 17, ... blocks.
   for (int reach = 1, anyOpen = true; anyOpen; reach *= 2) {
-    Range around = Widen(range, reach);
-    anyOpen = TakeRange(range.darkest.Row(0), range.lightest.Row(0), around.darkest.Row(0),
-                        around.lightest.Row(0), open.data(), range_.darkest.Row(0),
+    Windows around = Widen(windows, reach);
+    anyOpen = TakeRange(windows.range.darkest.Row(0), windows.range.lightest.Row(0),
+                        windows.clearness.Row(0), around.range.darkest.Row(0),
+                        around.range.lightest.Row(0), open.data(), range_.darkest.Row(0),
                         range_.lightest.Row(0), count) &&
               reach < longer;
-    range = std::move(around);
+    windows = std::move(around);
   }
 }
 

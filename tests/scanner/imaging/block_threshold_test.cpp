@@ -45,5 +45,16 @@ TEST(BlockThreshold, FindsNothingOnPlainPaper) {
   EXPECT_EQ(GrayFilters::BlockContrast(GrayImage(1, 1, 7)).Threshold().Size(), Size(1, 1));
 }
 
+// Far from a symbol noise has more contrast than anything near it.
+TEST(BlockThreshold, TakesNoiseOnPaperForPaper) {
+  peers::GrayPicture page(1200, 1200);
+  peers::Paste(page, peers::DrawZint({.symbology = kQrCode}, "Block threshold", 6, 4), 40, 40);
+  page = peers::AddNoise(peers::Recolor(page, 60, 190), 10, 1);
+  const GrayImage binary =
+      GrayFilters::BlockContrast(GrayImage(page.pixels, page.width)).Threshold();
+  const auto half = binary.Data().size() / 2;
+  EXPECT_LT(std::ranges::count(binary.Data().subspan(half), 0), half / 1000);
+}
+
 }  // namespace
 }  // namespace korvo::scanner
