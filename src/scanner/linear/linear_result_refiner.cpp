@@ -119,7 +119,7 @@ bool IsPlausible(const DecodeResult& result) {
   constexpr double kLeastHeight = 4;  // of bars, in pixels
   // How poor a reading may be that one line made, a text without a check character, a text of two
   // characters, and one that letters look like.
-  constexpr float kLeastOfLine = 65, kLeastUnchecked = 80, kLeastOfShort = 75, kLeastOfLikely = 90;
+  constexpr float kLeastOfLine = 65, kLeastUnchecked = 77, kLeastOfShort = 75, kLeastOfLikely = 90;
   if (!IsOneDimensional(result)) return true;
   const Text& text = result.Text();
   if (text.empty()) return false;

@@ -130,14 +130,26 @@ class Tracer {
     return best;
   }
 
+  // Of its first bar, in samples. The light may fade along the line, so that its first parts tell
+  // what is dark, as soon as there is anything else.
+  static int WidthOfFirst(const ProfileScanLine& bars) {
+    const auto size = static_cast<int>(bars.size());
+    float middle = 0;
+    for (int part = size / 8; part <= size; part *= 2) {
+      const ProfileScanLine first(bars.begin(), bars.begin() + part);
+      middle = MeanOf(first);
+      if (std::ranges::max(first) > middle + 2 * kNoise) break;
+    }
+    int width = 1;
+    while (width < size / 2 && bars[width] < middle) ++width;
+    return width;
+  }
+
   // From `last` on along the bar whose outer edge comes there from `first`; its inner edge lies
   // `inwards` of it.
   PointD FollowBar(const ProfileScanLine& bars, PointD first, PointD last, PointD side, int inwards,
                    double most) const {
-    int width = 1;
-    const float middleGrey = MeanOf(bars);
-    const auto sample = [&](int i) { return bars[inwards > 0 ? i : samples_ - 1 - i]; };
-    while (width < samples_ / 2 && sample(width) < middleGrey) ++width;
+    const int width = inwards > 0 ? WidthOfFirst(bars) : WidthOfFirst({bars.rbegin(), bars.rend()});
     const double half = inwards * width * length_ / samples_ / 2;
 
     const double way = std::hypot(last.x - first.x, last.y - first.y);

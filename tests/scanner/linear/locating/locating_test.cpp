@@ -132,6 +132,19 @@ TEST(Locating, CountsCoordinatesFromTheEdgesOfPixels) {
   EXPECT_NEAR(y / count, 0, 0.15);
 }
 
+// At its dark end the paper is darker than most of the line.
+TEST(Locating, FollowsBarsToTheirEndsWhereTheLightFades) {
+  for (const Symbol& symbol : kMixed) {
+    const auto drawn = peers::DrawZint(
+        {.symbology = symbol.zint, .inputMode = symbol.zint == 16 ? 2 : 1, .height = 30},
+        symbol.text, 2.3);
+    const Corners corners = BarCorners(drawn, 0, drawn.width / 2.0, drawn.height / 2.0);
+    const auto results = Read(peers::AddNoise(peers::Shade(peers::Blur(drawn, 1), 0.15), 4, 1));
+    ASSERT_EQ(results.size(), 1) << symbol.read;
+    EXPECT_LT(FarthestCorner(results[0], corners), 5) << symbol.read;
+  }
+}
+
 TEST(Locating, FindsSymbolsThatAreTurnedEveryWayOnBusyPages) {
   for (int degrees = 0; degrees < 36; degrees += 7) {
     const std::string turn = " " + std::to_string(degrees);
