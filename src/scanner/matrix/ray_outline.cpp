@@ -82,6 +82,22 @@ std::optional<std::array<float, 3>> FindRings(const GrayImage& binary, PointF ce
 
 }  // namespace
 
+bool IsOnBar(const GrayImage& binary, PointF place, float across, float down) {
+  constexpr int kSteps = 8;  // to the outer edge of upright rings: none of them skips one
+  const uint8_t colour = binary.GetPixel(place);
+  const auto stays = [&](float x, float y) {
+    for (int i = 1; i < kSteps; ++i) {
+      const float dx = i * x / kSteps, dy = i * y / kSteps;
+      if (binary.GetPixel(PointF{place.x + dx, place.y + dy}) != colour ||
+          binary.GetPixel(PointF{place.x - dx, place.y - dy}) != colour) {
+        return false;
+      }
+    }
+    return true;
+  };
+  return stays(across / 2, down / 2) || stays(across / 2, -down / 2);
+}
+
 const std::array<PointF, RayOutline::kRays>& RayOutline::Directions() {
   static const auto kDirections = [] {
     std::array<PointF, kRays> directions;

@@ -40,6 +40,11 @@ struct PixelLine {
   }
 };
 
+// A row and a column cross slanted bars as they cross rings. `across` and `down` are how long the
+// ways across all rings are there: one of the ways in the middle between the two runs along the
+// bars then, and the colour stays.
+bool IsOnBar(const GrayImage& binary, PointF place, float across, float down);
+
 // What rays from the centre to all sides meet: a middle three modules wide and two rings around it.
 struct RayOutline {
   static constexpr int kRays = 32, kLeastSeen = 20;

@@ -43,7 +43,19 @@ bool AreRings(const Edges& e) {
 
 struct Crossing {
   float middle, length;
+  float ink;  // by how much the dark rings are wider than the light ones, as a share of the length
+
+  explicit Crossing(const Edges& e)
+      : middle((e[0] + e[5]) / 2.0f),
+        length(static_cast<float>(e[5] - e[0])),
+        ink((2 * (e[2] - e[1] + e[4] - e[3]) - (e[2] - e[0] + e[5] - e[3])) / length) {}
 };
+
+// Print and threshold widen dark runs as much in a row as in a column. Words of solid blocks have
+// other gaps between than above each other.
+bool AreOfOneInk(const Crossing& across, const Crossing& down) {
+  return std::abs(across.ink - down.ink) < 0.2f + 2 / across.length + 2 / down.length;
+}
 
 // The way across the rings through a pixel in their middle; none where there are none.
 std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
@@ -57,34 +69,7 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
   }
   const Edges edges = {back[3], back[2], back[1], ahead[1], ahead[2], ahead[3]};
   if (!AreRings(edges)) return std::nullopt;
-  return Crossing{(edges.front() + edges.back()) / 2.0f,
-                  static_cast<float>(edges.back() - edges.front())};
-}
-
-// Whether the edges around a place run in more than one direction. Slanted bars cross its row and
-// its column as rings do. `u` and `v` are the modules' sides there.
-bool HasCorners(const GrayImage& image, PointF place, float u, float v) {
-  constexpr int kSide = 9;  // half a module from one value to the next
-  constexpr float kLeastShare = 0.25f;
-  std::array<std::array<float, kSide>, kSide> values;
-  for (int y = 0; y < kSide; ++y) {
-    for (int x = 0; x < kSide; ++x) {
-      values[y][x] =
-          image.Bilinear(place.x + (x - kSide / 2) * u / 2, place.y + (y - kSide / 2) * v / 2);
-    }
-  }
-  // The slopes along both diagonals: with edges that run one way each follows from the other.
-  float falling = 0, rising = 0, common = 0;
-  for (int y = 0; y + 1 < kSide; ++y) {
-    for (int x = 0; x + 1 < kSide; ++x) {
-      const float a = values[y + 1][x + 1] - values[y][x], b = values[y][x + 1] - values[y + 1][x];
-      falling += a * a;
-      rising += b * b;
-      common += a * b;
-    }
-  }
-  const float mean = (falling + rising) / 2;
-  return falling * rising - common * common > kLeastShare * mean * mean;
+  return Crossing(edges);
 }
 
 // Looks from all sides at a place that rows and columns cross rings at.
@@ -138,10 +123,10 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
     if (!AreRings(e)) return;
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
-    if (!down) return;
+    if (!down || !AreOfOneInk(Crossing(e), *down)) return;
     const PointF place{(e[2] + e[3]) / 2.0f, down->middle};
     if (IsKnown(centres, place)) return;
-    if (!HasCorners(image, place, length / 7.0f, down->length / 7)) return;
+    if (IsOnBar(binary, place, length, down->length)) return;
     const float mostRun = 0.6f * std::max<float>(length, down->length);
     auto centre = Measure(binary, place, mostRun);
     if (!centre) {

@@ -59,24 +59,6 @@ bool AcceptShape(const RayOutline::Stray& stray) {
 // A tilt may shorten one side to a third of the other.
 bool AcceptCross(float across, float down) { return down <= 3 * across && across <= 3 * down; }
 
-// A row and a column cross slanted bars, too. One of the ways in the middle between the two runs
-// along them then, and the colour stays.
-bool IsBar(const GrayImage& binary, PointF at, float across, float down) {
-  constexpr int kSteps = 8;  // to the outer edge of an upright pattern: none of them skips a ring
-  const auto stays = [&](float x, float y) {
-    const uint8_t colour = binary.GetPixel(ToInt(at.x), ToInt(at.y));
-    for (int i = 1; i < kSteps; ++i) {
-      const float dx = i * x / kSteps, dy = i * y / kSteps;
-      if (binary.GetPixel(ToInt(at.x + dx), ToInt(at.y + dy)) != colour ||
-          binary.GetPixel(ToInt(at.x - dx), ToInt(at.y - dy)) != colour) {
-        return false;
-      }
-    }
-    return true;
-  };
-  return stays(across / 2, down / 2) || stays(across / 2, -down / 2);
-}
-
 FinderRun RunAlong(PointF centre, PointF side, float width, float score) {
   const float x = 3.5f * width * side.x, y = 3.5f * width * side.y;
   return {{centre.x - x, centre.y - y}, {centre.x + x, centre.y + y}, score};
@@ -101,7 +83,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   if (!across) return std::nullopt;
 
   PointF at{across->middle, down->middle};
-  if (IsBar(binary, at, across->length, down->length)) return std::nullopt;
+  if (IsOnBar(binary, at, across->length, down->length)) return std::nullopt;
   const float limit = 0.6f * std::max(match.length, down->length);
   const auto outline = RayOutline::Trace(binary, at, limit, false);
   if (!outline) return std::nullopt;
