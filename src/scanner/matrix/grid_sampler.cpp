@@ -71,10 +71,10 @@ GrayImage ModuleBlur::Undo(const GrayImage& centres) const {
 
 namespace GridSampler {
 
-GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge) {
   // Of larger modules in pixels no more is seen by looking between these.
   constexpr float kAside = 0.2f, kLargeModule = 4;
-  const int width = grid.Modules().width, height = grid.Modules().height;
+  const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
   const auto nearest = [&](float x, float y) -> int {
@@ -82,8 +82,8 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image) {
   };
   std::vector<PointF> here(width + 1), below(width + 1);
   const auto place = [&](int y, std::vector<PointF>& places) {
-    const ModuleGrid::Line line(grid, y + 0.5f);
-    for (int x = 0; x <= width; ++x) places[x] = line.At(x + 0.5f);
+    const ModuleGrid::Line line(grid, edge + y + 0.5f);
+    for (int x = 0; x <= width; ++x) places[x] = line.At(edge + x + 0.5f);
   };
   place(0, below);
   for (int y = 0; y < height; ++y) {

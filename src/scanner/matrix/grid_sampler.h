@@ -28,8 +28,8 @@ class ModuleBlur {
 // Reads the modules that lie on a grid.
 namespace GridSampler {
 
-// The grey value of each module around its middle.
-GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image);
+// The grey value of each module around its middle, without so many columns and rows at each edge.
+GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge = 0);
 
 // What the modules are by their grey values, each judged by those around it: dark below 128, light
 // from there on, and the further from it the plainer.

@@ -92,9 +92,9 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image) {
 // The cores that a view shows, in the scanned image, the plainest first.
 std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   constexpr int kWindow = 3;  // pixels to each side of one: enough for modules of 2 to 4 pixels
-  constexpr size_t kMost = 300;
+  constexpr size_t kMost = 100;
   const auto stop = [&] { return context.IsTimedOut(); };
-  const GrayImage ripples = GrayFilters::LocalMeanThreshold(view.Image(), kWindow, 0);
+  const GrayImage ripples = GrayFilters::LocalMeanThreshold(view.Image(), kWindow, 0.01f);
   std::vector<AztecCentreCandidate> centres;
   AztecDetector::FindCentres(view.Image(), ripples, stop, centres);
   if (centres.size() > kMost) centres.resize(kMost);
@@ -126,10 +126,12 @@ bool IsInside(const Core& core, const AztecSymbol& symbol) {
 
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
   constexpr int kMostVain = 10;  // looks at what is no symbol, in a row
+  // Of larger pictures only smaller views are worth their time: modules have more pixels there.
+  constexpr size_t kMostPixels = 4'000'000;
   std::vector<AztecSymbol> symbols;
   Failures failures;
   for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved()}) {
-    if (!view) continue;
+    if (!view || view->Image().Data().size() > kMostPixels) continue;
     int vain = 0;
     for (const Core& core : FindCores(*view, context)) {
       if (vain == kMostVain || context.IsTimedOut()) break;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 
+#include "common/numbers.h"
 #include "scanner/context/failures.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
@@ -149,12 +150,24 @@ class Pass {
     float share = 0;
     for (float radius = kCompactRings; radius < last;) {
       radius = std::min(isBent ? radius + 1 : radius * 1.3f, last);
-      GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
+      GrayImage modules = ReadMiddle(grid, ToInt(radius));
       if (!Complete(modules, fixed, radius)) return 0;
       if (isBent) grid.Bend(image_, modules);
       share = isBent ? grid.Bend(image_, modules) : grid.Fit(image_, modules);
     }
     return share;
+  }
+
+  // The modules up to a radius, and some beyond, which these are judged by.
+  GrayImage ReadMiddle(const ModuleGrid& grid, int radius) const {
+    constexpr int kAround = 4;
+    const int side = grid.Modules().width, edge = std::max(side / 2 - radius - kAround, 0);
+    const GrayImage middle = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_, edge));
+    GrayImage modules(side, side, ModuleGrid::kUnknown);
+    for (int y = 0; y < middle.Height(); ++y) {
+      std::copy_n(middle.Row(y), middle.Width(), modules.Row(y + edge) + edge);
+    }
+    return modules;
   }
 
   // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
