@@ -34,9 +34,10 @@ std::optional<Pdf417Text> CodewordReader::Read() {
   if (!hasLeft_ || !hasRight_) Reach();
   frame_.modules = layout_.modules;
   Align();
+  const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
     matches_.clear();
-    for (int row = 0; row < layout_.rows; ++row) ReadRow(row, isEven);
+    for (int row = 0; row < layout_.rows; ++row) ReadRow(lines[row], row, isEven);
     if (auto text = Correct()) return text;
   }
   return std::nullopt;
@@ -122,6 +123,24 @@ ModuleLine CodewordReader::SampleRow(int row) const {
   return line;
 }
 
+// All rows. Blur mixes each with those above and below, which is undone again.
+std::vector<ModuleLine> CodewordReader::SampleRows() const {
+  std::vector<ModuleLine> seen, rows;
+  for (int row = -1; row <= layout_.rows; ++row) seen.push_back(SampleRow(row));
+  const double middle = layout_.rows / 2.0, module = layout_.modules / 2.0;
+  const double height = Length(At(module, middle + 0.5) - At(module, middle - 0.5)) /
+                        Length(At(module + 0.5, middle) - At(module - 0.5, middle));
+  // Of a row's grey that comes from each of its neighbours.
+  const double share = std::erfc(height / 2 / StackedPatterns::BlurOf(blur_) / std::sqrt(2)) / 2;
+  const auto factor = static_cast<float>(share / (1 - 2 * share));
+  for (int row = 1; row <= layout_.rows; ++row) {
+    rows.push_back(seen[row]);
+    rows.back().Subtract(seen[row - 1], factor);
+    rows.back().Subtract(seen[row + 1], factor);
+  }
+  return rows;
+}
+
 PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, double from) const {
   std::array<float, kCodeword> modules;
   line.Read(from, kCodeword, modules.data());
@@ -167,8 +186,7 @@ void CodewordReader::Align() {
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.
-void CodewordReader::ReadRow(int row, bool isEven) {
-  const ModuleLine line = SampleRow(row);
+void CodewordReader::ReadRow(const ModuleLine& line, int row, bool isEven) {
   for (size_t i = 0; i < layout_.columns.size(); ++i) {
     const double from = layout_.columns[i] + shifts_[i];
     PatternMatch best = ReadCodeword(line, row, from);

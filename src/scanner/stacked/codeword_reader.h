@@ -45,9 +45,10 @@ class CodewordReader {
   void Stretch(double modules);
   void Settle();
   ModuleLine SampleRow(int row) const;
+  std::vector<ModuleLine> SampleRows() const;
   PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;
   void Align();
-  void ReadRow(int row, bool isEven);
+  void ReadRow(const ModuleLine& line, int row, bool isEven);
   std::optional<Pdf417Text> Correct() const;
 
   const GrayImage& image_;

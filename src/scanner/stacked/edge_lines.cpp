@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <utility>
 
@@ -10,16 +11,8 @@
 namespace korvo::scanner {
 namespace {
 
-// Lines go down the columns, or up. With each pixel they move so many halves of one to the right.
-struct Direction {
-  bool isUp;
-  int halves;
-  bool isTurned;  // the same with rows for columns
-};
-constexpr Direction kAll[EdgeLines::kDirections] = {
-    {false, 0, true}, {false, 0, false}, {false, 2, false}, {true, 2, false},
-    {false, 1, true}, {true, 1, true},   {false, 1, false}, {true, 1, false},
-};
+// How far a line has moved to the right after some rows.
+int Aside(double slope, int rows) { return static_cast<int>(std::floor(slope * rows + 0.5)); }
 
 // Calls see(x) for each bit that is set.
 template <typename See>
@@ -41,24 +34,25 @@ KORVO_VECTORIZED void FindChanges(const uint64_t* __restrict row, const uint64_t
 
 }  // namespace
 
-EdgeLines::EdgeLines(const BitImage& dark, Point corner, int direction, int step) : step_(step) {
-  constexpr int kApart = 1'000'000;
-  line_.number = direction * kApart;
-  const auto [isUp, halves, isTurned] = kAll[direction];
+EdgeLines::EdgeLines(const BitImage& dark, Point corner, PointD way, int step) : step_(step) {
+  // Lines go down the columns, or up, and to the right by up to one pixel with each row. Those that
+  // lie flatter do so with rows for columns.
+  const bool isTurned = std::abs(way.x) > std::abs(way.y), isUp = way.x * way.y < 0;
+  const auto turned = [&](PointD p) { return isTurned ? PointD{p.y, p.x} : p; };
+  const double slope = std::abs(turned(way).x / turned(way).y);
   const int height = isTurned ? dark.Width() : dark.Height();
-  if (isTurned && halves == 0) {
+  if (isTurned && slope == 0) {
     FollowRows(dark);
   } else {
-    FollowColumns(isTurned ? dark.Columns() : dark, halves, isUp);
+    FollowColumns(isTurned ? dark.Columns() : dark, slope, isUp);
   }
   // An edge lies half a step before its pixel's middle.
-  const double first = step / 2 - height * halves / 2;
-  const PointD from{first + 0.5 - halves / 4.0, isUp ? height * 1.0 : 0};
-  const PointD way{halves / 2.0, isUp ? -1.0 : 1.0}, aside{1, 0};
-  const auto turned = [&](PointD p) { return isTurned ? PointD{p.y, p.x} : p; };
-  first_ = turned(from) + PointD{corner.x * 1.0, corner.y * 1.0};
-  line_.way = turned(way);
-  aside_ = turned(aside);
+  const double first = step / 2 - Aside(slope, height);
+  first_ = turned({first + 0.5 - slope / 2, isUp ? height * 1.0 : 0}) +
+           PointD{corner.x * 1.0, corner.y * 1.0};
+  aside_ = turned({1, 0});
+  line_.number = 0;
+  line_.way = turned({slope, isUp ? -1.0 : 1.0});
 }
 
 const EdgeLine* EdgeLines::Next() {
@@ -84,9 +78,9 @@ void EdgeLines::FollowRows(const BitImage& dark) {
 }
 
 // All lines at once, row after row, 64 pixels at a time.
-void EdgeLines::FollowColumns(const BitImage& dark, int halves, bool isUp) {
+void EdgeLines::FollowColumns(const BitImage& dark, double slope, bool isUp) {
   const int height = dark.Height(), words = dark.Words();
-  const int first = step_ / 2 - height * halves / 2;  // where the first line begins
+  const int first = step_ / 2 - Aside(slope, height);  // where the first line begins
   ends_.assign(std::max(dark.Width() - first, 0), 0);
   // Pixels that lines meet, by the first of them in a row.
   std::vector<std::vector<uint64_t>> masks(step_, std::vector<uint64_t>(words));
@@ -100,7 +94,7 @@ void EdgeLines::FollowColumns(const BitImage& dark, int halves, bool isUp) {
   const uint64_t* before = light.data();
   for (int i = 0, last = first; i <= height; ++i) {
     const uint64_t* row = i == height ? light.data() : dark.Row(isUp ? height - 1 - i : i);
-    const int begin = first + i * halves / 2;
+    const int begin = first + Aside(slope, i);
     const auto& mask = masks[(begin % step_ + step_) % step_];
     FindChanges(row, before, begin - last, mask.data(), changes.data(), words);
     for (int word = 0; word < words; ++word) {

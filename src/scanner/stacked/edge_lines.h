@@ -11,7 +11,7 @@ namespace korvo::scanner {
 
 // Where a straight line across a black and white image changes colour.
 struct EdgeLine {
-  int number;                  // of the line: neighbours are one apart, other directions more
+  int number;                  // of the line: neighbours are one apart
   PointD from, way;            // edge e lies at from + way * e
   std::span<const int> edges;  // the first one leads into the dark, the last one out of it
 
@@ -21,20 +21,16 @@ struct EdgeLine {
 // Goes through parallel lines.
 class EdgeLines {
  public:
-  // No row of a symbol leans more than 14 degrees against the nearest of these. The first two are
-  // along rows and down columns.
-  static constexpr int kDirections = 8, kStraight = 2;
-
-  // `dark` is the part of an image that begins at `corner`, and `step` the distance between two
-  // lines, in pixels along the axis that they cross.
-  EdgeLines(const BitImage& dark, Point corner, int direction, int step);
+  // `dark` is the part of an image that begins at `corner`. Lines run along `way` or against it,
+  // `step` pixels apart on the axis that they cross.
+  EdgeLines(const BitImage& dark, Point corner, PointD way, int step);
 
   // The next line; null after the last one.
   const EdgeLine* Next();
 
  private:
   void FollowRows(const BitImage& dark);
-  void FollowColumns(const BitImage& dark, int halves, bool isUp);
+  void FollowColumns(const BitImage& dark, double slope, bool isUp);
 
   const int step_;
   std::vector<int> edges_;      // of all lines

@@ -29,6 +29,11 @@ class ModuleLine {
     }
   }
 
+  // Takes a share of another line away, which is as long.
+  void Subtract(const ModuleLine& other, float share) {
+    for (size_t i = 0; i < sums_.size(); ++i) sums_[i] -= share * other.sums_[i];
+  }
+
   // Of `count` modules from `from` on, each so wide; larger is darker.
   void Read(double from, int count, float* modules, double width = 1) const {
     float before = SumAt(from);

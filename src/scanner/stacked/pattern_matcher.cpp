@@ -85,7 +85,7 @@ KORVO_VECTORIZED TopScores Correlate(const float* __restrict values,
   return top;
 }
 
-constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
+using StackedPatterns::BlurOf;
 
 // One for each degree of blur, made when somebody first asks. Each `make` has its own.
 template <typename Make>

@@ -57,6 +57,8 @@ class PatternSet {
 namespace StackedPatterns {
 
 inline constexpr int kBlurs = 6;
+// The standard deviation of each, in modules.
+constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
 
 const BlurredPattern& Start(int blur);
 const BlurredPattern& Stop(int blur);

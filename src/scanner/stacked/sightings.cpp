@@ -123,8 +123,10 @@ SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
   return {from, to, Length(to.top - from.top) / from.module};
 }
 
+void SightingChains::EndAll() { EndLine(std::numeric_limits<int>::max()); }
+
 std::vector<std::vector<Sighting>> SightingChains::Take() {
-  EndLine(std::numeric_limits<int>::max());
+  EndAll();
   return std::move(closed_);
 }
 

@@ -28,6 +28,8 @@ class SightingChains {
   // Lines are numbered one by one.
   void Add(int line, const Sighting& sighting);
   void EndLine(int line);
+  // Others run another way.
+  void EndAll();
   // Those that more than one line shows.
   std::vector<std::vector<Sighting>> Take();
 

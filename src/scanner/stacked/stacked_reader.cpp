@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "scanner/stacked/address_finder.h"
 #include "scanner/stacked/edge_lines.h"
 #include "scanner/stacked/guard_finder.h"
+#include "scanner/stacked/main_way.h"
 #include "scanner/stacked/micro_pdf417_reader.h"
 #include "scanner/stacked/segment_finder.h"
 #include "scanner/stacked/sightings.h"
@@ -14,24 +16,26 @@ namespace korvo::scanner::StackedReader {
 namespace {
 
 // Pixels between two lines. Those aslant may be farther apart where time matters more.
-constexpr int kStraightStep = 4, kAslantStep = 7, kDenseAslantStep = 5;
-// Every 45 degrees, which is enough for symbols of more than a few rows.
-constexpr int kFewDirections = 4;
+constexpr int kStep = 4, kAslantStep = 7, kDense = 3;
 
-// What look(line, chains) sees on the lines of the first directions. The dark pixels are those from
+bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
+
+// What look(line, chains) sees on the lines that run these ways. The dark pixels are those from
 // `corner` of the image on.
 template <typename Look>
-std::vector<std::vector<Sighting>> LookAtLines(const BitImage& dark, Point corner, int directions,
+std::vector<std::vector<Sighting>> LookAtLines(const BitImage& dark, Point corner,
+                                               std::span<const PointD> ways, int step,
                                                int aslantStep, const std::function<bool()>& stop,
                                                Look look) {
   SightingChains chains;
-  for (int direction = 0; direction < directions && !stop(); ++direction) {
-    const int step = direction < EdgeLines::kStraight ? kStraightStep : aslantStep;
-    EdgeLines lines(dark, corner, direction, step);
+  for (const PointD way : ways) {
+    if (stop()) break;
+    EdgeLines lines(dark, corner, way, IsStraight(way) ? step : aslantStep);
     while (const EdgeLine* line = lines.Next()) {
       look(*line, chains);
       chains.EndLine(line->number);
     }
+    chains.EndAll();
   }
   return chains.Take();
 }
@@ -41,13 +45,14 @@ std::vector<std::vector<Sighting>> LookAtLines(const BitImage& dark, Point corne
 std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micro,
                                    const std::function<bool()>& stop) {
   const GrayImage& image = view.Image();
+  // Every 45 degrees, which is enough for symbols of more than a few rows.
+  constexpr PointD kWays[] = {{1, 0}, {0, 1}, {1, 1}, {1, -1}};
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     if (pdf417) GuardFinder::Look(line, image, seen);
     // Rows are so low that other lines cross several of them beside one address.
-    const bool isStraight = line.way.x == 0 || line.way.y == 0;
-    if (micro && isStraight) AddressFinder::Look(line, image, seen);
+    if (micro && IsStraight(line.way)) AddressFinder::Look(line, image, seen);
   };
-  const auto chains = LookAtLines(view.Dark(), {}, kFewDirections, kAslantStep, stop, look);
+  const auto chains = LookAtLines(view.Dark(), {}, kWays, kStep, kAslantStep, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
   auto others = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(chains), stop);
   std::ranges::move(others, std::back_inserter(symbols));
@@ -58,11 +63,14 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& vie
                                     bool micro, const std::function<bool()>& stop) {
   const GrayImage& image = view.Image();
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
-    if (pdf417) GuardFinder::Look(line, image, seen);
+    // Straight lines have shown everybody who asks for them all that they show.
+    if (pdf417 && !IsStraight(line.way)) GuardFinder::Look(line, image, seen);
     if (micro) SegmentFinder::Look(line, seen);
   };
-  const auto chains = LookAtLines(view.Dark().Crop(place), place.Location(), EdgeLines::kDirections,
-                                  kDenseAslantStep, stop, look);
+  const PointD way = FindMainWay(image, place);
+  const PointD ways[] = {{1, 0}, {0, 1}, way, Across(way)};
+  const auto chains =
+      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
   if (!symbols.empty()) return symbols;
   return MicroPdf417Reader::ReadAll(image, SegmentFinder::Measure(chains), stop);

@@ -1,0 +1,55 @@
+#include "scanner/stacked/main_way.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+
+#include "common/vectorized.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Adds four times the angle of each gradient, as a vector: quarter turns make no difference. Steep
+// ones count for more. A few pixels at the end of the row may be left out.
+struct Sum {
+  static constexpr int kLanes = 16;
+  std::array<float, kLanes> x{}, y{};
+};
+
+KORVO_VECTORIZED void AddGradients(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                                   const uint8_t* __restrict below, int count, Sum& sum) {
+  std::array<float, Sum::kLanes> sumX = sum.x, sumY = sum.y;
+  for (int first = 1; first + Sum::kLanes < count; first += Sum::kLanes) {
+    for (int lane = 0; lane < Sum::kLanes; ++lane) {
+      const int i = first + lane;
+      const int slopes = below[i + 1] - above[i - 1], others = above[i + 1] - below[i - 1];
+      const int across = 3 * (slopes + others) + 10 * (row[i + 1] - row[i - 1]);
+      const int down = 3 * (slopes - others) + 10 * (below[i] - above[i]);
+      const float x = static_cast<float>(across) / 4096, y = static_cast<float>(down) / 4096;
+      const float twiceX = x * x - y * y, twiceY = 2 * x * y;
+      sumX[lane] += twiceX * twiceX - twiceY * twiceY;
+      sumY[lane] += 2 * twiceX * twiceY;
+    }
+  }
+  sum = {sumX, sumY};
+}
+
+}  // namespace
+
+PointD FindMainWay(const GrayImage& image, const Rectangle& place) {
+  constexpr int kMostRows = 100;
+  const int step = place.height / kMostRows + 1;
+  Sum sum;
+  for (int y = place.y + 1; y + 1 < place.Bottom(); y += step) {
+    const auto row = [&](int i) { return image.Row(i) + place.x; };
+    AddGradients(row(y - 1), row(y), row(y + 1), place.width, sum);
+  }
+  const auto total = [](const auto& lanes) {
+    return std::accumulate(lanes.begin(), lanes.end(), 0.0);
+  };
+  const double angle = std::atan2(total(sum.y), total(sum.x)) / 4;
+  return {std::cos(angle), std::sin(angle)};
+}
+
+}  // namespace korvo::scanner

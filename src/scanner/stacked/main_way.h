@@ -1,0 +1,13 @@
+#pragma once
+
+#include "common/geometry.h"
+#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/vectors.h"
+
+namespace korvo::scanner {
+
+// The direction that most edges of a part of an image run along, or square to: that of the rows or
+// bars of a symbol that fills it.
+PointD FindMainWay(const GrayImage& image, const Rectangle& place);
+
+}  // namespace korvo::scanner
