@@ -54,7 +54,7 @@ class RowCourse {
   void FitLean(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
     constexpr int kBars = BarRowSeed::kBars;
     LeastSquares<2> fit;
-    for (size_t i = 0; i + kBars <= bars.size(); i += kBars / 2) {
+    for (size_t i = 0; i + kBars <= bars.size(); i += kBars) {
       const WalkedBar& first = bars[i];
       const PointD step = (bars[i + kBars - 1].middle - first.middle) * (1.0 / (kBars - 1));
       const auto lean = FindLean(plane, first.middle, step, first.down);

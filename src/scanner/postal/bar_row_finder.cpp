@@ -1,9 +1,11 @@
 #include "scanner/postal/bar_row_finder.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 #include <optional>
 #include <span>
@@ -109,18 +111,18 @@ KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restric
 double NoiseOf(const GrayImage& image) {
   constexpr int kPlaces = 1000;
   constexpr double kSixth = 0.27;
-  std::vector<int> bends;
+  std::array<int, 2 * 256> bends{};  // how many places have each
+  int places = 0;
   const auto pixels = image.Data();
   const size_t width = image.Width(), step = std::max<size_t>(pixels.size() / kPlaces, 1) | 1;
-  for (size_t i = width; i + width < pixels.size(); i += step) {
+  for (size_t i = width; i + width < pixels.size(); i += step, ++places) {
     const int twice = 2 * pixels[i];
-    bends.push_back(std::min(std::abs(pixels[i - 1] - twice + pixels[i + 1]),
-                             std::abs(pixels[i - width] - twice + pixels[i + width])));
+    ++bends[std::min(std::abs(pixels[i - 1] - twice + pixels[i + 1]),
+                     std::abs(pixels[i - width] - twice + pixels[i + width]))];
   }
-  if (bends.empty()) return 0;
-  const auto sixth = bends.begin() + static_cast<std::ptrdiff_t>(bends.size() / 6);
-  std::ranges::nth_element(bends, sixth);
-  return *sixth / kSixth;
+  int sixth = 0;
+  for (int below = bends[0]; below <= places / 6 && below < places;) below += bends[++sixth];
+  return sixth / kSixth;
 }
 
 // Pixels are looked at in blocks, as many as a word has bits.
@@ -128,14 +130,12 @@ constexpr int kBlock = 64;
 
 // A bit for each pixel of a block, set where it is dark (0) and not light (255).
 uint64_t DarkBits(const uint8_t* pixels) {
-  uint64_t bits = 0;
-  for (int i = 0; i < kBlock; i += 8) {
-    uint64_t eight;
-    std::memcpy(&eight, pixels + i, sizeof(eight));
-    // Moves the lowest bits of all bytes into the highest byte.
-    bits |= (~eight & 0x0101010101010101) * 0x0102040810204080 >> 56 << i;
+  uint64_t light = 0;
+  for (int i = 0; i < kBlock; i += sizeof(__m128i)) {
+    const __m128i sixteen = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
+    light |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(sixteen))} << i;
   }
-  return bits;
+  return ~light;
 }
 
 // Where the line turns dark and light again, in turns: it begins and ends light. Gives how often.
