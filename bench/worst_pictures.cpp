@@ -65,6 +65,20 @@ GrayPicture PostalRows(int side) {
   });
 }
 
+// Large Aztec symbols that tell their size, and nothing else.
+GrayPicture DamagedAztec(int side) {
+  constexpr int kModule = 4, kCore = 12 * kModule;
+  GrayPicture symbol = peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), kModule, 4);
+  const int middle = symbol.width / 2;
+  for (int y = 0; y < symbol.height; ++y) {
+    for (int x = 0; x < symbol.width; ++x) {
+      const bool isCore = std::max(std::abs(x - middle), std::abs(y - middle)) < kCore;
+      if (!isCore && At(x / kModule, y / kModule) % 3 == 0) symbol.At(x, y) ^= 255;
+    }
+  }
+  return Tile(side, symbol);
+}
+
 constexpr struct {
   const char* name;
   GrayPicture (*draw)(int side);
@@ -102,6 +116,7 @@ constexpr struct {
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), 4));
      }},
+    {"damaged Aztec", DamagedAztec},
     {"PDF417",
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 55}, std::string(500, 'x'), 3));

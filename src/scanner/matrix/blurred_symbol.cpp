@@ -274,11 +274,14 @@ class ModuleSearch {
 
   void Run(const Spread& spread) {
     constexpr int kRounds = 10, kSweeps = 10;
+    constexpr float kStill = 0.003f;  // of a module's light, on average
     Prepare(spread);
     // Between dark and light at first, so that no module is decided before its neighbours.
     for (int round = 0; round < kRounds; ++round) {
       MeasureLight(spread);
-      for (int sweep = 0; sweep < kSweeps; ++sweep) Relax();
+      int sweep = 0;
+      while (sweep < kSweeps && Relax() > kStill) ++sweep;
+      if (sweep == 0) break;
     }
     for (const int module : open_) drawing_.Light(module) = drawing_.Light(module) >= 0.5f;
     MeasureLight(spread);
@@ -355,12 +358,17 @@ class ModuleSearch {
     return sum;
   }
 
-  void Relax() {
+  // Returns how much the modules changed, on average.
+  float Relax() {
     constexpr float kHaste = 1.5f;
+    float changes = 0;
     for (const int module : open_) {
-      float& light = drawing_.Light(module);
-      light = std::clamp(light + kHaste * Missing(module) / Own(module), 0.0f, 1.0f);
+      const float before = drawing_.Light(module);
+      const float light = before + kHaste * Missing(module) / Own(module);
+      drawing_.Light(module) = std::clamp(light, 0.0f, 1.0f);
+      changes += std::abs(drawing_.Light(module) - before);
     }
+    return changes / static_cast<float>(open_.size());
   }
 
   float Cost(int module) const {

@@ -23,6 +23,8 @@ using namespace AztecPatterns;
 
 constexpr int kSide = AztecSymbolCandidate::kFullCore;
 constexpr float kLeastLikeness = 0.4f;
+// A scan gives up after so many modules of symbols that it drew in vain: the largest has 22,801.
+constexpr int kMostUnread = 20'000;
 
 ModuleGrid CoreAround(const AztecCentreCandidate& centre) {
   const auto [u, v] = centre.module;
@@ -50,8 +52,9 @@ void Grow(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed) {
   }
 }
 
+// `unread` counts the modules that were drawn.
 std::optional<AztecSymbol> ReadAround(const ModuleGrid& core, const AztecSymbolCandidate& candidate,
-                                      const GrayImage& image) {
+                                      const GrayImage& image, int& unread) {
   constexpr int kRounds = 3;
   const int side = candidate.Layout().size;
   PointQuad corners = core.Corners();
@@ -59,7 +62,8 @@ std::optional<AztecSymbol> ReadAround(const ModuleGrid& core, const AztecSymbolC
   const GrayImage fixed = FixedModules(candidate.Layout());
   ModuleGrid grid({side, side}, MiddleSquare(side, kSide), corners);
   Grow(grid, image, fixed);
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < kRounds && unread < kMostUnread; ++round) {
+    unread += side * side;
     const GrayImage modules = BlurredSymbol::FitModules(grid, image, fixed);
     // With all around it known, the core is read better. To mistake the number of data codewords
     // would add to the text.
@@ -77,14 +81,14 @@ struct Core {
   float likeness;  // of the rings to drawn ones
 };
 
-std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image) {
+std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& unread) {
   for (const bool isFull : {false, true}) {
     const GrayImage rings = Rings(isFull ? kFullRings : kCompactRings);
     ModuleGrid grid = core.grid;
     if (isFull && BlurredSymbol::FitGrid(grid, image, rings) < kLeastLikeness) continue;
     const auto candidate = ReadCore(BlurredSymbol::FitModules(grid, image, rings), isFull);
     if (!candidate) continue;
-    if (auto symbol = ReadAround(grid, *candidate, image)) return symbol;
+    if (auto symbol = ReadAround(grid, *candidate, image, unread)) return symbol;
   }
   return std::nullopt;
 }
@@ -129,19 +133,20 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
   // Of larger pictures only smaller views are worth their time: modules have more pixels there.
   constexpr size_t kMostPixels = 4'000'000;
   std::vector<AztecSymbol> symbols;
+  int unread = 0;
   Failures failures;
   for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved()}) {
     if (!view || view->Image().Data().size() > kMostPixels) continue;
     int vain = 0;
     for (const Core& core : FindCores(*view, context)) {
-      if (vain == kMostVain || context.IsTimedOut()) break;
+      if (vain == kMostVain || unread >= kMostUnread || context.IsTimedOut()) break;
       if (std::ranges::any_of(symbols, [&](const auto& s) { return IsInside(core, s); })) continue;
       ++vain;
       failures.Guard([&] {
-        auto symbol = Read(core, context.Gray());
+        auto symbol = Read(core, context.Gray(), unread);
         if (!symbol) return;
         symbols.push_back(std::move(*symbol));
-        vain = 0;
+        vain = unread = 0;
       });
     }
     if (!symbols.empty()) break;
