@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <span>
 
@@ -78,18 +79,13 @@ class NeighbourProfiles {
     double from = InImage(-width), to = InImage(1 + width);
     // What stands behind another symbol does not belong to this one.
     std::vector<std::span<const Point>> symbols;
-    const PointD first = At(0.5, 0), along = At(0.5, 1) - first;
-    const double square = along.x * along.x + along.y * along.y;
     for (const DecodeResult* other : others) {
       if (!symbols.empty() && std::ranges::equal(symbols.back(), other->points)) continue;
-      const PointD way = MiddleOf(*other) - first;
-      const double aside = std::abs(way.x * along.y - way.y * along.x) / width_;
-      if (aside > HeightOf(*other) / 2) continue;
+      const auto crossed = PartAcross(other->points);
+      if (!crossed) continue;
       symbols.emplace_back(other->points);
-      const double middle = (way.x * along.x + way.y * along.y) / square;
-      const double half = WidthOf(*other) / width_ / 2;
-      if (middle - half > 1) to = std::min(to, middle - half);
-      if (middle + half < 0) from = std::max(from, middle + half);
+      if (crossed->first > 1) to = std::min(to, crossed->first);
+      if (crossed->second < 0) from = std::max(from, crossed->second);
     }
     const int before = CountUnreadBars(from, -edge_, LeastLight(0), symbols);
     const int behind = CountUnreadBars(1 + edge_, to, LeastLight(1), symbols);
@@ -153,6 +149,24 @@ class NeighbourProfiles {
     return {between(corners[0].x, corners[1].x, corners[2].x, corners[3].x),
             between(corners[0].y, corners[1].y, corners[2].y, corners[3].y)};
   }
+  // Where the line midway across the bars enters another symbol and where it leaves it, if it does.
+  std::optional<std::pair<double, double>> PartAcross(std::span<const Point> symbol) const {
+    const PointD first = At(0.5, 0), along = At(0.5, 1) - first;
+    const double square = along.x * along.x + along.y * along.y;
+    std::vector<double> crossings;
+    for (size_t i = 0; i < symbol.size(); ++i) {
+      const auto way = [&](Point p) { return PointD{p.x - first.x, p.y - first.y}; };
+      const PointD a = way(symbol[i]), b = way(symbol[(i + 1) % symbol.size()]);
+      const double asideA = a.x * along.y - a.y * along.x, asideB = b.x * along.y - b.y * along.x;
+      if ((asideA < 0) == (asideB < 0)) continue;
+      const double part = asideA / (asideA - asideB);
+      const PointD p{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y)};
+      crossings.push_back((p.x * along.x + p.y * along.y) / square);
+    }
+    if (crossings.empty()) return std::nullopt;
+    const auto [least, most] = std::ranges::minmax(crossings);
+    return std::pair{least, most};
+  }
   // The same place across the bars, or the last one before it that the image shows.
   double InImage(double across) const {
     constexpr int kSteps = 50;
@@ -182,15 +196,22 @@ class NeighbourProfiles {
   }
 
   // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
-  // light may change along the line.
-  std::vector<bool> DarkPlaces(double down, double from, double to, double contrast) const {
+  // light may change along the line. With `fading` places count for no lighter than the paper here,
+  // and less the farther away they are: for each pixel by that part of the contrast.
+  std::vector<bool> DarkPlaces(double down, double from, double to, double contrast,
+                               double fading = 0) const {
     const Profile line = Mean(std::array{down - 0.02, down, down + 0.02}, from, to);
+    const int32_t less = ToInt(fading * contrast_);
+    const int32_t most = less > 0 ? middle_ + contrast_ / 2 : 256 * 256;
+    const auto fade = [&](int32_t light, int32_t grey) {
+      return std::max(std::min(light, most) - less, grey);
+    };
     Profile paper(line.size());  // the lightest from there on
-    std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), std::ranges::max);
+    std::partial_sum(line.rbegin(), line.rend(), paper.rbegin(), fade);
     std::vector<bool> dark(line.size());
     int32_t before = 0;
     for (size_t i = 0; i < line.size(); ++i) {
-      before = std::max(before, line[i]);
+      before = fade(before, line[i]);
       dark[i] = std::min(before, paper[i]) - line[i] > contrast * contrast_;
     }
     return dark;
@@ -226,13 +247,15 @@ class NeighbourProfiles {
   int CountUnreadBars(double from, double to, int32_t leastLight,
                       std::span<const std::span<const Point>> symbols) const {
     constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
+    // A photograph on white paper is darker than that all over: bars are next to light places.
+    const double fading = kWidestPart / width_ / 2;
     if (from >= to) return 0;
     const double next = 2 * kEdge / height_;
     const std::array beyond = {Line(-0.3, from, to), Line(-next, from, to),
                                Line(1 + next, from, to), Line(1.3, from, to)};
     std::vector<int> dark(beyond[0].size());
     for (int i = 0; i < kLines; ++i) {
-      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, 0.33);
+      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, 0.33, fading);
       for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
     }
     int bars = 0;

@@ -21,7 +21,7 @@ constexpr double kLeastHeight = 4;
 constexpr double kMostStrips = 64;
 // Where blurred bars are read, as parts of their height. The middle tells most; a glare may leave
 // nothing but the ends, which are worth a look where that is quick.
-constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89};
+constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89, 0.33, 0.67, 0.25, 0.75};
 constexpr size_t kFewStrips = 3;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr double kBlurredHeight = 8;
@@ -130,17 +130,26 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanRest() {
-  constexpr double kLeastPart = 0.35;
+  // Neighbours may share a place. Each one that is read leaves less around the next.
+  constexpr int kMostRounds = 2;
   bool found = false, foundHere = false;
   for (const auto& [place, number] : scanned_) {
     if (place.slant != 0 && foundHere) continue;
-    const BarPlace rest = UnreadPart(place);
     foundHere = false;
-    if (rest.Width() < kLeastPart * place.Width() || !HasManyBars(place)) continue;
-    const bool isWhole = rest.Width() == place.Width();
-    foundHere = (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
-                ScanCores(rest, number);
+    for (int i = 0; i < kMostRounds && ScanUnreadParts(place, number); ++i) foundHere = true;
     found |= foundHere;
+  }
+  return found;
+}
+
+bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
+  const std::vector<BarPlace> rests = UnreadParts(place);
+  if (rests.empty() || !HasManyBars(place)) return false;
+  bool found = false;
+  for (const BarPlace& rest : rests) {
+    const bool isWhole = rest.Width() == place.Width();
+    found |= (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
+             ScanCores(rest, number);
   }
   return found;
 }
@@ -182,16 +191,18 @@ void StripScanner::AskMoreStrips(const BarPlace& place, const Symbols& symbols, 
   }
 }
 
-BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
+std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
   constexpr int kSteps = 20;
+  constexpr double kLeastPart = 0.35;
+  // A symbol is about as wide as high at least.
+  const double least = std::min(kLeastPart * place.Width(), place.Length());
   const double step = place.Width() / kSteps;
   const auto isRead = [&](int i) {
     BarPlace next = place;
     next.acrossMin = next.acrossMax = place.acrossMin + (i + 0.5) * step;
     return groups_.IsProvedAt(next.Middle());
   };
-  BarPlace longest = place;
-  longest.acrossMax = place.acrossMin;
+  std::vector<BarPlace> parts;
   for (int first = 0; first < kSteps; ++first) {
     int end = first;
     while (end < kSteps && !isRead(end)) ++end;
@@ -199,10 +210,10 @@ BarPlace StripScanner::UnreadPart(const BarPlace& place) const {
     BarPlace part = place;
     part.acrossMin += (first > 0 ? first + 0.5 : 0) * step;
     part.acrossMax -= (end < kSteps ? kSteps - end + 0.5 : 0) * step;
-    if (part.Width() > longest.Width()) longest = part;
+    if (part.Width() >= least) parts.push_back(part);
     first = end;
   }
-  return longest;
+  return parts;
 }
 
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
@@ -270,7 +281,7 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSe
   Look look{.readers = readers, .leastContrast = RegionScanLine::kFaint, .isForBlurred = true};
   bool found = false;
   for (size_t i = 0; i < kBlurredStrips.size() && !context_.IsTimedOut(); ++i) {
-    if (i == kFewStrips && (found || &readers != &eanReaders_)) break;
+    if (i >= kFewStrips && (found || &readers != &eanReaders_)) break;
     const double middle = place.alongMin + kBlurredStrips[i] * place.Length();
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, look);
     found |= groups_.IsProved(symbols);

@@ -46,8 +46,9 @@ class StripScanner {
   void AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number);
   // Whether symbols that were read cover its middle from one side to the other.
   bool IsRead(const BarPlace& place) const;
-  // The widest part where no symbol was read yet.
-  BarPlace UnreadPart(const BarPlace& place) const;
+  // Where no symbol was read yet, if another one may lie there.
+  std::vector<BarPlace> UnreadParts(const BarPlace& place) const;
+  bool ScanUnreadParts(const BarPlace& place, int number);
   // For the rest of a place beside a symbol that was read. Another one may be harder to read there,
   // or lower.
   bool ScanBeside(const BarPlace& rest, const BarPlace& place, int number);

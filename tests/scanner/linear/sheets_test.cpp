@@ -91,6 +91,30 @@ TEST(Sheets, HideNoBlurredLabelBesideAClearOne) {
   }
 }
 
+// Pictures pasted on a page have edges of their own, and are darker than it.
+TEST(Sheets, ReadWhatStandsInOrBesidePictures) {
+  GrayPicture label(260, 85);
+  peers::Paste(label, peers::DrawZint({.symbology = 34, .height = 50}, "03600029145", 1.5), 30, 0);
+  const auto blurred = peers::Recolor(peers::Blur(label, 1.3), 30, 150);
+  GrayPicture stripes(40, 150);
+  peers::Paste(stripes, peers::DrawZint({.symbology = 20, .height = 150}, "1", 1), -20, 0);
+  const struct {
+    const char *what, *text;
+    GrayPicture symbol, neighbour;
+  } cases[] = {
+      {"blurred bars down to a picture's edge", "03600029145", blurred, GrayPicture(1, 1)},
+      {"faint stripes beside a text that no check character proves", "4711815",
+       peers::DrawZint({.symbology = 18, .height = 20}, "A4711815B", 2),
+       peers::Recolor(stripes, 160, 180)},
+  };
+  for (const auto& [what, text, symbol, neighbour] : cases) {
+    GrayPicture page(700, 700);
+    peers::Paste(page, neighbour, 20, 20);
+    peers::Paste(page, symbol, 100, 20);
+    EXPECT_EQ(TextsOn(page), std::set<std::string>{text}) << what;
+  }
+}
+
 // Where no check character proves a text, bars beside it that nobody reads speak against it.
 TEST(Sheets, LoseNoMoreThanADamagedLabel) {
   const Sheet sheet{"", 3, 2, 12, {1240, 900}, 2, 20260101};

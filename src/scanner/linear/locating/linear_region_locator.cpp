@@ -234,12 +234,25 @@ class Spread {
     off_[part] += off;
   }
 
-  // The longest part with hardly anything but bars.
+  // The part with the most bars and hardly anything else.
   std::pair<double, double> WithoutText() const {
+    // A part of a small place has few edges, of which chance makes this or that.
+    constexpr double kWindow = 3;
+    const int aside = ToInt(kWindow / part_);
+    const auto around = [&](const auto& values, int i) {
+      return std::accumulate(values.begin() + std::max(i - aside, 0),
+                             values.begin() + std::min(i + aside + 1, kParts), 0.0);
+    };
     int first = 0, last = 0;
+    double bars = 0, most = 0;
     for (int i = 0, start = 0; i < kParts; ++i) {
-      if (off_[i] > (1 - kMostlyBars) * all_[i]) start = i + 1;
-      if (i + 1 - start > last - first) {
+      bars += all_[i];
+      if (around(off_, i) > (1 - kMostlyBars) * around(all_, i)) {
+        start = i + 1;
+        bars = 0;
+      }
+      if (bars > most) {
+        most = bars;
         first = start;
         last = i + 1;
       }
@@ -279,13 +292,13 @@ class Spread {
   std::array<double, kParts> all_{}, off_{};
 };
 
-// In a box and so many pixels around it.
-void AddPlaces(const GrayImage& image, const OrientedBox& box, int margin,
-               std::vector<BarPlace>& places) {
-  const std::vector<Edge> edges = FindEdges(image, box, margin);
+bool AreNear(double angle, double other) { return Geometry::AngleDifference(angle, other) < 0.3; }
+
+// Around the edges of every main direction near that of the bars: letters beside them have others.
+void AddPlacesNear(const std::vector<Edge>& edges, double direction,
+                   std::vector<BarPlace>& places) {
   for (const double angle : MainAngles(edges)) {
-    // Letters beside the bars have other directions.
-    if (Geometry::AngleDifference(angle, box.angle) < 0.3) AddPlaces(edges, angle, places);
+    if (AreNear(angle, direction)) AddPlaces(edges, angle, places);
   }
 }
 
@@ -408,7 +421,10 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
     if (CountChanges(image, region) < kFewestChanges) continue;
-    AddPlaces(image, region, kMargin, places);
+    std::vector<Edge> edges = FindEdges(image, region, kMargin);
+    if (edges.empty()) continue;
+    WeakenStrongest(edges);
+    AddPlacesNear(edges, region.angle, places);
   }
   return places;
 }
@@ -473,13 +489,17 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
     });
     return part.second - part.first < kSmaller * whole;
   };
+  const auto addCore = [&] {
+    // What was cut may have pulled the angle of the place.
+    const std::vector<double> angles = MainAngles(edges);
+    if (!angles.empty() && AreNear(angles[0], place.angle)) AddPlaces(edges, angles[0], cores);
+  };
   const auto bars = measure(along, place.alongMin, place.alongMax).WithoutText();
+  cut(along, bars, place.Length());
   // Where there is little text, the whole place was looked at as hard.
-  if (cut(along, bars, place.Length()) && place.share < kMostlyBars) {
-    AddPlaces(edges, place.angle, cores);
-  }
+  if (place.share < kMostlyBars) addCore();
   const auto symbol = measure(across, place.acrossMin, place.acrossMax).WithoutFrame();
-  if (cut(across, symbol, place.Width())) AddPlaces(edges, place.angle, cores);
+  if (cut(across, symbol, place.Width())) addCore();
   std::erase_if(cores, [](const BarPlace& core) {
     return core.slant != 0 || core.share < kLeastShare || core.Width() < kWide ||
            core.Length() < kHigh;
@@ -491,7 +511,7 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
 std::vector<BarPlace> LinearRegionLocator::LocateWithin(const GrayImage& image,
                                                         const OrientedBox& box) {
   std::vector<BarPlace> places;
-  AddPlaces(image, box, 0, places);
+  AddPlacesNear(FindEdges(image, box, 0), box.angle, places);
   return places;
 }
 
