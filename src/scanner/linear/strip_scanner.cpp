@@ -14,7 +14,7 @@
 namespace korvo::scanner {
 namespace {
 
-// Places of an image, and of each megapixel, that get a second look and show nothing.
+// Places that get a second look and show nothing, one after the other: then the rest is no better.
 constexpr int kMostVainLooks = 24;
 constexpr double kLeastHeight = 4;
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
@@ -117,11 +117,6 @@ float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mo
 
 }  // namespace
 
-int StripScanner::MostVainLooks(Size image) {
-  constexpr int64_t kMegapixel = 1'000'000;
-  return ToInt(kMostVainLooks * (1 + int64_t{image.width} * image.height / kMegapixel));
-}
-
 bool StripScanner::Scan(const BarPlace& place, int number) {
   const bool found = ScanClosely(place, number);
   hasRead_ |= found;
@@ -218,18 +213,18 @@ std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
 
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
-  if (place.share < kClearShare || vainLooks_ >= mostVainLooks_ ||
+  if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
       groups_.IsProvedAt(place.Middle()) || !HasLongBars(place)) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
   hasRead_ |= found;
-  vainLooks_ += !found;
+  vainLooks_ = found ? 0 : vainLooks_ + 1;
   return found;
 }
 
 bool StripScanner::ScanCores(const BarPlace& place, int number) {
-  if (place.slant != 0 || place.Length() < kLeastBar || vainLooks_ >= mostVainLooks_ ||
+  if (place.slant != 0 || place.Length() < kLeastBar || vainLooks_ >= kMostVainLooks ||
       groups_.IsProvedAt(place.Middle())) {
     return false;
   }

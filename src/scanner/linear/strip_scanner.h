@@ -20,8 +20,7 @@ class StripScanner {
         moduleReaders_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::Modules)),
         narrowAndWideReaders_(
             ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::NarrowAndWide)),
-        groups_(groups),
-        mostVainLooks_(MostVainLooks(context.Gray().Size())) {}
+        groups_(groups) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was read for certain.
   bool Scan(const BarPlace& place, int number);
@@ -30,7 +29,6 @@ class StripScanner {
   bool ScanRest();
 
  private:
-  static int MostVainLooks(Size image);
   using Symbols = ReadTypeResultGroups::Symbols;
   // How a strip is read.
   struct Look {
@@ -82,7 +80,6 @@ class StripScanner {
   std::vector<Scanned> scanned_;
   bool hasRead_ = false;
   int lines_ = 0, vainLooks_ = 0;
-  const int mostVainLooks_;
 };
 
 }  // namespace korvo::scanner
