@@ -1,5 +1,8 @@
 #include "scanner/linear/readers/two_of_five_readers.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "scanner/linear/matching/check_character.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 
@@ -19,9 +22,24 @@ TwoWidthSymbology BarsOnly(BarCodeReadType type, symbology::Widths start, symbol
                            {{WithNarrowSpaces(stop) >> 4, kStop}}, std::move(digits));
 }
 
+// Whether the first bar or the last is narrower than all others: something hides a part of it, and
+// perhaps more bars behind it.
+bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
+  constexpr int kLeastPart = 70;  // percent
+  const RunLengthList& runs = line.GetRuns();
+  int narrowest = std::numeric_limits<int>::max();
+  for (int i = result.startRun + 2; i < result.endRun; i += 2) {
+    narrowest = std::min<int>(narrowest, runs[i]);
+  }
+  const int outermost = std::min<int>(runs[result.startRun], runs[result.endRun]);
+  return 100 * outermost < kLeastPart * narrowest;
+}
+
 DecodeResultList ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology,
                             CheckCharacter check) {
-  return KeepChecked(line, LinearScanEngine::Scan(line, symbology), check);
+  DecodeResultList found = LinearScanEngine::Scan(line, symbology);
+  std::erase_if(found, [&](const DecodeResult& result) { return EndsWithinABar(line, result); });
+  return KeepChecked(line, std::move(found), check);
 }
 
 }  // namespace

@@ -211,6 +211,20 @@ TEST(Locating, ReadsNoHalvesOfSymbols) {
   }
 }
 
+// A part may end like a whole symbol, but not in the middle of a narrow bar.
+TEST(Locating, ReadsNothingThatIsCutWithinABar) {
+  const auto symbol = peers::DrawZint({.symbology = 47, .height = 30}, "298342", 4);
+  const int y = 40;
+  for (int x = 60; x + 60 < symbol.width; ++x) {
+    const auto isDark = [&](int at) { return symbol.At(at, y) < 128; };
+    if (isDark(x - 3) || !isDark(x - 2) || !isDark(x + 1) || isDark(x + 2)) continue;
+    GrayPicture cut = symbol;
+    peers::Paste(cut, GrayPicture(symbol.width, symbol.height), x, 0);
+    for (const DecodeResult& result : Read(cut))
+      EXPECT_EQ(result.readType, BarCodeReadType::Pharmacode) << x;
+  }
+}
+
 // Dirt may make another bar of two. No check character tells.
 TEST(Locating, ReadsNothingElseBelowStrokesAndLabels) {
   for (const int symbology : {2, 3, 8, 18, 47}) {
