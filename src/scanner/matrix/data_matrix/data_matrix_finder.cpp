@@ -15,11 +15,17 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kRowStep = 10;     // between the rows that are looked at: no symbol is less high
 constexpr int kLeastLength = 8;  // of an edge, in pixels
 constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
 constexpr size_t kMostFound = 500;
+
+// Between the rows that are looked at: no symbol is less high. Larger pictures than a page of 200
+// dots an inch are finer, too.
+int RowStep(Size image) {
+  constexpr int kLarge = 4'000'000;
+  return int64_t{image.width} * image.height > kLarge ? 14 : 10;
+}
 
 // Leads from row to row, or from column to column.
 struct Edge {
@@ -239,13 +245,16 @@ class EdgeScanner {
   EdgeScanner(const GrayImage& binary, const EdgeRows& rows)
       : binary_(binary),
         rows_(rows),
-        known_(binary.Width() + 1, binary.Height() / kRowStep + 1),
+        rowStep_(RowStep(binary.Size())),
+        known_(binary.Width() + 1, binary.Height() / rowStep_ + 1),
         places_(binary.Width() + 1) {}
+
+  int Step() const { return rowStep_; }
 
   template <typename Report>
   void Scan(int row, Report report) {
     const uint8_t* pixels = binary_.Row(row);
-    const uint8_t* known = known_.Row(row / kRowStep);
+    const uint8_t* known = known_.Row(row / rowStep_);
     const int* last = FindEdges(pixels, binary_.Width(), places_.data());
     bool wasDark = false;
     for (const int* place = places_.data(); place <= last; ++place) {
@@ -271,14 +280,15 @@ class EdgeScanner {
   }
 
   void Mark(const Edge& edge, int row) {
-    for (int y = row; y <= edge.last; y += kRowStep) {
+    for (int y = row; y <= edge.last; y += rowStep_) {
       const int x = static_cast<int>(std::lround(edge.BentAt(y)));
-      for (const int near : {x - 1, x, x + 1}) known_.SetPixel(near, y / kRowStep, 1);
+      for (const int near : {x - 1, x, x + 1}) known_.SetPixel(near, y / rowStep_, 1);
     }
   }
 
   const GrayImage& binary_;
   const EdgeRows& rows_;
+  const int rowStep_;
   GrayImage known_;  // where edges that were followed cross the rows
   std::vector<int> places_;
 };
@@ -423,7 +433,7 @@ std::vector<DataMatrixFinderL> Find(const GrayImage& binary, const std::function
   const EdgeRows rows(binary);
   EdgeScanner scanner(binary, rows);
   const CornerFinder corners(binary, rows);
-  for (int row = kRowStep / 2; row < binary.Height() && !stop(); row += kRowStep) {
+  for (int row = scanner.Step() / 2; row < binary.Height() && !stop(); row += scanner.Step()) {
     scanner.Scan(row, [&](const Edge& edge) {
       for (const bool atTop : {true, false}) {
         if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);

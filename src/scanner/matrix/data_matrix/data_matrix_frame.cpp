@@ -44,17 +44,21 @@ class Likeness {
  private:
   template <typename IsLight>
   void Look(PointF from, PointF to, int modules, IsLight isLight) {
-    const PointF step = (to - from) * (1.0f / static_cast<float>(modules));
-    PointF p = from + step * 0.5f;
-    for (int i = 0; i < modules; ++i, p = p + step) {
+    // An odd number apart, so that light and dark ones take turns.
+    constexpr int kEnough = 16;
+    const int apart = modules / kEnough | 1;
+    const PointF module = (to - from) * (1.0f / static_cast<float>(modules));
+    const PointF step = module * static_cast<float>(apart);
+    PointF p = from + module * 0.5f;
+    for (int i = 0; i < modules; i += apart, p = p + step) {
       const float gray = image_.Bilinear(p.x, p.y);
+      ++count_;
       grays_ += gray;
       squares_ += gray * gray;
       if (!isLight(i)) continue;
       lights_ += 1;
       products_ += gray;
     }
-    count_ += static_cast<float>(modules);
   }
 
   const GrayImage& image_;
@@ -66,7 +70,7 @@ class Likeness {
 void Fit(const GrayImage& image, DataMatrixFrame& frame) {
   // One bit each: single corners, the two sides that are less plain, all.
   constexpr unsigned kMoved[] = {1, 2, 4, 8, 1 | 2, 2 | 4, 1 | 2 | 4 | 8};
-  constexpr int kRounds = 4;
+  constexpr int kRounds = 2;
   constexpr float kHopeless = 0.78f;
   const PointQuad& c = frame.corners;
   Likeness likenesses(image, frame.modules);
@@ -87,7 +91,7 @@ void Fit(const GrayImage& image, DataMatrixFrame& frame) {
           frame.likeness = likeness;
         }
       }
-      if (frame.likeness == before) break;
+      if (frame.likeness < kHopeless - 0.04f || frame.likeness == before) break;
     }
     if (frame.likeness < kHopeless) return;
   }

@@ -23,21 +23,30 @@
 namespace korvo::scanner::DataMatrixReader {
 namespace {
 
-// Reads from the scanned image what stands out in one view of it.
+// Reads from the scanned image what stands out in its views.
 class Pass {
  public:
-  explicit Pass(const ScanContext& context) : image_(context.Gray()), context_(context) {}
+  explicit Pass(const ScanContext& context)
+      : plain_(context.Plain()), image_(plain_.Image()), context_(context) {}
 
-  // Looks where solid edges meet in a black and white picture that is `scale` times as large.
-  void Read(const GrayImage& binary, float scale = 1) {
-    const auto stop = [&] { return context_.IsTimedOut(); };
-    std::vector<DataMatrixFinderL> finders = DataMatrixFinder::Find(binary, stop);
-    for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
-    for (const DataMatrixFinderL& finder : finders) {
-      if (stop() || scale != 1) break;
-      if (!IsRead(finder)) failures_.Guard([&] { ReadPlain(binary, finder); });
+  // Looks for what stands out in a view.
+  void Read(const ImageView& view) {
+    const GrayImage& binary = view.Threshold();
+    const auto finders = FindIn(binary, view.Scale());
+    if (view.Scale() == 1) {
+      for (const DataMatrixFinderL& finder : finders) ReadPlain(binary, finder);
     }
-    std::erase_if(finders, [&](const DataMatrixFinderL& finder) { return IsRead(finder); });
+    ReadDrawn(finders);
+  }
+  // Looks for symbols across the edges of shadows.
+  void ReadShaded(const ImageView& view) {
+    constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
+    const auto finders = FindIn(view.Threshold(kLevel), view.Scale());
+    for (const DataMatrixFinderL& finder : finders) {
+      const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
+      if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
+      ReadPlain(plain_.Threshold(kLevel), finder);
+    }
     ReadDrawn(finders);
   }
 
@@ -47,8 +56,14 @@ class Pass {
   bool SawUnread() const { return sawUnread_; }
 
  private:
+  // In a black and white picture that is `scale` times as large as the scanned one.
+  std::vector<DataMatrixFinderL> FindIn(const GrayImage& binary, float scale) const {
+    auto finders = DataMatrixFinder::Find(binary, [&] { return context_.IsTimedOut(); });
+    for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
+    return finders;
+  }
+
   // Symbols are full of smaller corners.
-  bool IsRead(const DataMatrixFinderL& finder) const { return IsRead(finder.upper, finder.right); }
   bool IsRead(PointF upper, PointF right) const {
     const Point middle = Geometry::RoundPoint({(upper.x + right.x) / 2, (upper.y + right.y) / 2});
     return std::ranges::any_of(symbols_, [&](const DataMatrixSymbol& symbol) {
@@ -59,6 +74,11 @@ class Pass {
   }
 
   void ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
+    if (context_.IsTimedOut() || IsRead(finder.upper, finder.right)) return;
+    failures_.Guard([&] { ReadGrids(binary, finder); });
+  }
+
+  void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
     constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.6f;
     for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary, finder)) {
@@ -99,12 +119,12 @@ class Pass {
   // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
   void ReadDrawn(std::span<const DataMatrixFinderL> finders) {
     constexpr float kLeastLikeness = 0.55f;
-    constexpr int kMostVain = 8;
+    constexpr int kMostVain = 5;
     using Guesses = std::vector<DataMatrixFrame>;
     std::vector<Guesses> all;
     for (const DataMatrixFinderL& finder : finders) {
       if (context_.IsTimedOut()) return;
-      if (IsKnown(finder)) continue;
+      if (IsRead(finder.upper, finder.right) || IsKnown(finder)) continue;
       known_.push_back(finder);
       Guesses guesses = DataMatrixFrame::GuessAll(image_, finder);
       if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
@@ -126,7 +146,6 @@ class Pass {
     constexpr size_t kMost = 3;
     const auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));
     for (const DataMatrixFrame& frame : std::span(frames).first(std::min(kMost, frames.size()))) {
-      sawUnread_ = true;
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
       drawing.Improve(kRounds);
       if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
@@ -151,6 +170,7 @@ class Pass {
     return true;
   }
 
+  const ImageView& plain_;
   const GrayImage& image_;
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
@@ -165,16 +185,15 @@ class Pass {
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which may be hard to see
   Pass pass(context);
-  const ImageView& plain = context.Plain();
-  pass.Read(plain.Threshold());
-  // Nobody else looks at this one.
-  if (!pass.HasRead() && !plain.Contrast().IsPaperEven()) {
-    pass.Read(plain.Contrast().Threshold(0.2f));
+  pass.Read(context.Plain());
+  if (!pass.HasRead() && !context.Plain().Contrast().IsPaperEven()) {
+    const ImageView& filled = context.Filled();
+    pass.ReadShaded(filled.Scale() < 1 ? filled : context.Plain());
   }
   const auto look = [&](const ImageView* view) {
-    if (view && !pass.HasRead()) pass.Read(view->Threshold(), view->Scale());
+    if (view && !pass.HasRead()) pass.Read(*view);
   };
-  if (pass.SawUnread() || context.Width() * context.Height() < kSmall) {
+  if (pass.SawUnread() || int64_t{context.Width()} * context.Height() < kSmall) {
     look(&context.Filled());
     look(context.Enlarged());
     look(&context.Sharpened());

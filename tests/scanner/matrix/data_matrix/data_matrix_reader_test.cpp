@@ -78,5 +78,14 @@ TEST(DataMatrixReader, ReadsWornSymbols) {
   }
 }
 
+// There fewer rows are looked at.
+TEST(DataMatrixReader, ReadsSmallSymbolsOfLargePictures) {
+  GrayPicture page(2400, 1800);
+  const GrayPicture symbol = peers::DrawZint({.symbology = kDataMatrix}, "found", 3, 4);
+  peers::Paste(page, peers::Turn(symbol, 20), 1150, 850);
+  EXPECT_EQ(Read(page), "found\n");
+  EXPECT_EQ(Read(peers::CastShadow(page, 0.4, 45)), "found\n");
+}
+
 }  // namespace
 }  // namespace korvo::scanner
