@@ -16,7 +16,7 @@ struct MicroWidth {
   double leastHeight;  // of the width, where lines do not run quite along the rows
 };
 constexpr MicroWidth kMicroWidths[] = {
-    {38, 11, 0.3}, {55, 15, 0.12}, {82, 22, 0.06}, {99, 26, 0.04}};
+    {38, 11, 0.35}, {55, 15, 0.16}, {82, 22, 0.08}, {99, 26, 0.045}};
 
 }  // namespace
 

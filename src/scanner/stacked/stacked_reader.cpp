@@ -1,6 +1,7 @@
 #include "scanner/stacked/stacked_reader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <span>
 
@@ -62,13 +63,16 @@ std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micr
 std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& view, bool pdf417,
                                     bool micro, const std::function<bool()>& stop) {
   const GrayImage& image = view.Image();
-  const auto look = [&](const EdgeLine& line, SightingChains& seen) {
-    // Straight lines have shown everybody who asks for them all that they show.
-    if (pdf417 && !IsStraight(line.way)) GuardFinder::Look(line, image, seen);
-    if (micro) SegmentFinder::Look(line, seen);
-  };
   const PointD way = FindMainWay(image, place);
   const PointD ways[] = {{1, 0}, {0, 1}, way, Across(way)};
+  // Too little to move a symbol's end by a row: the same segments again.
+  const bool isNearlyStraight = std::abs(way.y) < 0.01;
+  const auto look = [&](const EdgeLine& line, SightingChains& seen) {
+    const bool isStraight = IsStraight(line.way);
+    // Straight lines have shown all guards before.
+    if (pdf417 && !isStraight) GuardFinder::Look(line, image, seen);
+    if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
+  };
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);

@@ -82,6 +82,25 @@ TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
   }
 }
 
+// Hardly any line that runs another way meets both ends of these.
+TEST(Pdf417Recognizer, ReadsLowMicroPdf417AtAnyTurn) {
+  const GrayPicture picture =
+      peers::DrawZint({.symbology = kMicroPdf417, .option2 = 4}, "417", 2.3, 2);
+  for (int degrees = 3; degrees < 360; degrees += 17) {
+    EXPECT_EQ(Tell(peers::Turn(picture, degrees), MicroPdf417), "MicroPdf417 417\n") << degrees;
+  }
+}
+
+// Each row shows a quarter of its neighbours' grey.
+TEST(Pdf417Recognizer, ReadsRowsThatRunIntoEachOther) {
+  const std::string all = "blurred so much that the rows run into each other";
+  for (const size_t length : {20, 23, 35}) {
+    const std::string text = all.substr(0, length);
+    const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417}, text, 4, 2);
+    EXPECT_EQ(Tell(peers::Blur(picture, 3.6), MicroPdf417), "MicroPdf417 " + text + "\n");
+  }
+}
+
 TEST(Pdf417Recognizer, ReadsWornSymbols) {
   const struct {
     const char* name;
