@@ -79,6 +79,16 @@ GrayPicture DamagedAztec(int side) {
   return Tile(side, symbol);
 }
 
+// A large QR Code without its middle, on grey paper, as a camera sees it in bad light.
+GrayPicture UnreadableQrCode(int side) {
+  GrayPicture page(side, side);
+  const GrayPicture symbol = peers::DrawZint({.symbology = 58}, std::string(1500, 'x'), 3);
+  peers::Paste(page, symbol, 0, 0);
+  const int third = symbol.width / 3;
+  peers::Paste(page, Fill(third, [](int x, int y) { return At(x / 3, y / 3) % 2; }), third, third);
+  return peers::AddNoise(peers::Recolor(page, 60, 190), 10, 1);
+}
+
 constexpr struct {
   const char* name;
   GrayPicture (*draw)(int side);
@@ -102,6 +112,7 @@ constexpr struct {
      }},
     {"small finders", [](int side) { return Finders(side, 2); }},
     {"finders", [](int side) { return Finders(side, 4); }},
+    {"unreadable QR Code", UnreadableQrCode},
     {"postal rows", PostalRows},
     {"text", [](int side) { return peers::TextPage(side, side); }},
     {"halftone", [](int side) { return peers::HalftonePage(side, side); }},
