@@ -173,6 +173,7 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
   }
   std::ranges::sort(triples, {}, &RankedTriple::doubt);
   std::vector<QrDetectorState> states;
+  states.reserve(triples.size());
   for (const RankedTriple& t : triples) states.push_back(Arrange(*t.a, *t.b, *t.c));
   return states;
 }
