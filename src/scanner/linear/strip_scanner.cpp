@@ -32,8 +32,9 @@ constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 constexpr double kClearSlant = 0.25;
 // How wide the edge of a label is that stands right beside the bars.
 constexpr double kFrame = 4;
-// The shortest symbol has nine bars. Blur leaves half of what changes there.
-constexpr int kFewestChanges = 9;
+// Between light and dark, across a symbol: only a Pharmacode has fewer than the four bars of a
+// Patch Code. All others have at least nine, and blur leaves half of what changes there.
+constexpr int kChangesOfPatchCode = 8, kFewestChanges = 9;
 // Text and matrix symbols have edges in two directions.
 constexpr double kClearShare = 0.74;
 // Nothing but bars, however bent.
@@ -118,9 +119,13 @@ float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mo
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
-  const bool found = ScanClosely(place, number);
+  const int changes = LinearRegionLocator::CountChanges(context_.Gray(), place);
+  // In the whole image few lines may miss a low symbol.
+  const bool hasManyBars = number < 0 || changes >= kFewestChanges;
+  if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) return false;
+  const bool found = ScanClosely(place, number, hasManyBars);
   hasRead_ |= found;
-  scanned_.push_back({place, number});
+  if (hasManyBars) scanned_.push_back({place, number});
   return found;
 }
 
@@ -138,10 +143,8 @@ bool StripScanner::ScanRest() {
 }
 
 bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
-  const std::vector<BarPlace> rests = UnreadParts(place);
-  if (rests.empty() || !HasManyBars(place)) return false;
   bool found = false;
-  for (const BarPlace& rest : rests) {
+  for (const BarPlace& rest : UnreadParts(place)) {
     const bool isWhole = rest.Width() == place.Width();
     found |= (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
              ScanCores(rest, number);
@@ -290,8 +293,9 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSe
   return found;
 }
 
-bool StripScanner::HasManyBars(const BarPlace& place) const {
-  return LinearRegionLocator::CountChanges(context_.Gray(), place) >= kFewestChanges;
+bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
+  return context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
+         (!place.isPart && place.share >= kClearShare && !hasRead_);
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {
@@ -321,7 +325,7 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
   return false;
 }
 
-bool StripScanner::ScanClosely(const BarPlace& place, int number) {
+bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBars) {
   // One less than a power of two, so that every round halves the distances.
   const double least =
       std::max(kLeastHeight, std::min(place.Length(), place.Width()) / kMostStrips);
@@ -339,7 +343,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number) {
     const auto isVain = [&] {
       if (seen != 3) return seen == 31;
       const bool mayBeBent = place.share > kSureShare;
-      return !HasManyBars(place) || (!mayBeBent && !HasLongBars(place));
+      return !hasManyBars || (!mayBeBent && !HasLongBars(place));
     };
     if (isEmpty && isVain()) return false;
     for (int i = step; i <= count; i += 2 * step) {
@@ -387,8 +391,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
   if (look.mendsBars && !line.MendBars()) return {};
   line.lineNumber = number;
-  line.mayHaveFewBars = context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
-                        (!place.isPart && place.share >= kClearShare && !hasRead_);
+  line.mayHaveFewBars = MayHaveFewBars(place);
   Symbols symbols;
   const auto read = [&](ScanLine& side) {
     for (DecodeResult& result : look.readers.DecodeLine(side)) {

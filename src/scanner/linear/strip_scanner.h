@@ -38,8 +38,9 @@ class StripScanner {
     bool isForBlurred = false;  // see ScanLine::IsBlurred()
   };
 
-  // Begins with few strips and adds more between those that read different symbols, or none.
-  bool ScanClosely(const BarPlace& place, int number);
+  // Begins with few strips and adds more between those that read different symbols, or none. Few
+  // are enough where there are but few bars.
+  bool ScanClosely(const BarPlace& place, int number, bool hasManyBars = true);
   // Until they are clear: see ReadTypeResultGroups.
   void AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number);
   // Whether symbols that were read cover its middle from one side to the other.
@@ -60,8 +61,8 @@ class StripScanner {
   // For bars that run into each other. It takes long, so that one family follows the other.
   bool ScanAllBlurred(const BarPlace& place, int number);
   bool ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers);
-  // Whether there are as many as a symbol has, other than one of few bars.
-  bool HasManyBars(const BarPlace& place) const;
+  // See ScanLine::mayHaveFewBars.
+  bool MayHaveFewBars(const BarPlace& place) const;
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
   // Which symbols the strip reads that begins at `along` and is `height` high.

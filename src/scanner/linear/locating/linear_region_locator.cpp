@@ -411,8 +411,9 @@ void UniteParts(const GrayImage& image, std::vector<BarPlace>& places) {
 std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<BarPlace> regions = RegionFinder(image).Records();
   UniteParts(image, regions);
-  std::erase_if(regions, [](const BarPlace& place) {
-    return place.Width() < kLeastWidth || place.Length() < kLeastHeight;
+  std::erase_if(regions, [&](const BarPlace& place) {
+    return place.Width() < kLeastWidth || place.Length() < kLeastHeight ||
+           CountChanges(image, place) < kFewestChanges;
   });
   // An image may show a symbol and hardly anything else.
   if (regions.empty()) {
@@ -420,7 +421,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   }
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
-    if (CountChanges(image, region) < kFewestChanges) continue;
     std::vector<Edge> edges = FindEdges(image, region, kMargin);
     if (edges.empty()) continue;
     WeakenStrongest(edges);

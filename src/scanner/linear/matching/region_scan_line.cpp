@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "common/vectorized.h"
 #include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
@@ -31,6 +32,13 @@ double NoiseOf(std::span<const uint8_t> samples) {
   return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
 }
 
+// The whole parts. Only floats are divided many at once, and these sums are small enough for them.
+KORVO_VECTORIZED void Divide(std::vector<int32_t>& sums, int count) {
+  for (int32_t& sum : sums) {
+    sum = static_cast<int32_t>(static_cast<float>(sum) / static_cast<float>(count));
+  }
+}
+
 // A few lines along a strip, added up, the odd ones apart from the even ones.
 struct StripLines {
   std::vector<int32_t> even, odd;  // 256 for each level of grey
@@ -38,21 +46,23 @@ struct StripLines {
 
   // Their mean, which quiets the noise of the image.
   std::vector<uint8_t> Mean() const {
-    std::vector<uint8_t> mean(even.size());
-    const int count = evenCount + oddCount;
-    for (size_t i = 0; i < mean.size(); ++i) {
-      const int32_t sum = even[i] + (oddCount > 0 ? odd[i] : 0);
-      mean[i] = static_cast<uint8_t>((sum / count + 128) >> 8);
-    }
+    std::vector<int32_t> sums = even;
+    for (size_t i = 0; i < odd.size(); ++i) sums[i] += odd[i];
+    Divide(sums, evenCount + oddCount);
+    std::vector<uint8_t> mean(sums.size());
+    for (size_t i = 0; i < mean.size(); ++i) mean[i] = static_cast<uint8_t>((sums[i] + 128) >> 8);
     return mean;
   }
   // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
   // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
   double Noise() const {
     constexpr int kLevel = 32;
+    std::vector<int32_t> a = even, b = odd;
+    Divide(a, evenCount);
+    Divide(b, oddCount);
     std::array<int, 256> counts{};
-    for (size_t i = 0; i < even.size(); ++i) {
-      const int difference = std::abs(even[i] / evenCount - odd[i] / oddCount);
+    for (size_t i = 0; i < a.size(); ++i) {
+      const int difference = std::abs(a[i] - b[i]);
       ++counts[std::min(difference / kLevel, 255)];
     }
     return Quantile(counts, 0.5) * kLevel / 256 / 0.6745 / 2;
