@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "scanner/imaging/gray_image_ops.h"
+#include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
@@ -151,6 +152,23 @@ TEST(Locating, FindsSymbolsThatAreTurnedEveryWayOnBusyPages) {
     ExpectEachOnce(DrawPage(peers::TextPage(990, 1320), degrees, 36), "text" + turn);
     ExpectEachOnce(DrawPage(peers::PhotoPage(990, 1320), degrees, 36), "photograph" + turn);
   }
+}
+
+// Bars may be so wide that each is a place of its own. Nobody looks at one that stands alone.
+TEST(Locating, CountsTheBarsBesideAHighOne) {
+  constexpr int kBar = 20, kHeight = 300;
+  const auto countAround = [&](int bars) {
+    GrayImage image(800, kHeight, 255);
+    for (int x = 0; x < bars * 2 * kBar; ++x) {
+      if (x / kBar % 2 == 1) continue;
+      for (int y = 0; y < kHeight; ++y) image.Row(y)[x + 100] = 0;
+    }
+    // The first bar, its positions across counted to the left.
+    constexpr double kUpright = std::numbers::pi / 2;
+    return LinearRegionLocator::CountChanges(image, {{kUpright, 0, kHeight, -100.0 - kBar, -100}});
+  };
+  EXPECT_EQ(countAround(1), 2);
+  EXPECT_GE(countAround(8), 9);
 }
 
 TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
