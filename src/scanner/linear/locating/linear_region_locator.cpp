@@ -137,11 +137,13 @@ std::vector<double> MainAngles(const std::vector<Edge>& edges) {
     if (best->weight <= std::max(first / 5, total / 12)) break;
     first = std::max(first, best->weight);
     // Noise scatters the directions of edges: from the peak on, to the middle of those around it.
+    // In the end the nearest count, for those of letters lie farther off.
     double angle = 0;
     int bin = static_cast<int>(best - smooth.begin());
     for (int round = 0; round < kRounds; ++round) {
       Sum around;
-      for (int i = -kAround; i <= kAround; ++i) {
+      const int wide = round + 1 < kRounds ? kAround : 1;
+      for (int i = -wide; i <= wide; ++i) {
         const int next = (bin + i + kBins) % kBins;
         around.c += sums[next].c;
         around.s += sums[next].s;
