@@ -18,8 +18,9 @@
 namespace korvo::bench {
 namespace {
 
-constexpr const char* kStages[] = {"file",   "QR Code", "Data Matrix",    "Aztec",        "PDF417",
-                                   "linear", "postal",  "PDF417, harder", "Aztec, harder"};
+constexpr const char* kStages[] = {
+    "file",   "QR Code", "Data Matrix",     "Aztec",          "PDF417",
+    "linear", "postal",  "QR Code, harder", "PDF417, harder", "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.
 class Watch {

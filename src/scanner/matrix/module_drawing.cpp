@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
 #include "scanner/matrix/module_grid.h"
@@ -158,7 +159,7 @@ ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) const {
   const double spread = squares - shades * shades / count;
   const double common = products - shades * grays / count;
   const double all = graySquares - grays * grays / count;
-  if (!(spread > 0) || !(all > 0) || common >= 0) return {255, 255, 1};
+  if (!(spread > 0) || !(all > 0) || common == 0) return {255, 255, 1};
   const double contrast = -common / spread;
   return {static_cast<float>((grays + contrast * shades) / count), static_cast<float>(contrast),
           static_cast<float>(1 - common * common / spread / all)};
@@ -258,6 +259,52 @@ void ModuleDrawing::Align() {
   Sample();
 }
 
+float ModuleDrawing::Loss(int x, int y) const {
+  const float whole = ThisBlur().overlap[kReach] * ThisBlur().overlap[kReach];
+  return 1 - 2 * (1 - 2 * dark_.Row(y)[x]) * rest_.Row(y)[x] / whole;
+}
+
+void ModuleDrawing::Decide() {
+  constexpr int kRounds = 10;
+  const Taps& overlap = ThisBlur().overlap;
+  const float whole = overlap[kReach] * overlap[kReach];
+  const auto isOpen = [&](int x, int y) { return fixed_.Row(y)[x] == ModuleGrid::kUnknown; };
+  const auto forEachOpen = [&](auto visit) {
+    for (int y = kMargin; y < dark_.Height() - kMargin; ++y) {
+      for (int x = kMargin; x < dark_.Width() - kMargin; ++x) {
+        if (isOpen(x, y)) visit(x, y);
+      }
+    }
+  };
+  const auto turn = [&](int x, int y) { Change(x, y, 1 - 2 * dark_.Row(y)[x]); };
+  forEachOpen([&](int x, int y) {
+    const float dark = dark_.Row(y)[x];
+    Change(x, y, std::round(dark) - dark);
+  });
+  bool hasChanged = true;
+  for (int round = 0; hasChanged && round < kRounds; ++round) {
+    hasChanged = false;
+    forEachOpen([&](int x, int y) {
+      if (Loss(x, y) < 0) {
+        turn(x, y);
+        hasChanged = true;
+        return;
+      }
+      // Blur shows little of which of two neighbours is dark.
+      for (const auto& [dx, dy] : {std::pair{1, 0}, {-1, 1}, {0, 1}, {1, 1}}) {
+        if (!isOpen(x + dx, y + dy)) continue;
+        const bool areEqual = dark_.Row(y)[x] == dark_.Row(y + dy)[x + dx];
+        const float common = overlap[kReach + dx] * overlap[kReach + dy] / whole;
+        if (Loss(x, y) + Loss(x + dx, y + dy) + (areEqual ? 2 : -2) * common > -1e-4f) continue;
+        turn(x, y);
+        turn(x + dx, y + dy);
+        hasChanged = true;
+        return;
+      }
+    });
+  }
+}
+
 void ModuleDrawing::Improve(int rounds) {
   for (int round = 0; round < rounds; ++round) {
     FindBlur();
@@ -267,14 +314,20 @@ void ModuleDrawing::Improve(int rounds) {
   }
 }
 
-GrayImage ModuleDrawing::Modules() const {
+GrayImage ModuleDrawing::Modules() {
+  const FloatImage before = dark_;
+  FindRest();
+  Decide();
+  // How much less like the picture the drawing would be with a module of the other colour.
   GrayImage modules(modules_.width, modules_.height);
   for (int y = 0; y < modules_.height; ++y) {
-    const float* dark = dark_.Row(y + kMargin) + kMargin;
     for (int x = 0; x < modules_.width; ++x) {
-      modules.Row(y)[x] = static_cast<uint8_t>(255 * (1 - dark[x]) + 0.5f);
+      const bool isDark = dark_.Row(y + kMargin)[x + kMargin] > 0.5f;
+      const int plain = ToInt(std::clamp(127 * Loss(x + kMargin, y + kMargin), 0.0f, 127.0f));
+      modules.Row(y)[x] = static_cast<uint8_t>(isDark ? 127 - plain : 128 + plain);
     }
   }
+  dark_ = before;
   return modules;
 }
 

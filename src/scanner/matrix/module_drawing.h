@@ -23,7 +23,9 @@ class ModuleDrawing {
   void Improve(int rounds);
 
   // Dark below 128, light from there on, and the further from it the plainer.
-  GrayImage Modules() const;
+  GrayImage Modules();
+  // How much of the picture's contrast the drawing has, up to 1.
+  float Likeness() const { return 1 - levels_.unexplained; }
   const PointQuad& Corners() const { return corners_; }
 
  private:
@@ -49,6 +51,11 @@ class ModuleDrawing {
   void FindBlur();
   void FindRest();
   void Relax();
+  // Makes each module dark or light, whichever is more like the picture.
+  void Decide();
+  // What the drawing would lose with another colour of a module, as a share of what it would if
+  // nothing else stood there.
+  float Loss(int x, int y) const;
   void Change(int x, int y, float by);
   void Align();
 

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "scanner/context/failures.h"
-#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/gray_filters.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_reader.h"
 #include "scanner/matrix/blurred_symbol.h"
+#include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
 
 namespace korvo::scanner::AztecReader {
@@ -118,14 +118,6 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   return cores;
 }
 
-// Modules may look like rings, too.
-bool IsInside(const Core& core, const AztecSymbol& symbol) {
-  std::array<Point, 4> corners;
-  std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
-  const Point middle = Geometry::RoundPoint(core.grid.At(kSide / 2.0f, kSide / 2.0f));
-  return PolygonMath::PointInPolygon(middle, corners);
-}
-
 }  // namespace
 
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
@@ -140,7 +132,10 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
     int vain = 0;
     for (const Core& core : FindCores(*view, context)) {
       if (vain == kMostVain || unread >= kMostUnread || context.IsTimedOut()) break;
-      if (std::ranges::any_of(symbols, [&](const auto& s) { return IsInside(core, s); })) continue;
+      // Modules may look like rings, too.
+      const PointF middle = core.grid.At(kSide / 2.0f, kSide / 2.0f);
+      const auto isAround = [&](const AztecSymbol& s) { return IsInside(middle, s.corners); };
+      if (std::ranges::any_of(symbols, isAround)) continue;
       ++vain;
       failures.Guard([&] {
         auto symbol = Read(core, context.Gray(), unread);

@@ -9,9 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "scanner/context/decode_result.h"
 #include "scanner/context/failures.h"
-#include "scanner/imaging/geometry.h"
+#include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
@@ -65,12 +64,9 @@ class Pass {
 
   // Symbols are full of smaller corners.
   bool IsRead(PointF upper, PointF right) const {
-    const Point middle = Geometry::RoundPoint({(upper.x + right.x) / 2, (upper.y + right.y) / 2});
-    return std::ranges::any_of(symbols_, [&](const DataMatrixSymbol& symbol) {
-      std::array<Point, 4> corners;
-      std::ranges::transform(symbol.corners, corners.begin(), Geometry::RoundPoint);
-      return PolygonMath::PointInPolygon(middle, corners);
-    });
+    const PointF middle{(upper.x + right.x) / 2, (upper.y + right.y) / 2};
+    return std::ranges::any_of(
+        symbols_, [&](const DataMatrixSymbol& symbol) { return IsInside(middle, symbol.corners); });
   }
 
   void ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {

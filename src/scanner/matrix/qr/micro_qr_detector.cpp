@@ -11,8 +11,8 @@ namespace {
 constexpr int kSizes[] = {11, 13, 15, 17};
 constexpr int kFinderSize = 7;
 
-// The grid of the finder pattern alone, which shows most of a tilt.
-ModuleGrid FitToFinder(const FinderCandidate& finder, const GrayImage& image) {
+// The grid of the finder pattern alone.
+ModuleGrid GridOn(const FinderCandidate& finder) {
   const auto side = [](const FinderRun& run) {
     return PointF{run.last.x - run.first.x, run.last.y - run.first.y};
   };
@@ -22,11 +22,8 @@ ModuleGrid FitToFinder(const FinderCandidate& finder, const GrayImage& image) {
   const auto at = [&](float x, float y) {
     return PointF{finder.centre.x + x * u.x + y * v.x, finder.centre.y + x * u.y + y * v.y};
   };
-  ModuleGrid grid({kFinderSize, kFinderSize},
-                  {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)});
-  const GrayImage modules = FixedModules(kFinderSize);
-  for (int round = 0; round < 2; ++round) grid.Fit(image, modules);
-  return grid;
+  return {{kFinderSize, kFinderSize},
+          {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)}};
 }
 
 ModuleGrid Resize(const ModuleGrid& grid, int size) {
@@ -73,6 +70,16 @@ void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandi
   }
 }
 
+// Calls visit(grid) for the grid turned by each quarter.
+template <typename Visit>
+void ForEachTurn(const ModuleGrid& grid, Visit visit) {
+  PointQuad corners = grid.Corners();
+  for (int turn = 0; turn < 4; ++turn) {
+    visit(ModuleGrid(grid.Modules(), corners));
+    std::rotate(corners.begin(), corners.begin() + 1, corners.end());
+  }
+}
+
 }  // namespace
 
 GrayImage FixedModules(int size) {
@@ -91,14 +98,22 @@ GrayImage FixedModules(int size) {
 }
 
 std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image) {
-  PointQuad corners = FitToFinder(finder, image).Corners();
+  // The pattern shows most of a tilt.
+  ModuleGrid grid = GridOn(finder);
+  const GrayImage modules = FixedModules(kFinderSize);
+  for (int round = 0; round < 2; ++round) grid.Fit(image, modules);
   std::vector<MicroQrCandidate> candidates;
-  for (int turn = 0; turn < 4; ++turn) {
-    TryCorner(ModuleGrid({kFinderSize, kFinderSize}, corners), image, candidates);
-    std::rotate(corners.begin(), corners.begin() + 1, corners.end());
-  }
+  ForEachTurn(grid, [&](const ModuleGrid& turned) { TryCorner(turned, image, candidates); });
   std::ranges::stable_sort(candidates, std::greater{}, &MicroQrCandidate::score);
   return candidates;
+}
+
+std::vector<ModuleGrid> GuessAll(const FinderCandidate& finder) {
+  std::vector<ModuleGrid> guesses;
+  ForEachTurn(GridOn(finder), [&](const ModuleGrid& turned) {
+    for (const int size : kSizes) guesses.push_back(Resize(turned, size));
+  });
+  return guesses;
 }
 
 }  // namespace korvo::scanner::MicroQrDetector

@@ -22,25 +22,6 @@ using symbology::QrVersionTable;
 // there are edges; a third may be missing, with a finder pattern under a finger.
 constexpr float kLeastShare = 0.6f;
 
-// The modules that do not depend on what a symbol says.
-GrayImage FixedModules(int version) {
-  const QrLayout& layout = QrLayout::Of(version);
-  GrayImage modules(layout.size, layout.size, ModuleGrid::kUnknown);
-  for (int y = 0; y < layout.size; ++y) {
-    for (int x = 0; x < layout.size; ++x) {
-      if (layout.dataModules[y][x]) continue;
-      modules.Row(y)[x] = layout.functionPatterns[y][x] ? ModuleGrid::kDark : ModuleGrid::kLight;
-    }
-  }
-  for (int bit = 0; bit < 15; ++bit) {
-    const auto first = QrVersionTable::FormatInfoPosition(bit);
-    const auto second = QrVersionTable::SecondFormatInfoPosition(bit, layout.size);
-    modules.Row(first.row)[first.column] = ModuleGrid::kUnknown;
-    modules.Row(second.row)[second.column] = ModuleGrid::kUnknown;
-  }
-  return modules;
-}
-
 // Those that are kept. Places are counted from the nearest edges of the symbol.
 template <typename IsKept>
 GrayImage Select(GrayImage fixed, IsKept isKept) {
@@ -140,9 +121,27 @@ IntImage Distances(const GrayImage& known) {
 
 }  // namespace
 
+GrayImage FixedModules(int size) {
+  const QrLayout& layout = QrLayout::Of((size - 17) / 4);
+  GrayImage modules(layout.size, layout.size, ModuleGrid::kUnknown);
+  for (int y = 0; y < layout.size; ++y) {
+    for (int x = 0; x < layout.size; ++x) {
+      if (layout.dataModules[y][x]) continue;
+      modules.Row(y)[x] = layout.functionPatterns[y][x] ? ModuleGrid::kDark : ModuleGrid::kLight;
+    }
+  }
+  for (int bit = 0; bit < 15; ++bit) {
+    const auto first = QrVersionTable::FormatInfoPosition(bit);
+    const auto second = QrVersionTable::SecondFormatInfoPosition(bit, layout.size);
+    modules.Row(first.row)[first.column] = ModuleGrid::kUnknown;
+    modules.Row(second.row)[second.column] = ModuleGrid::kUnknown;
+  }
+  return modules;
+}
+
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
   const ModuleGrid start({state.size, state.size}, state.Corners());
-  GrayImage fixed = FixedModules((state.size - 17) / 4);
+  GrayImage fixed = FixedModules(state.size);
   if (state.a.round) {
     // Circles have their edges where squares have them only along their middle.
     fixed = Select(std::move(fixed), [](bool isFinder, int column, int row) {
@@ -164,7 +163,7 @@ std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayIm
 
 ModuleGrid FollowPaper(const QrDetectorState& state, const GrayImage& image) {
   const ModuleGrid start({state.size, state.size}, state.Corners());
-  const GrayImage fixed = FixedModules((state.size - 17) / 4);
+  const GrayImage fixed = FixedModules(state.size);
   return FollowPaper(BendToPatterns(start, image, fixed).grid, image, fixed);
 }
 

@@ -9,6 +9,9 @@
 // Moves the modules of a QR Code onto the picture's real edges.
 namespace korvo::scanner::QrEdgeRefiner {
 
+// The modules that do not depend on what a symbol says, as ModuleGrid::Fit takes them.
+GrayImage FixedModules(int size);
+
 struct FittedGrid {
   ModuleGrid grid;
   float share;  // of the edges in the symbol's fixed patterns that are where they should be

@@ -10,9 +10,11 @@
 
 #include "common/numbers.h"
 #include "scanner/context/failures.h"
-#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
+#include "scanner/matrix/qr/qr_drawn_reader.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
 #include "scanner/matrix/qr/qr_finder_pattern_finder.h"
@@ -27,17 +29,12 @@ namespace {
 constexpr int kMostUnseen = 2000, kMostUnread = 60;
 
 constexpr float kBeyondDoubt = 0.85f;
-constexpr size_t kMostPaired = 12;  // finder patterns that a third one is imagined for
+constexpr size_t kMostPaired = 12;   // finder patterns that a third one is imagined for
+constexpr size_t kMostGuessed = 20;  // and those that may be a blurred Micro QR Code's
 
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
-
-std::array<Point, 4> RoundCorners(const PointQuad& corners) {
-  std::array<Point, 4> rounded;
-  std::ranges::transform(corners, rounded.begin(), Geometry::RoundPoint);
-  return rounded;
-}
 
 struct Attempt {
   std::optional<QrSymbol> symbol;
@@ -100,6 +97,7 @@ struct Findings {
   // The corners of symbols that are as plain as can be and say nothing: they will not at another
   // scale either, nor to any other reader.
   std::vector<PointQuad> unreadable;
+  std::vector<UnclearQrSymbol> unclear;
 
   bool IsEmpty() const { return symbols.empty() && unreadable.empty(); }
   // The corners of all.
@@ -119,9 +117,8 @@ class Pass {
   Findings TakeFindings() {
     const std::vector<PointQuad> areas = findings_.Areas();
     findings_.sawOthers |= std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
-      return std::ranges::none_of(areas, [&](const PointQuad& area) {
-        return PolygonMath::PointInPolygon(Geometry::RoundPoint(finder.centre), RoundCorners(area));
-      });
+      return std::ranges::none_of(
+          areas, [&](const PointQuad& area) { return IsInside(finder.centre, area); });
     });
     return std::move(findings_);
   }
@@ -184,6 +181,9 @@ class Pass {
       findings_.sawOthers |= !symbol && !isPlain;
     }
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
+    if (!symbol && !isPlain) {
+      findings_.unclear.push_back({state.size, fitted->grid.Corners(), fitted->share});
+    }
     if (!symbol) return Outcome::kUnread;
     findings_.symbols.push_back(std::move(*symbol));
     return Outcome::kRead;
@@ -196,6 +196,10 @@ class Pass {
       if (!symbol) continue;
       findings_.symbols.push_back(std::move(*symbol));
       return;
+    }
+    if (finders_.size() > kMostGuessed) return;
+    for (const ModuleGrid& guess : MicroQrDetector::GuessAll(finder)) {
+      findings_.unclear.push_back({guess.Modules().width, guess.Corners(), 0});
     }
   }
 
@@ -249,33 +253,78 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   };
   for (QrSymbol& symbol : findings.symbols) toScanned(symbol.corners);
   for (PointQuad& corners : findings.unreadable) toScanned(corners);
+  for (UnclearQrSymbol& unclear : findings.unclear) toScanned(unclear.corners);
   return findings;
 }
+
+// One look after the other, each at what is left.
+class Search {
+ public:
+  Search(ScanContext& context, bool qr, bool micro) : context_(context), qr_(qr), micro_(micro) {}
+
+  // Returns whether that was the last look worth its time.
+  bool Look(const ImageView& view, std::span<const float> levels) {
+    if (context_.IsTimedOut()) return true;
+    Findings findings = ReadPass(view, levels, qr_, micro_, context_);
+    areOthersLeft_ = findings.sawOthers || (areOthersLeft_ && findings.IsEmpty());
+    hasFound_ |= !findings.IsEmpty();
+    for (const PointQuad& corners : findings.Areas()) context_.Cover(RoundCorners(corners));
+    std::ranges::move(findings.symbols, std::back_inserter(symbols_));
+    std::ranges::move(findings.unclear, std::back_inserter(unclear_));
+    return !areOthersLeft_;
+  }
+
+  // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
+  void LookHarder() {
+    Look(context_.Sharpened(), kMiddle);
+    const ImageView* enlarged = context_.Enlarged();
+    if (hasFound_ || !enlarged) return;
+    Look(*enlarged, kMiddle);
+    if (hasFound_) return;
+    const GrayImage smooth = GrayImageOps::BoxMean(enlarged->Image(), 1);
+    Look(ImageView(GrayImageOps::Sharpen(smooth), enlarged->Scale()), kMiddle);
+  }
+
+  bool HasFound() const { return hasFound_; }
+  // With those that only a drawing tells.
+  std::vector<QrSymbol> TakeSymbols() {
+    for (QrSymbol& symbol : QrDrawnReader::Read(context_, std::move(unclear_))) {
+      context_.Cover(RoundCorners(symbol.corners));
+      symbols_.push_back(std::move(symbol));
+    }
+    return std::move(symbols_);
+  }
+
+ private:
+  ScanContext& context_;
+  const bool qr_, micro_;
+  // Whether finder patterns were seen that belong to no symbol yet.
+  bool areOthersLeft_ = false;
+  bool hasFound_ = false;
+  std::vector<QrSymbol> symbols_;
+  std::vector<UnclearQrSymbol> unclear_;
+};
 
 }  // namespace
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
-  // Whether finder patterns were seen that belong to no symbol yet.
-  bool areOthersLeft = false;
-  bool hasFound = false;
-  std::vector<QrSymbol> all;
-  // Whether that was the last pass worth its time.
-  const auto read = [&](const ImageView& view, std::span<const float> levels) {
-    if (context.IsTimedOut()) return true;
-    Findings findings = ReadPass(view, levels, qr, micro, context);
-    areOthersLeft = findings.sawOthers || (areOthersLeft && findings.IsEmpty());
-    hasFound |= !findings.IsEmpty();
-    // The next pass looks at what is left.
-    for (const PointQuad& corners : findings.Areas()) context.Cover(RoundCorners(corners));
-    std::ranges::move(findings.symbols, std::back_inserter(all));
-    return !areOthersLeft;
-  };
-  read(context.Plain(), kMiddle);
+  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which may be hard to see
+  Search search(context, qr, micro);
+  search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
-  if (read(context.Filled(), kAllLevels) && !hasFound) return all;
-  if (read(context.Sharpened(), kAllLevels)) return all;
-  if (const ImageView* enlarged = context.Enlarged()) read(*enlarged, kMiddle);
-  return all;
+  const bool areAllRead = search.Look(context.Filled(), kAllLevels);
+  if (!search.HasFound() && int64_t{context.Width()} * context.Height() < kSmall) {
+    search.LookHarder();
+  } else if ((!areAllRead || search.HasFound()) && !search.Look(context.Sharpened(), kAllLevels)) {
+    if (const ImageView* enlarged = context.Enlarged()) search.Look(*enlarged, kMiddle);
+  }
+  return search.TakeSymbols();
+}
+
+std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
+  Search search(context, qr, micro);
+  if (context.Enlarged()) search.LookHarder();
+  return search.TakeSymbols();
 }
 
 double SymbolAngle(PointF from, PointF to) {

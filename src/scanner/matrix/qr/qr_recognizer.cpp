@@ -17,19 +17,24 @@ DecodeResult ToResult(QrSymbol symbol) {
   return result;
 }
 
-void ReadAndReport(ScanContext& context, bool qr, bool micro) {
-  for (QrSymbol& symbol : QrReader::ReadAll(context, qr, micro)) {
+using ReadSymbols = std::vector<QrSymbol>(ScanContext& context, bool qr, bool micro);
+
+void ReadAndReport(ScanContext& context, ReadSymbols& read) {
+  const BarCodeReadType types = context.ReadTypeMask();
+  const bool qr = Contains(types, BarCodeReadType::QR);
+  const bool micro = Contains(types, BarCodeReadType::MicroQR);
+  if (!qr && !micro) return;
+  for (QrSymbol& symbol : read(context, qr, micro)) {
     context.Results().push_back(ToResult(std::move(symbol)));
   }
 }
 
 }  // namespace
 
-void QrRecognizer::Process(ScanContext& context) {
-  const BarCodeReadType types = context.ReadTypeMask();
-  const bool qr = Contains(types, BarCodeReadType::QR);
-  const bool micro = Contains(types, BarCodeReadType::MicroQR);
-  if (qr || micro) ReadAndReport(context, qr, micro);
+void QrRecognizer::Process(ScanContext& context) { ReadAndReport(context, QrReader::ReadAll); }
+
+void QrRecognizer::ProcessHard(ScanContext& context) {
+  if (context.Results().empty()) ReadAndReport(context, QrReader::ReadHard);
 }
 
 }  // namespace korvo::scanner

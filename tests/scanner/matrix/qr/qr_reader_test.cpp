@@ -134,6 +134,36 @@ TEST(QrReader, ReadsWornMicroQr) {
   EXPECT_EQ(Read(peers::AddNoise(symbol, 40, 1), false, true), "Micro\n");
 }
 
+// No module of these can be told by itself.
+TEST(QrReader, ReadsSymbolsByDrawingThem) {
+  struct Case {
+    const char* name;
+    double moduleSize;
+    std::function<GrayPicture(const GrayPicture&)> wear;
+  };
+  const Case cases[] = {
+      {"small", 1.03, [](const auto& p) { return p; }},
+      {"blurred", 2.3, [](const auto& p) { return peers::Blur(p, 1.6); }},
+      {"noisy", 1.7, [](const auto& p) { return peers::AddNoise(peers::Blur(p, 0.8), 30, 1); }},
+      {"light on dark", 2.3, [](const auto& p) { return Negative(peers::Blur(p, 1.6)); }},
+  };
+  for (const auto& [name, moduleSize, wear] : cases) {
+    const auto draw = [&](int symbology, const char* text) {
+      return wear(peers::DrawZint({.symbology = symbology}, text, moduleSize, 6));
+    };
+    const GrayPicture symbol = draw(kQrCode, "Read it");
+    EXPECT_EQ(Read(symbol), "Read it\n") << name;
+    EXPECT_EQ(Read(draw(kMicroQr, "MICRO"), false, true), "MICRO\n") << name;
+    // A larger picture is looked at as closely once nothing else was read there.
+    GrayPicture page(400, 300, symbol.At(0, 0));
+    peers::Paste(page, symbol, 200, 120);
+    ScanContext context(GrayImage(page.pixels, page.width));
+    ScanPipeline(context.Settings()).Process(context);
+    ASSERT_EQ(context.Results().size(), 1u) << name;
+    EXPECT_EQ(context.Results()[0].Text(), u"Read it") << name;
+  }
+}
+
 TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
   GrayPicture page = peers::TextPage(900, 700);
   peers::Paste(page, DrawQr("first", 3), 50, 60);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+#include "scanner/context/decode_result.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/perspective.h"
+
+namespace korvo::scanner {
+
+inline std::array<Point, 4> RoundCorners(const PointQuad& corners) {
+  std::array<Point, 4> rounded;
+  std::ranges::transform(corners, rounded.begin(), Geometry::RoundPoint);
+  return rounded;
+}
+
+// Whether a place belongs to the symbol with these corners.
+inline bool IsInside(PointF place, const PointQuad& corners) {
+  return PolygonMath::PointInPolygon(Geometry::RoundPoint(place), RoundCorners(corners));
+}
+
+}  // namespace korvo::scanner
