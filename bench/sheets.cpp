@@ -121,8 +121,10 @@ GrayPicture Photograph(const GrayPicture& page, Dice& dice) {
                                    {width - off(), height - off()},
                                    {off(), height - off()}}});
   if (dice.Once(2)) seen = peers::Turn(seen, dice.Next(0, 360));
-  seen = peers::Shade(peers::Blur(seen, dice.Next(0.3, 0.8)), dice.Next(0.4, 1));
-  return peers::Compress(peers::AddNoise(seen, dice.Next(0, 10), dice.Seed()), 80);
+  seen = peers::Blur(seen, dice.Next(0.3, 0.8));
+  seen = peers::Shade(seen, dice.Next(0.4, 1));
+  const double noise = dice.Next(0, 10);
+  return peers::Compress(peers::AddNoise(seen, noise, dice.Seed()), 80);
 }
 
 struct Score {
