@@ -46,8 +46,11 @@ struct Edge {
 // A label's own edge on a dark table may be many times as strong as its bars: it counts no more.
 void WeakenStrongest(std::vector<Edge>& edges) {
   constexpr float kMost = 1.5f;
-  std::vector<float> strengths(edges.size());
-  std::ranges::transform(edges, strengths.begin(), &Edge::Strength);
+  constexpr size_t kEnough = 400;
+  std::vector<float> strengths;
+  for (size_t i = 0; i < edges.size(); i += 1 + edges.size() / kEnough) {
+    strengths.push_back(edges[i].Strength());
+  }
   const auto strong = strengths.begin() + strengths.size() * 4 / 5;
   std::ranges::nth_element(strengths, strong);
   const float most = kMost * kMost * *strong;
