@@ -22,6 +22,10 @@ class BitImage {
   // Pixel x is bit x % 64 of word x / 64. At least one light pixel follows the last one.
   int Words() const { return width_ / 64 + 1; }
   const uint64_t* Row(int y) const { return words_.data() + static_cast<size_t>(y) * Words(); }
+  // Outside the image everything is light.
+  bool IsDark(int x, int y) const {
+    return x >= 0 && x < width_ && y >= 0 && y < height_ && (Row(y)[x / 64] >> x % 64 & 1) != 0;
+  }
   // Makes the pixels from x `first` up to `last` light.
   void Whiten(int y, int first, int last);
   BitImage Crop(const Rectangle& area) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -10,7 +11,6 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/edge_rows.h"
-#include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
@@ -19,13 +19,6 @@ constexpr int kLeastLength = 8;  // of an edge, in pixels
 constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
 constexpr size_t kMostFound = 500;
-
-// Between the rows that are looked at: no symbol is less high. Larger pictures than a page of 200
-// dots an inch are finer, too.
-int RowStep(Size image) {
-  constexpr int kLarge = 4'000'000;
-  return int64_t{image.width} * image.height > kLarge ? 14 : 10;
-}
 
 // Leads from row to row, or from column to column.
 struct Edge {
@@ -42,6 +35,18 @@ struct Edge {
     return At(step) + 4 * part * (1 - part) * bend;
   }
 };
+
+// Of each set of bits the one nearest to the middle, counted from there.
+template <int kReach>
+constexpr auto NearestBits() {
+  std::array<int8_t, 1 << (2 * kReach + 1)> nearest{};
+  for (unsigned bits = 1; bits < nearest.size(); ++bits) {
+    int off = 0;
+    while (!(bits >> (kReach + off) & 1)) off = off > 0 ? -off : 1 - off;
+    nearest[bits] = static_cast<int8_t>(off);
+  }
+  return nearest;
+}
 
 // Follows an edge both ways as far as it is straight, or bends slowly.
 class EdgeFollower {
@@ -76,24 +81,18 @@ class EdgeFollower {
     int step, place;
     float low, high;
 
-    static float Tolerance(float way) { return 1.3f + 0.005f * std::abs(way); }
-
     float Middle() const { return (low + high) / 2; }
-    // False where no line leads past another place.
+    // False where no line leads past another place. Without branches, which places decide like
+    // dice.
     bool Narrow(int atStep, int atPlace) {
-      float way = static_cast<float>(atStep - step);
-      const float off = static_cast<float>(atPlace - place), tolerance = Tolerance(way);
-      float least = off - tolerance, greatest = off + tolerance;
-      if (way < 0) {
-        way = -way;
-        std::swap(least, greatest);
-        least = -least;
-        greatest = -greatest;
-      }
-      if (high * way < least || low * way > greatest) return false;
-      // Most places tell nothing new, and division takes time.
-      if (low * way < least) low = least / way;
-      if (high * way > greatest) high = greatest / way;
+      const float inverse = 1 / static_cast<float>(atStep - step);
+      const float slope = static_cast<float>(atPlace - place) * inverse;
+      const float tolerance = 1.3f * std::abs(inverse) + 0.005f;
+      const float newLow = std::max(low, slope - tolerance);
+      const float newHigh = std::min(high, slope + tolerance);
+      if (newLow > newHigh) return false;
+      low = newLow;
+      high = newHigh;
       return true;
     }
   };
@@ -144,10 +143,13 @@ class EdgeFollower {
     End last{step_, place_};
     int missing = 0, found = 0;
     while (true) {
-      const int ahead = way * (found < kLeastLength ? 1 : kStride);
+      // Of the next step the last place tells enough, and at once.
+      int ahead = way, expected = last.place;
+      if (found >= kLeastLength) {
+        ahead *= kStride;
+        expected += static_cast<int>(cone->Middle() * static_cast<float>(ahead));
+      }
       const int step = last.step + ahead + way * missing;
-      const int expected =
-          last.place + static_cast<int>(cone->Middle() * static_cast<float>(ahead));
       if (step >= 0 && step < rows_.Count()) {
         if (const auto at = Find(*cone, step, expected)) {
           last = {step, *at};
@@ -179,8 +181,8 @@ class EdgeFollower {
     constexpr int kReach = 2;
     const unsigned edges = rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_);
     if (edges == 0) return std::nullopt;
-    int off = 0;
-    while (!(edges >> (kReach + off) & 1)) off = off > 0 ? -off : 1 - off;
+    static constexpr auto kNearest = NearestBits<kReach>();
+    const int off = kNearest[edges];
     if (!cone.Narrow(step, place + off)) return std::nullopt;
     return place + off;
   }
@@ -242,28 +244,29 @@ class EdgeFollower {
 // The edges that lead up or down, each once.
 class EdgeScanner {
  public:
-  EdgeScanner(const GrayImage& binary, const EdgeRows& rows)
-      : binary_(binary),
-        rows_(rows),
-        rowStep_(RowStep(binary.Size())),
-        known_(binary.Width() + 1, binary.Height() / rowStep_ + 1),
-        places_(binary.Width() + 1) {}
-
-  int Step() const { return rowStep_; }
+  // Looks at one row of so many.
+  EdgeScanner(const BitImage& dark, int rowStep)
+      : dark_(dark),
+        rows_(dark),
+        rowStep_(rowStep),
+        known_(dark.Width() + 1, dark.Height() / rowStep_ + 1) {}
 
   template <typename Report>
   void Scan(int row, Report report) {
-    const uint8_t* pixels = binary_.Row(row);
     const uint8_t* known = known_.Row(row / rowStep_);
-    const int* last = FindEdges(pixels, binary_.Width(), places_.data());
-    bool wasDark = false;
-    for (const int* place = places_.data(); place <= last; ++place) {
-      const bool isDark = place < last && pixels[*place] == 0;
-      if (std::exchange(wasDark, isDark) == isDark || known[*place]) continue;
-      const auto edge = EdgeFollower(rows_, row, *place, isDark).Follow();
-      if (!edge) continue;
-      Mark(*edge, row);
-      if (HasLightBehind(*edge)) report(*edge);
+    uint64_t before = 0;
+    for (int i = 0; i < dark_.Words(); ++i) {
+      const uint64_t dark = dark_.Row(row)[i];
+      uint64_t changes = dark ^ (dark << 1 | before);
+      before = dark >> 63;
+      for (; changes != 0; changes &= changes - 1) {
+        const int bit = std::countr_zero(changes), place = 64 * i + bit;
+        if (known[place]) continue;
+        const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1).Follow();
+        if (!edge) continue;
+        Mark(*edge, row);
+        if (HasLightBehind(*edge)) report(*edge);
+      }
     }
   }
 
@@ -274,7 +277,7 @@ class EdgeScanner {
     const int length = edge.Length(), way = edge.darkAfter ? length / 5 + 1 : -length / 5 - 2;
     for (int i = 1; i <= kSamples; ++i) {
       const int y = edge.first + i * length / (kSamples + 1);
-      if (binary_.GetPixel(static_cast<int>(edge.At(y) + 0.5) + way, y) != 0) return true;
+      if (!dark_.IsDark(static_cast<int>(edge.At(y) + 0.5) + way, y)) return true;
     }
     return false;
   }
@@ -286,11 +289,10 @@ class EdgeScanner {
     }
   }
 
-  const GrayImage& binary_;
-  const EdgeRows& rows_;
+  const BitImage& dark_;
+  const EdgeRows rows_;
   const int rowStep_;
   GrayImage known_;  // where edges that were followed cross the rows
-  std::vector<int> places_;
 };
 
 // The solid edge of a symbol: a line with dark on one side.
@@ -307,8 +309,8 @@ struct Leg {
 
 class CornerFinder {
  public:
-  CornerFinder(const GrayImage& binary, const EdgeRows& rows)
-      : binary_(binary), columns_(rows.Transposed()) {}
+  explicit CornerFinder(const BitImage& dark)
+      : dark_(dark), turned_(dark.Columns()), columns_(turned_) {}
 
   // Of an edge that leads down: another one leads away from its first or last step, at about a
   // right angle and round the same dark.
@@ -386,9 +388,7 @@ class CornerFinder {
                              static_cast<float>(right.bend)};
   }
 
-  bool IsDark(PointD p) const {
-    return binary_.GetPixel(static_cast<int>(p.x), static_cast<int>(p.y)) == 0;
-  }
+  bool IsDark(PointD p) const { return dark_.IsDark(static_cast<int>(p.x), static_cast<int>(p.y)); }
 
   // How far the dark reaches inwards: at some places one module, more where data is dark, too.
   double Module(const std::array<Leg, 2>& legs) const {
@@ -421,19 +421,20 @@ class CornerFinder {
     return wrong <= kMostWrong;
   }
 
-  const GrayImage& binary_;
+  const BitImage& dark_;
+  const BitImage turned_;
   const EdgeRows columns_;
 };
 
 }  // namespace
 
-std::vector<DataMatrixFinderL> Find(const GrayImage& binary, const std::function<bool()>& stop) {
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, int leastSide,
+                                    const std::function<bool()>& stop) {
   std::vector<DataMatrixFinderL> found;
-  if (binary.Width() < kLeastLength || binary.Height() < kLeastLength) return found;
-  const EdgeRows rows(binary);
-  EdgeScanner scanner(binary, rows);
-  const CornerFinder corners(binary, rows);
-  for (int row = scanner.Step() / 2; row < binary.Height() && !stop(); row += scanner.Step()) {
+  if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
+  EdgeScanner scanner(dark, leastSide);
+  const CornerFinder corners(dark);
+  for (int row = leastSide / 2; row < dark.Height() && !stop(); row += leastSide) {
     scanner.Scan(row, [&](const Edge& edge) {
       for (const bool atTop : {true, false}) {
         if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);

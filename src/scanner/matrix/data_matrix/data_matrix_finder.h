@@ -3,7 +3,8 @@
 #include <functional>
 #include <vector>
 
-#include "scanner/imaging/gray_image.h"
+#include "common/geometry.h"
+#include "scanner/imaging/bit_image.h"
 
 namespace korvo::scanner {
 
@@ -25,9 +26,10 @@ struct DataMatrixFinderL {
 
 namespace DataMatrixFinder {
 
-// The largest of a binary image, the largest first. Ends early, with what it has, once `stop` says
-// so.
-std::vector<DataMatrixFinderL> Find(const GrayImage& binary, const std::function<bool()>& stop);
+// The largest of a black and white image, the largest first: one of each that is `leastSide` pixels
+// high or more. Ends early, with what it has, once `stop` says so.
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, int leastSide,
+                                    const std::function<bool()>& stop);
 
 }  // namespace DataMatrixFinder
 }  // namespace korvo::scanner

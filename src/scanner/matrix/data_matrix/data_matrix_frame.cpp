@@ -66,6 +66,25 @@ class Likeness {
   float count_, grays_, squares_, lights_, products_;  // sums over all places
 };
 
+// Whether all four sides are solid, as those of the squares in QR Codes are.
+bool IsSquareOutline(const GrayImage& image, const PointQuad& c, float module) {
+  constexpr int kSamples = 16;
+  constexpr float kLeastLight = 0.04f;  // of sides that alternate, where half is
+  const PointF right = (c[1] - c[0]) * (module / Distance(c[1], c[0]));
+  const PointF down = (c[3] - c[0]) * (module / Distance(c[3], c[0]));
+  const auto brightness = [&](PointF from, PointF to, PointF inwards) {
+    const PointF step = (to - from) * (1.0f / kSamples);
+    PointF p = from + step * 0.5f + inwards;
+    float sum = 0;
+    for (int i = 0; i < kSamples; ++i, p = p + step) sum += image.Bilinear(p.x, p.y);
+    return sum;
+  };
+  const float paper = brightness(c[3], c[2], down * 0.7f) + brightness(c[3], c[0], right * -0.7f);
+  const float solid = brightness(c[3], c[2], down * -0.5f) + brightness(c[3], c[0], right * 0.5f);
+  const float far = brightness(c[0], c[1], down * 0.5f) + brightness(c[2], c[1], right * -0.5f);
+  return far - solid < kLeastLight * (paper - solid);
+}
+
 // Moves the corners, one and two at a time, to where the likeness is greatest.
 void Fit(const GrayImage& image, DataMatrixFrame& frame) {
   // One bit each: single corners, the two sides that are less plain, all.
@@ -129,6 +148,7 @@ std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
   const PointF far = finder.upper + finder.right - finder.corner;
   const PointQuad corners = {finder.upper, far, finder.right, finder.corner};
   std::vector<DataMatrixFrame> frames;
+  if (IsSquareOutline(image, corners, finder.module)) return frames;
   for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
     const float across = width / size.columns, down = height / size.rows;
     if (std::min(across, down) < kLeastModule || !isLike(across, down, kMostStretch)) continue;

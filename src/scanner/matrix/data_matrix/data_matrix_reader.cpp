@@ -22,6 +22,12 @@
 namespace korvo::scanner::DataMatrixReader {
 namespace {
 
+// Of a symbol, in pixels. Pictures of more than a page at 200 dots an inch are finer, too.
+int LeastSide(const GrayImage& image) {
+  const double area = static_cast<double>(image.Width()) * image.Height();
+  return std::max(10, ToInt(std::sqrt(area) / 200));
+}
+
 // Reads from the scanned image what stands out in its views.
 class Pass {
  public:
@@ -30,9 +36,9 @@ class Pass {
 
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
-    const GrayImage& binary = view.Threshold();
-    const auto finders = FindIn(binary, view.Scale());
+    const auto finders = FindIn(view.Dark(), LeastSide(view.Image()), view.Scale());
     if (view.Scale() == 1) {
+      const GrayImage& binary = view.Threshold();
       for (const DataMatrixFinderL& finder : finders) ReadPlain(binary, finder);
     }
     ReadDrawn(finders);
@@ -40,7 +46,8 @@ class Pass {
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
     constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
-    const auto finders = FindIn(view.Threshold(kLevel), view.Scale());
+    const int leastSide = LeastSide(view.Image()) * 3 / 2;
+    const auto finders = FindIn(BitImage(view.Threshold(kLevel)), leastSide, view.Scale());
     for (const DataMatrixFinderL& finder : finders) {
       const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
       if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
@@ -56,8 +63,8 @@ class Pass {
 
  private:
   // In a black and white picture that is `scale` times as large as the scanned one.
-  std::vector<DataMatrixFinderL> FindIn(const GrayImage& binary, float scale) const {
-    auto finders = DataMatrixFinder::Find(binary, [&] { return context_.IsTimedOut(); });
+  std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, int leastSide, float scale) const {
+    auto finders = DataMatrixFinder::Find(dark, leastSide, [&] { return context_.IsTimedOut(); });
     for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
     return finders;
   }

@@ -1,22 +1,24 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 
-#include "common/large_memory.h"
-#include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/bit_image.h"
 
 namespace korvo::scanner {
 
-// Where the rows of a black and white image turn from paper to dark or back. Pixels are bits here:
-// little memory to go up and down in, and some places at once.
+// Where the rows of a black and white image turn from paper to dark or back: little memory to go up
+// and down in, and some places at once. The image must outlive this.
 class EdgeRows {
  public:
   static constexpr int kMostPlaces = 24;
 
-  explicit EdgeRows(const GrayImage& binary);
-  // The same of its columns.
-  EdgeRows Transposed() const;
+  explicit EdgeRows(const BitImage& dark)
+      : rows_(reinterpret_cast<const uint8_t*>(dark.Row(0))),
+        stride_(static_cast<ptrdiff_t>(dark.Words() * sizeof(uint64_t))),
+        count_(dark.Height()),
+        last_(64 * dark.Words() - kBits) {}
 
   int Count() const { return count_; }
 
@@ -31,23 +33,26 @@ class EdgeRows {
   }
 
  private:
-  EdgeRows(int count, int length);
-
-  uint8_t* Row(int row) { return bits_.data() + row * stride_ + kMargin / 8; }
-  const uint8_t* Row(int row) const { return bits_.data() + row * stride_ + kMargin / 8; }
   // One bit for each pixel from `first` on, kMostPlaces + 1 at least.
   unsigned DarkFrom(int row, int first) const {
-    if (first < -kMargin || first >= length_) return 0;
-    uint32_t pixels;
-    std::memcpy(&pixels, Row(row) + (first >> 3), sizeof(pixels));
-    return pixels >> (first & 7);
+    const uint8_t* pixels = rows_ + row * stride_;
+    if (static_cast<unsigned>(first) <= static_cast<unsigned>(last_)) {
+      return Load(pixels + first / 8) >> first % 8;
+    }
+    if (first < 0) return first > -kBits ? Load(pixels) << -first : 0;
+    return first < last_ + kBits ? Load(pixels + last_ / 8) >> (first - last_) : 0;
   }
 
-  static constexpr int kMargin = 32;  // pixels of paper before each row
+  static constexpr int kBits = 32;
+  static uint32_t Load(const uint8_t* from) {
+    uint32_t pixels;
+    std::memcpy(&pixels, from, sizeof(pixels));
+    return pixels;
+  }
 
-  int count_, length_;
-  ptrdiff_t stride_;
-  LargeVector<uint8_t> bits_;
+  const uint8_t* rows_;
+  ptrdiff_t stride_;  // bytes from one to the next
+  int count_, last_;  // last_: where the last bits of a row begin
 };
 
 }  // namespace korvo::scanner

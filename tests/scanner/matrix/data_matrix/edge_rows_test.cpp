@@ -14,11 +14,12 @@ GrayImage RandomImage(int width, int height) {
   return image;
 }
 
-// The rest of the last eight and sixteen pixels is where mistakes would hide.
+// The ends of the rows are where mistakes would hide.
 TEST(EdgeRowsTest, SeesEachChangeOfColourInRowsAndColumns) {
   for (const auto& [width, height] : {Size{1, 1}, {16, 8}, {17, 9}, {47, 31}, {33, 64}}) {
     const GrayImage image = RandomImage(width, height);
-    const EdgeRows rows(image), columns = rows.Transposed();
+    const BitImage dark(image), turned = dark.Columns();
+    const EdgeRows rows(dark), columns(turned);
     ASSERT_EQ(rows.Count(), height);
     ASSERT_EQ(columns.Count(), width);
     const auto isDark = [&](int x, int y) { return image.GetPixel(x, y) == 0; };
@@ -41,7 +42,8 @@ TEST(EdgeRowsTest, SeesEachChangeOfColourInRowsAndColumns) {
 
 TEST(EdgeRowsTest, TellsManyPlacesAtOnce) {
   const GrayImage image = RandomImage(61, 1);
-  const EdgeRows rows(image);
+  const BitImage dark(image);
+  const EdgeRows rows(dark);
   for (const int first : {-1000, -33, -20, -5, 0, 7, 50, 60, 1000}) {
     const unsigned edges = rows.EdgesFrom(0, first, EdgeRows::kMostPlaces, true);
     for (int i = 0; i < 32; ++i) {
