@@ -390,6 +390,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   RegionScanLine line(context_, corners, look.leastContrast, look.isForBlurred,
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
   if (look.mendsBars && !line.MendBars()) return {};
+  if (look.isForBlurred && line.IsStriped()) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
   Symbols symbols;

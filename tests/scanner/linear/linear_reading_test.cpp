@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "scanner/context/scan_context.h"
@@ -175,14 +176,41 @@ TEST(LinearReading, ReadsASymbolBesideOneThatIsEasierToRead) {
   EXPECT_NE(found.find("4711-0815"), std::string::npos) << found;
 }
 
+// A line through the middle of a picture.
+RegionScanLine LineAcross(const GrayPicture& picture, ScanContext& context) {
+  const double left = 0.5, right = picture.width - 0.5, top = picture.height * 0.3,
+               bottom = picture.height * 0.7;
+  return {context,
+          {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}},
+          RegionScanLine::kClear,
+          true};
+}
+
+// Nobody looks for blurred symbols in blinds or cloth, where that would take longest.
+TEST(LinearReading, TellsStripesFromSymbols) {
+  const auto isStriped = [](const GrayPicture& picture) {
+    ScanContext context(GrayImage(picture.pixels, picture.width));
+    return LineAcross(picture, context).IsStriped();
+  };
+  GrayPicture blinds(1800, 20);
+  for (int y = 0; y < blinds.height; ++y) {
+    // They seem narrower where they are farther away.
+    for (int x = 0; x < blinds.width; ++x)
+      blinds.At(x, y) = std::sin(x * (0.9 - 1.5e-4 * x)) > 0 ? 0 : 255;
+  }
+  EXPECT_TRUE(isStriped(blinds));
+  const std::string text(80, '0');
+  for (const int symbology : {3, 8, 20}) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 20}, text, 2);
+    EXPECT_FALSE(isStriped(peers::Blur(drawn, 1))) << symbology;
+  }
+}
+
 // What one line through the middle of a blurred symbol tells.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  const double left = 0.5, right = picture.width - 0.5, top = picture.height * 0.3,
-               bottom = picture.height * 0.7;
-  RegionScanLine line(context, {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}},
-                      RegionScanLine::kClear, true);
+  RegionScanLine line = LineAcross(picture, context);
   std::string found;
   for (const DecodeResult& result : read(line)) found += ToUtf8(result.Text()) + "\n";
   return found;

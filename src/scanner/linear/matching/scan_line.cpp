@@ -12,6 +12,16 @@ void ScanLineBase::SetRuns(RunLengthList runs) {
   for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
 }
 
+bool ScanLineBase::IsStriped() const {
+  constexpr int kFewest = 100;  // bars: those of nothing but zeros are even, too, in some symbols
+  int bars = 0, uneven = 0;
+  for (size_t i = 3; i + 2 < offsets_.size(); i += 2, ++bars) {
+    const int before = offsets_[i] - offsets_[i - 2], behind = offsets_[i + 2] - offsets_[i];
+    if (12 * std::abs(behind - before) > before + behind) ++uneven;
+  }
+  return bars > kFewest && 5 * uneven < bars;
+}
+
 void ScanLineBase::Turn() {
   std::ranges::reverse(samples_);
   std::swap(beginsAtBorder_, endsAtBorder_);

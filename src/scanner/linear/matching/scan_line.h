@@ -32,6 +32,9 @@ class ScanLineBase {
     return (run <= 0 && beginsAtBorder_) ||
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
+  // Whether nearly all bars are as far from the next as from the one before, and there are many:
+  // those of blinds, cloth and grilles are, those of symbols are not.
+  bool IsStriped() const;
   // The grey values, a pixel apart.
   const std::vector<uint8_t>& Samples() const { return samples_; }
 

@@ -23,6 +23,8 @@ namespace {
 // Of symbols on paper, no more in each megapixel; the search ends in a picture full of rings.
 constexpr size_t kMostCentres = 200;
 constexpr size_t kMostVainLooks = 2000;  // chessboards cross like rings everywhere
+// So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
+constexpr int kMostInARow = 40;
 constexpr float kMostStray = 0.15f;
 
 // The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
@@ -39,6 +41,19 @@ bool AreRings(const Edges& e) {
   };
   return length >= 7 && isNear(e[2] - e[0], 2) && isNear(e[5] - e[3], 2) &&
          isNear(e[3] - e[1], 4) && isNear(e[4] - e[2], 4);
+}
+
+// The rings that a row crosses from the edge `e` on, if it does. Most places are refused here.
+std::optional<Edges> RingsFrom(const int* e, const int* last) {
+  const int outer = e[2] - e[0], next = e[3] - e[2];
+  Edges rings = {e[0], e[1], e[2], e[3], e[4], e[5]};
+  if (next <= outer) {
+    if (e + 7 > last) return std::nullopt;
+    const int middle = e[5] - e[2], dot = e[4] - e[3], offside = std::abs(next - (e[5] - e[4]));
+    if (3 * dot > 2 * middle + 2 || 2 * offside > middle + 2) return std::nullopt;
+    rings = {e[0], e[1], e[2], e[5], e[6], e[7]};
+  }
+  return AreRings(rings) ? std::optional(rings) : std::nullopt;
 }
 
 struct Crossing {
@@ -120,7 +135,6 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
   const size_t megapixels = 1 + static_cast<size_t>(width) * height / 1'000'000;
   size_t vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
-    if (!AreRings(e)) return;
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
     if (!down || !AreOfOneInk(Crossing(e), *down)) return;
@@ -145,17 +159,12 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, const std::fun
     if (vainLooks > kMostVainLooks * megapixels || (y % 64 == 0 && stop())) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
+    int inARow = 0;  // what looks like rings, one after the other
     // Each light run may be the first one.
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
-      // Most places end here.
-      const int outer = e[2] - e[0], next = e[3] - e[2];
-      if (next > outer) {
-        look({e[0], e[1], e[2], e[3], e[4], e[5]}, y);
-      } else if (e + 7 <= last) {
-        const int middle = e[5] - e[2], dot = e[4] - e[3], offside = std::abs(next - (e[5] - e[4]));
-        if (3 * dot > 2 * middle + 2 || 2 * offside > middle + 2) continue;
-        look({e[0], e[1], e[2], e[5], e[6], e[7]}, y);
-      }
+      const auto rings = RingsFrom(e, last);
+      inARow = rings ? inARow + 1 : 0;
+      if (rings && inARow <= kMostInARow) look(*rings, y);
     }
   }
 }
