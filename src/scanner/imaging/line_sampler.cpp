@@ -9,8 +9,8 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr double kOne = 65536;           // a pixel, in the loop's whole numbers
-constexpr uint64_t kMostPixels = 65536;  // of a side, for coordinates in 32 bits
+constexpr double kOne = 65536;          // a pixel, in the loop's whole numbers
+constexpr int64_t kMostPixels = 65536;  // of a side, for coordinates in 32 bits
 
 // No line that matters begins farther out.
 int64_t ToFixed(double coordinate) {
@@ -47,40 +47,45 @@ KORVO_VECTORIZED void AddInside(const GrayImage& image, uint32_t x, uint32_t y, 
   }
 }
 
+// The same for any line.
+void AddAnywhere(const GrayImage& image, int64_t x, int64_t y, int64_t dx, int64_t dy,
+                 std::span<int32_t> sums) {
+  for (int32_t& sum : sums) {
+    const int i = static_cast<int>(x >> 16), j = static_cast<int>(y >> 16);
+    const uint8_t around[] = {image.GetPixel(i, j), image.GetPixel(i + 1, j),
+                              image.GetPixel(i, j + 1), image.GetPixel(i + 1, j + 1)};
+    sum += BetweenPixels(around, 2, (x >> 8) & 255, (y >> 8) & 255) >> 8;
+    x += dx;
+    y += dy;
+  }
+}
+
+// The first of so many steps from `start` on that comes to 0 or more, but less than `end`, and the
+// one behind the last.
+std::pair<int64_t, int64_t> StepsBelow(int64_t end, int64_t start, int64_t step, int64_t count) {
+  if (step < 0) return StepsBelow(end, end - 1 - start, -step, count);
+  if (step == 0) return {0, start >= 0 && start < end ? count : 0};
+  const int64_t first = start < 0 ? (step - 1 - start) / step : 0;
+  const int64_t behind = start < end ? (end - 1 - start) / step + 1 : 0;
+  return {std::min(first, count), std::min(behind, count)};
+}
+
 }  // namespace
 
 void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_t> sums) {
   const auto steps = static_cast<double>(std::max<size_t>(sums.size(), 2) - 1);
-  int64_t x = ToFixed(ToMiddles(from.x)), y = ToFixed(ToMiddles(from.y));
+  const int64_t x = ToFixed(ToMiddles(from.x)), y = ToFixed(ToMiddles(from.y));
   const int64_t dx = std::llround((ToFixed(ToMiddles(to.x)) - x) / steps);
   const int64_t dy = std::llround((ToFixed(ToMiddles(to.y)) - y) / steps);
-  const auto lastX = static_cast<uint64_t>(std::max(image.Width() - 1, 0));
-  const auto lastY = static_cast<uint64_t>(std::max(image.Height() - 1, 0));
-  const int width = image.Width();
-  const uint8_t* pixels = image.Data().data();
-  const auto isInside = [&](int64_t column, int64_t row) {
-    return static_cast<uint64_t>(column) < lastX && static_cast<uint64_t>(row) < lastY;
-  };
+  const int64_t lastX = std::max(image.Width() - 1, 0), lastY = std::max(image.Height() - 1, 0);
   const auto count = static_cast<int64_t>(sums.size());
-  const bool isLarge = std::max(lastX, lastY) >= kMostPixels;
-  if (!isLarge && isInside(x >> 16, y >> 16) &&
-      isInside((x + count * dx) >> 16, (y + count * dy) >> 16)) {
-    return AddInside(image, x, y, dx, dy, sums);
-  }
-  for (int32_t& sum : sums) {
-    const int64_t column = x >> 16, row = y >> 16;
-    const int a = (x >> 8) & 255, b = (y >> 8) & 255;
-    if (isInside(column, row)) {
-      sum += BetweenPixels(pixels + row * width + column, width, a, b) >> 8;
-    } else {
-      const int i = static_cast<int>(column), j = static_cast<int>(row);
-      const uint8_t around[] = {image.GetPixel(i, j), image.GetPixel(i + 1, j),
-                                image.GetPixel(i, j + 1), image.GetPixel(i + 1, j + 1)};
-      sum += BetweenPixels(around, 2, a, b) >> 8;
-    }
-    x += dx;
-    y += dy;
-  }
+  const auto [beginX, endX] = StepsBelow(lastX << 16, x, dx, count);
+  const auto [beginY, endY] = StepsBelow(lastY << 16, y, dy, count);
+  int64_t begin = std::max(beginX, beginY), end = std::min(endX, endY);
+  if (begin >= end || std::max(lastX, lastY) >= kMostPixels) begin = end = count;
+  AddAnywhere(image, x, y, dx, dy, sums.first(begin));
+  AddInside(image, x + begin * dx, y + begin * dy, dx, dy, sums.subspan(begin, end - begin));
+  AddAnywhere(image, x + end * dx, y + end * dy, dx, dy, sums.subspan(end));
 }
 
 }  // namespace korvo::scanner
