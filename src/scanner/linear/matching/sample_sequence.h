@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace korvo::scanner {
@@ -11,43 +12,38 @@ namespace korvo::scanner {
 // it ends.
 class SampleSequence {
  public:
-  explicit SampleSequence(std::span<const uint8_t> samples) : sums_{0} {
+  explicit SampleSequence(std::span<const uint8_t> samples) : size_(samples.size()) {
     if (samples.empty()) return;
     padded_.assign(kPadding, samples.front());
     padded_.insert(padded_.end(), samples.begin(), samples.end());
     padded_.insert(padded_.end(), kPadding, samples.back());
-    for (const uint8_t sample : samples) sums_.push_back(sums_.back() + sample);
+    sums_.reserve(size_);
+    int32_t sum = 0;
+    for (const uint8_t sample : samples) sums_.push_back(std::exchange(sum, sum + sample));
   }
 
-  size_t Size() const { return sums_.size() - 1; }
-
-  // The light between two places in pixels, on average.
-  float Mean(double from, double to) const {
-    return static_cast<float>((SumBefore(to) - SumBefore(from)) / (to - from));
-  }
+  size_t Size() const { return size_; }
+  // One after the other, with kPadding more before and behind that repeat the first and the last.
+  static constexpr int kPadding = 3;
+  const float* Padded() const { return padded_.data(); }
+  // Of all samples before each.
+  const int32_t* Sums() const { return sums_.data(); }
 
   // At one place, on the curve through the pixels' middles.
-  float Interpolate(double at) const {
-    const double last = static_cast<double>(padded_.size()) - kPadding;
-    const auto place = static_cast<float>(std::clamp(at + kPadding, 1.0, last));
+  float Interpolate(double at) const { return Interpolate(padded_.data(), size_, at); }
+  static float Interpolate(const float* padded, size_t size, double at) {
+    const double last = static_cast<double>(size + kPadding);
+    const auto place = static_cast<float>(std::max(1.0, std::min(at + kPadding, last)));
     const int i = static_cast<int>(place);
     const float t = place - static_cast<float>(i);
-    const float *s = &padded_[i], a = s[-1], b = s[0], c = s[1], d = s[2];
+    const float a = padded[i - 1], b = padded[i], c = padded[i + 1], d = padded[i + 2];
     return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
   }
 
  private:
-  double SumBefore(double at) const {
-    const auto last = static_cast<double>(Size());
-    if (at <= 0) return at * sums_[1];
-    if (at >= last) return sums_.back() + (at - last) * (sums_.back() - sums_[Size() - 1]);
-    const auto whole = static_cast<size_t>(at);
-    return sums_[whole] + (at - static_cast<double>(whole)) * (sums_[whole + 1] - sums_[whole]);
-  }
-
-  static constexpr int kPadding = 3;  // samples that repeat the first and the last
+  size_t size_;
   std::vector<float> padded_;
-  std::vector<double> sums_;  // of all samples before each
+  std::vector<int32_t> sums_;
 };
 
 }  // namespace korvo::scanner
