@@ -9,15 +9,24 @@
 #include <new>
 
 namespace korvo {
+
+#ifdef __SANITIZE_ADDRESS__
+
+// Blocks in use again, or larger than asked for, would hide errors.
+void* AllocateLarge(size_t bytes) {
+  if (void* memory = std::malloc(bytes)) return memory;
+  throw std::bad_alloc();
+}
+
+void FreeLarge(void* memory, size_t) { std::free(memory); }
+
+#else
+
 namespace {
 
 constexpr size_t kSmall = 64 << 10;
 constexpr size_t kHugePage = 2 << 20;
-#ifdef __SANITIZE_ADDRESS__
-constexpr size_t kMostKept = 0;  // a block in use again would hide errors
-#else
 constexpr size_t kMostKept = 80 << 20;  // all images of a scan of 12 megapixels
-#endif
 
 struct Block {
   void* memory;
@@ -86,5 +95,7 @@ void FreeLarge(void* memory, size_t bytes) {
   kept.blocks.push_back({memory, size});
   kept.size += size;
 }
+
+#endif
 
 }  // namespace korvo

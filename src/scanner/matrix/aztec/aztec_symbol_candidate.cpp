@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <span>
 
@@ -48,6 +49,15 @@ CodewordBlock ReadWords(const Modules& modules, int wordSize) {
   return block;
 }
 
+// Whether random codewords hardly ever need so few corrections to become a symbol's. With four
+// check words of six bits every thirtieth would with two.
+bool IsProof(int words, int checkWords, int errors, int wordSize) {
+  constexpr double kMostChance = 0.001;
+  double chance = std::exp2(-wordSize * (checkWords - errors));
+  for (int i = 0; i < errors; ++i) chance *= (words - i) / (i + 1.0);
+  return chance < kMostChance;
+}
+
 // Whether some of the data codewords are check words, too: the mode message was misread then, and
 // they would only add to the text.
 bool HasMoreCheckWords(CodewordBlock block, int wordSize, int checkWords) {
@@ -82,7 +92,10 @@ std::optional<std::vector<uint8_t>> AztecSymbolCandidate::ReadDataBits(
   CodewordBlock block = ReadWords(data, wordSize);
   const int checkWords = static_cast<int>(block.values.size()) - dataWords;
   const ReedSolomonDecoder& decoder = DecoderFor(wordSize);
-  if (!block.Correct(decoder, checkWords) && !block.CorrectDoubtful(decoder, checkWords)) {
+  if (const auto errors = block.Correct(decoder, checkWords)) {
+    const int words = static_cast<int>(block.values.size());
+    if (!IsProof(words, checkWords, *errors, wordSize)) return std::nullopt;
+  } else if (!block.CorrectDoubtful(decoder, checkWords)) {
     return std::nullopt;
   }
   if (HasMoreCheckWords(block, wordSize, checkWords)) return std::nullopt;

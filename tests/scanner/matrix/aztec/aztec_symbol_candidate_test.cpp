@@ -185,6 +185,22 @@ TEST(AztecSymbolCandidate, FindsNoTextInNoise) {
   EXPECT_LE(cores, 10);  // of some 1,300
 }
 
+// The fewer check words there are, the easier noise can be corrected into a symbol.
+TEST(AztecSymbolCandidate, TrustsNoGuessesOfFewCheckWords) {
+  std::mt19937 random(5);
+  const GrayImage modules = peers::ZintGrid({.symbology = kAztec, .option2 = 1}, "FEW");
+  auto symbol = *Find(modules);
+  const int words = static_cast<int>(symbol.Layout().dataModules.size()) / 6;
+  int texts = 0;
+  for (int i = 0; i < 8000; ++i) {
+    GrayImage noise = modules;
+    for (uint8_t& module : noise.Data()) module = random() % 2 ? 255 : 0;
+    symbol.dataWords = words - 3 - i % 4;
+    texts += symbol.Decode(noise).has_value();
+  }
+  EXPECT_LE(texts, 4);
+}
+
 TEST(AztecSymbolCandidate, FindsNoTextOnBlankPaper) {
   for (const int size : {1, 12, 30}) {
     GrayImage modules = peers::ZintGrid({.symbology = kAztec, .option2 = size}, "CORE");
