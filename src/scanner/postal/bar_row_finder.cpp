@@ -243,9 +243,12 @@ BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitc
   inked_ = AreaOfInk(ink_);
 }
 
-// How far each pixel of a line lies behind the first one in memory: the same for all lines.
+// How far each pixel of a line lies behind the first one in memory: the same for all lines. None is
+// longer than the way across the ink.
 std::vector<int32_t> BarRowFinder::StepsAlong(PointD along) const {
-  std::vector<int32_t> steps(inked_.width + inked_.height);
+  const double longest =
+      std::min(inked_.width / std::abs(along.x), inked_.height / std::abs(along.y));
+  std::vector<int32_t> steps(ToInt(longest) + 1);
   PointD place{0.5, 0.5};
   for (int32_t& step : steps) {
     step = static_cast<int32_t>(std::floor(place.y)) * ink_.Width() +

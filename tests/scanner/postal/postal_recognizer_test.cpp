@@ -127,6 +127,15 @@ TEST(PostalRecognizer, FindsSymbolsOnAPage) {
   }
 }
 
+TEST(PostalRecognizer, FindsSymbolsAtTheEndOfVeryLongPictures) {
+  const auto symbol = peers::DrawZint({.symbology = 40}, "123456789", 2, 5);
+  peers::GrayPicture strip(60'000, symbol.height);
+  peers::Paste(strip, symbol, strip.width - symbol.width, 0);
+  const DecodeResultList results = Read(strip);
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_EQ(results[0].Text(), u"123456789");
+}
+
 // A row that is too long for any code is soon left alone, but not what stands beside it.
 TEST(PostalRecognizer, FindsSymbolsBesideARuler) {
   std::mt19937 random(4);
