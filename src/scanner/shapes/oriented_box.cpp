@@ -46,6 +46,11 @@ double OrientedBox::Across(PointD point) const {
   return point.y * std::cos(angle) - point.x * std::sin(angle);
 }
 
+PointD OrientedBox::At(double along, double across) const {
+  const double c = std::cos(angle), s = std::sin(angle);
+  return {FromMiddles(along * c - across * s), FromMiddles(along * s + across * c)};
+}
+
 void OrientedBox::Unite(const OrientedBox& other) {
   alongMin = std::min(alongMin, other.alongMin);
   alongMax = std::max(alongMax, other.alongMax);

@@ -22,6 +22,8 @@ struct OrientedBox {
   double Width() const { return acrossMax - acrossMin; }
   // The position across the length of `point`, as the box counts it.
   double Across(PointD point) const;
+  // The place in the image that lies at these positions.
+  PointD At(double along, double across) const;
 
   // Takes in another box at the same angle.
   void Unite(const OrientedBox& other);

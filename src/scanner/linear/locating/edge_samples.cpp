@@ -1,0 +1,132 @@
+#include "scanner/linear/locating/edge_samples.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "common/numbers.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+constexpr int kBins = 90;  // of 2 degrees
+
+// Of the direction of an edge, 0 to pi in kBins parts.
+int BinOf(const EdgeSample& edge) {
+  const float x = std::abs(edge.dy), y = std::abs(edge.dx);
+  const float part = std::min(x, y) / std::max(x, y);
+  // The arctangent, good to a quarter of a degree.
+  float angle = part * (0.7854f + 0.273f * (1 - part));
+  if (y > x) angle = static_cast<float>(kPi) / 2 - angle;
+  if (edge.dx * edge.dy > 0) angle = static_cast<float>(kPi) - angle;
+  return std::clamp(static_cast<int>(angle * static_cast<float>(kBins / kPi)), 0, kBins - 1);
+}
+
+}  // namespace
+
+std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin) {
+  const auto corners = box.Corners();
+  const auto [x0, x1] = std::ranges::minmax(corners, {}, &Point::x);
+  const auto [y0, y1] = std::ranges::minmax(corners, {}, &Point::y);
+  const int left = std::max(x0.x - margin, 1), right = std::min(x1.x + margin, image.Width() - 1);
+  const int top = std::max(y0.y - margin, 1), bottom = std::min(y1.y + margin, image.Height() - 1);
+  const float c = std::cos(box.angle), s = std::sin(box.angle);
+  const auto isInside = [&](int x, int y) {
+    const float along = x * c + y * s, across = y * c - x * s;
+    return along >= box.alongMin - margin && along <= box.alongMax + margin &&
+           across >= box.acrossMin - margin && across <= box.acrossMax + margin;
+  };
+  constexpr int kMostSamples = 4000;
+  constexpr int kLeastContrast = 10;  // of neighbouring pixels
+  std::vector<EdgeSample> edges;
+  if (left >= right || top >= bottom) return edges;
+  const double area = static_cast<double>(right - left) * (bottom - top);
+  const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / kMostSamples))));
+  // Scattered places within the step: bars as far apart as the samples must not hide between them.
+  const auto scatter = [&](int i) { return static_cast<int>((i * 40503u & 0xFFFF) * step >> 16); };
+  for (int row = 0; top + row * step < bottom; ++row) {
+    for (int column = 0; left + column * step < right; ++column) {
+      const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
+      if (x >= right || y >= bottom || !isInside(x, y)) continue;
+      const uint8_t* p = image.Row(y) + x;
+      const uint8_t *above = p - image.Width(), *below = p + image.Width();
+      // These weights (Scharr's) are as good at all angles.
+      const int down = below[1] - above[-1], up = above[1] - below[-1];
+      const int dx = 3 * (down + up) + 10 * (p[1] - p[-1]);
+      const int dy = 3 * (down - up) + 10 * (below[0] - above[0]);
+      if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
+      edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
+                       static_cast<float>(dy)});
+    }
+  }
+  return edges;
+}
+
+void WeakenStrongest(std::vector<EdgeSample>& edges) {
+  constexpr float kMost = 1.5f;
+  constexpr size_t kEnough = 400;
+  std::vector<float> strengths;
+  for (size_t i = 0; i < edges.size(); i += 1 + edges.size() / kEnough) {
+    strengths.push_back(edges[i].Strength());
+  }
+  const auto strong = strengths.begin() + strengths.size() * 4 / 5;
+  std::ranges::nth_element(strengths, strong);
+  const float most = kMost * kMost * *strong;
+  for (EdgeSample& edge : edges) {
+    if (edge.Strength() <= most) continue;
+    const float part = std::sqrt(most / edge.Strength());
+    edge.dx *= part;
+    edge.dy *= part;
+  }
+}
+
+std::vector<double> MainAngles(const std::vector<EdgeSample>& edges) {
+  constexpr int kMostAngles = 3, kRounds = 3, kAround = 5;  // bins to each side of a peak
+  // By the double angle, so that both ways along an edge are one direction.
+  struct Sum {
+    double weight = 0, c = 0, s = 0;
+  };
+  std::array<Sum, kBins> sums{}, smooth;
+  double total = 0;
+  for (const EdgeSample& edge : edges) {
+    Sum& sum = sums[BinOf(edge)];
+    const float x = edge.dx * edge.dx, y = edge.dy * edge.dy;
+    sum.weight += x + y;
+    sum.c += y - x;
+    sum.s -= 2 * edge.dx * edge.dy;
+    total += x + y;
+  }
+  for (int i = 0; i < kBins; ++i) {
+    const Sum &a = sums[(i + kBins - 1) % kBins], &b = sums[i], &c = sums[(i + 1) % kBins];
+    smooth[i] = {a.weight + b.weight + c.weight, a.c + b.c + c.c, a.s + b.s + c.s};
+  }
+  std::vector<double> angles;
+  double first = 0;
+  for (int found = 0; found < kMostAngles; ++found) {
+    const auto best = std::ranges::max_element(smooth, {}, &Sum::weight);
+    if (best->weight <= std::max(first / 5, total / 12)) break;
+    first = std::max(first, best->weight);
+    // Noise scatters the directions of edges: from the peak on, to the middle of those around it.
+    // In the end the nearest count, for those of letters lie farther off.
+    double angle = 0;
+    int bin = static_cast<int>(best - smooth.begin());
+    for (int round = 0; round < kRounds; ++round) {
+      Sum around;
+      const int wide = round + 1 < kRounds ? kAround : 1;
+      for (int i = -wide; i <= wide; ++i) {
+        const int next = (bin + i + kBins) % kBins;
+        around.c += sums[next].c;
+        around.s += sums[next].s;
+        smooth[next] = {};
+      }
+      angle = std::atan2(around.s, around.c) / 2;
+      bin = (ToInt(std::floor(angle * kBins / kPi)) + kBins) % kBins;
+    }
+    angles.push_back(angle);
+  }
+  return angles;
+}
+
+}  // namespace korvo::scanner
