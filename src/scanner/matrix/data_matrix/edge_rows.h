@@ -28,8 +28,8 @@ class EdgeRows {
   }
   // The same for up to kMostPlaces from `first` on, one bit each.
   unsigned EdgesFrom(int row, int first, int count, bool darkAfter) const {
-    const unsigned before = DarkFrom(row, first - 1), after = before >> 1;
-    return (darkAfter ? after & ~before : before & ~after) & ((1u << count) - 1);
+    const unsigned before = DarkFrom(row, first - 1) ^ (darkAfter ? 0 : ~0u);
+    return before >> 1 & ~before & ((1u << count) - 1);
   }
 
  private:
