@@ -47,10 +47,12 @@ class Pass {
   void ReadShaded(const ImageView& view) {
     constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
     const int leastSide = LeastSide(view.Image()) * 3 / 2;
-    const auto finders = FindIn(BitImage(view.Threshold(kLevel)), leastSide, view.Scale());
+    const GrayImage& binary = view.Threshold(kLevel);
+    const auto finders = FindIn(BitImage(binary), leastSide, view.Scale());
     for (const DataMatrixFinderL& finder : finders) {
       const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
       if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
+      if (view.Scale() < 1 && !HasGrid(view.Image(), binary, finder.Scaled(view.Scale()))) continue;
       ReadPlain(plain_.Threshold(kLevel), finder);
     }
     ReadDrawn(finders);
@@ -67,6 +69,12 @@ class Pass {
     auto finders = DataMatrixFinder::Find(dark, leastSide, [&] { return context_.IsTimedOut(); });
     for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
     return finders;
+  }
+
+  // Whether to look at the whole picture because of a corner found in a smaller one.
+  static bool HasGrid(const GrayImage& image, const GrayImage& binary,
+                      const DataMatrixFinderL& finder) {
+    return !DataMatrixTimingReader::FindGrids(image, binary, finder).empty();
   }
 
   // Symbols are full of smaller corners.
