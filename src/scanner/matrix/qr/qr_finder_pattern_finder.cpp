@@ -88,22 +88,42 @@ std::vector<Place> PlacesOf(std::span<const FinderCandidate> candidates) {
   return places;
 }
 
-std::vector<Neighbour> Neighbours(const Place& a, std::span<const Place> places) {
-  struct Candidate {
-    const FinderCandidate* finder;
-    float square;  // of the distance
-  };
-  std::vector<Candidate> near;
+struct NearPlace {
+  const FinderCandidate* finder;
+  float square;  // of the distance
+};
+
+// Those that may belong to the same symbol, no farther away than `most` along both axes.
+std::vector<NearPlace> PlacesAround(const Place& a, std::span<const Place> places, float most) {
+  const float reachOfA = std::min(a.reach, most);
+  std::vector<NearPlace> near;
   for (const Place& b : places) {
     const float dx = b.centre.x - a.centre.x, dy = b.centre.y - a.centre.y;
-    const float reach = std::min(a.reach, b.reach);
+    const float reach = std::min(reachOfA, b.reach);
     if (b.finder == a.finder || !(std::abs(dx) < reach && std::abs(dy) < reach)) continue;
     near.push_back({b.finder, dx * dx + dy * dy});
   }
-  if (near.size() > kMostNear) {
-    std::ranges::nth_element(near, near.begin() + kMostNear, {}, &Candidate::square);
-    near.resize(kMostNear);
+  return near;
+}
+
+// The nearest kMostNear. In a picture full of patterns these lie about as close as they did around
+// the last one, `usual` pixels: nobody has to sort the rest.
+std::vector<NearPlace> NearestPlaces(const Place& a, std::span<const Place> places, float& usual) {
+  constexpr float kMore = 1.2f;
+  std::vector<NearPlace> near = PlacesAround(a, places, usual);
+  const auto isInside = [&](const NearPlace& place) { return place.square < usual * usual; };
+  if (std::ranges::count_if(near, isInside) < std::ptrdiff_t{kMostNear}) {
+    near = PlacesAround(a, places, a.reach);
   }
+  if (near.size() <= kMostNear) return near;
+  const auto last = near.begin() + kMostNear;
+  std::ranges::nth_element(near, last, {}, &NearPlace::square);
+  usual = kMore * std::sqrt(last->square);
+  near.erase(last, near.end());
+  return near;
+}
+
+std::vector<Neighbour> Neighbours(const Place& a, std::span<const NearPlace> near) {
   std::vector<Neighbour> neighbours;
   for (const auto& [b, square] : near) {
     const auto count = QrModuleEstimate::CountBetween(*a.finder, *b);
@@ -157,9 +177,10 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
   };
   std::vector<RankedTriple> triples, ofOne;
   const std::vector<Place> places = PlacesOf(candidates);
+  float usual = 0;
   for (const Place& place : places) {
     const FinderCandidate& a = *place.finder;
-    const auto neighbours = Neighbours(place, places);
+    const auto neighbours = Neighbours(place, NearestPlaces(place, places, usual));
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
