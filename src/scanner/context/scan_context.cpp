@@ -68,6 +68,15 @@ const ImageView* ScanContext::Enlarged() {
   return views_.enlarged.get();
 }
 
+const ImageView* ScanContext::Smoothed() {
+  const ImageView* enlarged = Enlarged();
+  if (enlarged && !views_.smoothed) {
+    const GrayImage smooth = GrayImageOps::BoxMean(enlarged->Image(), 1);
+    views_.smoothed = std::make_unique<ImageView>(GrayImageOps::Sharpen(smooth), enlarged->Scale());
+  }
+  return views_.smoothed.get();
+}
+
 int ScanContext::RegionThreshold(const Rectangle& region) const {
   const int64_t right = std::min<int64_t>(int64_t{region.x} + region.width, Width());
   const int64_t bottom = std::min<int64_t>(int64_t{region.y} + region.height, Height());

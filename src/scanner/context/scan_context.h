@@ -49,6 +49,8 @@ class ScanContext {
   const ImageView& Sharpened();
   // Modules of one or two pixels: twice as large. None of an image that is large already.
   const ImageView* Enlarged();
+  // The same for noise: the enlarged one without it, with steep edges.
+  const ImageView* Smoothed();
 
   // Whites out the area between some corners, so that nobody looks for bars in a symbol that was
   // read already.
@@ -69,7 +71,7 @@ class ScanContext {
   std::optional<std::chrono::steady_clock::time_point> deadline_;
   ScanImage image_;
   struct Views {
-    std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged;
+    std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged, smoothed;
   };
   Views views_;
   DecodeResultList results_;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/matrix.h"
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
@@ -80,6 +81,30 @@ KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const std::array<float, 
   }
 }
 
+// Between the sixteen pixels around a place. Between four of them, modules of one pixel would look
+// the more blurred the farther they are from the middle of one.
+float Cubic(const GrayImage& image, PointF place) {
+  constexpr float kSteep = 0.75f;
+  const auto weights = [](float t) {
+    const float s = 1 - t, near = 2 - kSteep, far = 3 - kSteep;
+    return std::array{-kSteep * t * s * s, (near * t - far) * t * t + 1,
+                      (near * s - far) * s * s + 1, -kSteep * s * t * t};
+  };
+  const float x = std::floor(ToMiddles(place.x)), y = std::floor(ToMiddles(place.y));
+  const auto across = weights(ToMiddles(place.x) - x), down = weights(ToMiddles(place.y) - y);
+  const int left = ToInt(x) - 1, top = ToInt(y) - 1;
+  const bool isInside =
+      left >= 0 && top >= 0 && left + 4 <= image.Width() && top + 4 <= image.Height();
+  float sum = 0;
+  for (int j = 0; j < 4; ++j) {
+    for (int i = 0; i < 4; ++i) {
+      const int pixel = isInside ? image.Row(top + j)[left + i] : image.GetPixel(left + i, top + j);
+      sum += across[i] * down[j] * static_cast<float>(pixel);
+    }
+  }
+  return sum;
+}
+
 template <size_t N>
 std::array<float, N> Reversed(std::array<float, N> taps) {
   std::ranges::reverse(taps);
@@ -89,11 +114,11 @@ std::array<float, N> Reversed(std::array<float, N> taps) {
 }  // namespace
 
 ModuleDrawing::ModuleDrawing(const GrayImage& image, const PointQuad& corners,
-                             const GrayImage& fixed)
+                             const GrayImage& fixed, ModuleGrid::Module around)
     : image_(image),
       corners_(corners),
       modules_(fixed.Size()),
-      fixed_(modules_.width + 2 * kMargin, modules_.height + 2 * kMargin, ModuleGrid::kLight),
+      fixed_(modules_.width + 2 * kMargin, modules_.height + 2 * kMargin, around),
       dark_(fixed_.Width(), fixed_.Height()) {
   for (int y = 0; y < modules_.height; ++y) {
     std::copy_n(fixed.Row(y), modules_.width, fixed_.Row(y + kMargin) + kMargin);
@@ -103,6 +128,7 @@ ModuleDrawing::ModuleDrawing(const GrayImage& image, const PointQuad& corners,
     dark_.Data()[i] = module == ModuleGrid::kUnknown ? 0.5f : module == ModuleGrid::kDark;
   }
   for (FloatImage& samples : samples_) samples = FloatImage(dark_.Width(), dark_.Height());
+  weights_ = FloatImage(dark_.Width(), dark_.Height(), 1.0f);
   Sample();
 }
 
@@ -117,17 +143,25 @@ void ModuleDrawing::ForEachSampleGrid(Visit visit) const {
 }
 
 void ModuleDrawing::Sample() {
+  constexpr float kSmallModule = 1.5f;
   const ModuleGrid grid(modules_, corners_);
-  for (int y = kReach; y < dark_.Height() - kReach; ++y) {
-    for (int row = 0; row < kSide; ++row) {
-      const ModuleGrid::Line line(grid, static_cast<float>(y - kMargin) + (row + 0.5f) / kSide);
-      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
-        for (int column = 0; column < kSide; ++column) {
-          const PointF p = line.At(static_cast<float>(x - kMargin) + (column + 0.5f) / kSide);
-          samples_[row * kSide + column].Row(y)[x] = image_.Bilinear(p.x, p.y);
+  const auto sampleAll = [&](auto valueAt) {
+    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+      for (int row = 0; row < kSide; ++row) {
+        const ModuleGrid::Line line(grid, static_cast<float>(y - kMargin) + (row + 0.5f) / kSide);
+        for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+          for (int column = 0; column < kSide; ++column) {
+            const PointF p = line.At(static_cast<float>(x - kMargin) + (column + 0.5f) / kSide);
+            samples_[row * kSide + column].Row(y)[x] = valueAt(p);
+          }
         }
       }
     }
+  };
+  if (GeometryMath::Distance(corners_[0], corners_[1]) < kSmallModule * modules_.width) {
+    sampleAll([&](PointF p) { return Cubic(image_, p); });
+  } else {
+    sampleAll([&](PointF p) { return image_.Bilinear(p.x, p.y); });
   }
 }
 
@@ -142,16 +176,18 @@ ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) const {
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
     const FloatImage drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
     for (int y = kReach; y < dark_.Height() - kReach; ++y) {
-      const float *shade = drawing.Row(y), *gray = samples.Row(y);
-      float sums[5] = {};
+      const float *shade = drawing.Row(y), *gray = samples.Row(y), *weight = weights_.Row(y);
+      float sums[6] = {};
       for (int x = kReach; x < dark_.Width() - kReach; ++x) {
-        sums[0] += shade[x];
-        sums[1] += shade[x] * shade[x];
-        sums[2] += gray[x];
-        sums[3] += gray[x] * gray[x];
-        sums[4] += gray[x] * shade[x];
+        const float s = weight[x] * shade[x], g = weight[x] * gray[x];
+        sums[0] += s;
+        sums[1] += s * shade[x];
+        sums[2] += g;
+        sums[3] += g * gray[x];
+        sums[4] += g * shade[x];
+        sums[5] += weight[x];
       }
-      count += dark_.Width() - 2 * kReach;
+      count += sums[5];
       shades += sums[0], squares += sums[1], grays += sums[2], graySquares += sums[3];
       products += sums[4];
     }
@@ -205,9 +241,9 @@ void ModuleDrawing::Change(int x, int y, float by) {
 }
 
 // Gives each module what its surroundings lack, in turns.
-void ModuleDrawing::Relax() {
+void ModuleDrawing::Fill() {
   constexpr int kRounds = 12;
-  constexpr float kLeast = 0.002f;
+  constexpr float kLeast = 0.002f, kHaste = 1.5f;
   FindRest();
   const float whole = ThisBlur().overlap[kReach] * ThisBlur().overlap[kReach];
   for (int round = 0; round < kRounds; ++round) {
@@ -215,7 +251,7 @@ void ModuleDrawing::Relax() {
       for (int x = kMargin; x < dark_.Width() - kMargin; ++x) {
         if (fixed_.Row(y)[x] != ModuleGrid::kUnknown) continue;
         const float dark = dark_.Row(y)[x];
-        const float by = std::clamp(dark + rest_.Row(y)[x] / whole, 0.0f, 1.0f) - dark;
+        const float by = std::clamp(dark + kHaste * rest_.Row(y)[x] / whole, 0.0f, 1.0f) - dark;
         if (std::abs(by) > kLeast) Change(x, y, by);
       }
     }
@@ -224,7 +260,8 @@ void ModuleDrawing::Relax() {
 
 // Moves the corners to where the slopes of the drawing explain what is left of the picture.
 void ModuleDrawing::Align() {
-  constexpr double kRestraint = 1e3;
+  // The less is seen, the less the symbol's tilt can be told.
+  constexpr double kRestraint = 1e3, kTilt = 0.05;
   constexpr float kMost = 0.5f;
   const Blur& blur = ThisBlur();
   const ModuleGrid grid(modules_, corners_);
@@ -237,11 +274,12 @@ void ModuleDrawing::Align() {
     for (int i = kReach; i < dark_.Height() - kReach; ++i) {
       const double y = normal(i - kMargin + (row + 0.5) / kSide, modules_.height);
       for (int k = kReach; k < dark_.Width() - kReach; ++k) {
+        if (weights_.Row(i)[k] == 0) continue;
         const double x = normal(k - kMargin + (column + 0.5) / kSide, modules_.width);
         const double gray = levels_.light - levels_.contrast * drawing.Row(i)[k];
         const double a = levels_.contrast * slopesX.Row(i)[k];
         const double b = levels_.contrast * slopesY.Row(i)[k];
-        const double common = a * x + b * y;
+        const double common = kTilt * (a * x + b * y);
         equations.Add({a, a * x, a * y, b, b * x, b * y, common * x, common * y},
                       samples.Row(i)[k] - gray);
       }
@@ -250,7 +288,7 @@ void ModuleDrawing::Align() {
   const auto s = equations.Solve(kRestraint);
   for (int i = 0; i < 4; ++i) {
     const int x = i == 1 || i == 2 ? 1 : -1, y = i >= 2 ? 1 : -1;
-    const double common = s[6] * x + s[7] * y;
+    const double common = kTilt * (s[6] * x + s[7] * y);
     const auto move = [&](double by) { return std::clamp(static_cast<float>(by), -kMost, kMost); };
     corners_[i] =
         grid.At((x + 1) / 2 * modules_.width + move(s[0] + s[1] * x + s[2] * y + common * x),
@@ -305,10 +343,28 @@ void ModuleDrawing::Decide() {
   }
 }
 
+void ModuleDrawing::Settle(int rounds) {
+  const auto isKnown = [&](int x, int y) {
+    for (int i = 0; i < 9; ++i) {
+      if (fixed_.Row(y + i / 3 - 1)[x + i % 3 - 1] == ModuleGrid::kUnknown) return false;
+    }
+    return true;
+  };
+  for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+    for (int x = kReach; x < dark_.Width() - kReach; ++x) weights_.Row(y)[x] = isKnown(x, y);
+  }
+  for (int round = 0; round < rounds; ++round) {
+    FindBlur();
+    Align();
+  }
+  levels_ = Compare(ThisBlur());
+  std::ranges::fill(weights_.Data(), 1.0f);
+}
+
 void ModuleDrawing::Improve(int rounds) {
   for (int round = 0; round < rounds; ++round) {
     FindBlur();
-    Relax();
+    Fill();
     levels_ = Compare(ThisBlur());
     Align();
   }

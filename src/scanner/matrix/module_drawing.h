@@ -4,6 +4,7 @@
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/perspective.h"
+#include "scanner/matrix/module_grid.h"
 
 namespace korvo::scanner {
 
@@ -17,9 +18,16 @@ namespace korvo::scanner {
 class ModuleDrawing {
  public:
   // The corners as ModuleGrid takes them, about half a module off at most. `fixed` holds what every
-  // such symbol has in the same place, as ModuleGrid::Fit takes it. Paper surrounds the symbol.
-  ModuleDrawing(const GrayImage& image, const PointQuad& corners, const GrayImage& fixed);
+  // such symbol has in the same place, as ModuleGrid::Fit takes it. Paper surrounds the symbol,
+  // unknown modules a part of one.
+  ModuleDrawing(const GrayImage& image, const PointQuad& corners, const GrayImage& fixed,
+                ModuleGrid::Module around = ModuleGrid::kLight);
 
+  // Moves the corners by the fixed modules alone, however little is known of the others.
+  void Settle(int rounds);
+  // Finds the modules where the corners are.
+  void Fill();
+  // Does both, by all modules.
   void Improve(int rounds);
 
   // Dark below 128, light from there on, and the further from it the plainer.
@@ -50,7 +58,6 @@ class ModuleDrawing {
   void Sample();
   void FindBlur();
   void FindRest();
-  void Relax();
   // Makes each module dark or light, whichever is more like the picture.
   void Decide();
   // What the drawing would lose with another colour of a module, as a share of what it would if
@@ -66,6 +73,7 @@ class ModuleDrawing {
   GrayImage fixed_;
   FloatImage dark_;                                // from 0 for light modules to 1 for dark ones
   std::array<FloatImage, kSide * kSide> samples_;  // grey values, one of each module
+  FloatImage weights_;                             // of the samples there, in what is compared
   FloatImage rest_;                                // how much darker the picture is around each
   size_t blur_ = 4;
   Levels levels_{};

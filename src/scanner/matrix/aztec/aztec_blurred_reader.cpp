@@ -2,93 +2,133 @@
 // of the rings, and then compares the picture with drawings.
 
 #include <algorithm>
-#include <array>
+#include <cstdlib>
 #include <functional>
 #include <optional>
 #include <vector>
 
 #include "scanner/context/failures.h"
 #include "scanner/imaging/gray_filters.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_reader.h"
-#include "scanner/matrix/blurred_symbol.h"
 #include "scanner/matrix/corners.h"
-#include "scanner/matrix/grid_sampler.h"
+#include "scanner/matrix/module_drawing.h"
+#include "scanner/matrix/module_grid.h"
 
 namespace korvo::scanner::AztecReader {
 namespace {
 
 using namespace AztecPatterns;
 
-constexpr int kSide = AztecSymbolCandidate::kFullCore;
-constexpr float kLeastLikeness = 0.4f;
+constexpr float kLeastLikeness = 0.3f;
 // A scan gives up after so many modules of symbols that it drew in vain: the largest has 22,801.
 constexpr int kMostUnread = 20'000;
 
-ModuleGrid CoreAround(const AztecCentreCandidate& centre) {
+// The middle of a symbol: so many modules a side, and where they are.
+struct Square {
+  int side;
+  PointQuad corners;
+
+  Square Resized(int newSide) const {
+    return {newSide,
+            ModuleGrid({newSide, newSide}, MiddleSquare(newSide, side), corners).Corners()};
+  }
+  PointF Middle() const { return ModuleGrid({side, side}, corners).At(side / 2.0f, side / 2.0f); }
+};
+
+Square CoreAround(const AztecCentreCandidate& centre) {
+  constexpr int kSide = AztecSymbolCandidate::kFullCore;
   const auto [u, v] = centre.module;
   const auto corner = [&](float x, float y) {
     return PointF{centre.centre.x + kSide / 2.0f * (x * u.x + y * v.x),
                   centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
   };
-  return {{kSide, kSide}, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)}};
+  return {kSide, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)}};
+}
+
+// With enough around them that it doesn't matter what surrounds that.
+GrayImage RingsAndMore(int count) {
+  constexpr int kAround = 7;
+  return GrayImageOps::Pad(Rings(count), kAround, ModuleGrid::kUnknown);
 }
 
 std::optional<AztecSymbolCandidate> ReadCore(const GrayImage& modules, bool isFull) {
-  return AztecSymbolCandidate::Read(
-      CutMiddle(modules, isFull ? kSide : AztecSymbolCandidate::kCompactCore));
+  return AztecSymbolCandidate::Read(CutMiddle(
+      modules, isFull ? AztecSymbolCandidate::kFullCore : AztecSymbolCandidate::kCompactCore));
 }
 
-// From the core step by step outwards: what was read there tells where the next modules lie.
-void Grow(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed) {
-  const float last = static_cast<float>(fixed.Width() / 2);
-  for (float radius = kCompactRings; radius < last;) {
-    radius = std::min(radius * 1.3f, last);
-    GrayImage modules =
-        GridSampler::ThresholdBlurred(GridSampler::SampleCentres(grid, image), fixed);
-    if (!Complete(modules, fixed, radius)) return;
-    BlurredSymbol::FitGrid(grid, image, modules);
+// Takes plain modules of a symbol's middle for known.
+void Learn(const GrayImage& middle, GrayImage& known) {
+  constexpr int kEdge = 3;  // modules that are hard to tell without those around
+  constexpr int kPlain = 50;
+  const int offset = (known.Width() - middle.Width()) / 2;
+  for (int y = kEdge; y < middle.Height() - kEdge; ++y) {
+    for (int x = kEdge; x < middle.Width() - kEdge; ++x) {
+      uint8_t& module = known.Row(y + offset)[x + offset];
+      const int seen = middle.Row(y)[x] - ModuleGrid::kUnknown;
+      if (module != ModuleGrid::kUnknown || std::abs(seen) < kPlain) continue;
+      module = seen < 0 ? ModuleGrid::kDark : ModuleGrid::kLight;
+    }
   }
 }
 
+// From the core step by step outwards: what was read there tells where the next modules lie.
+Square Grow(Square square, const GrayImage& image, const GrayImage& fixed) {
+  GrayImage known = fixed;
+  while (square.side < fixed.Width()) {
+    const int next = square.side * 6 / 5 | 1;  // there is always a middle one
+    square = square.Resized(std::min(next, fixed.Width()));
+    ModuleDrawing drawing(image, square.corners, CutMiddle(known, square.side),
+                          ModuleGrid::kUnknown);
+    drawing.Settle(2);
+    drawing.Fill();
+    square.corners = drawing.Corners();
+    Learn(drawing.Modules(), known);
+  }
+  return square.Resized(fixed.Width());
+}
+
 // `unread` counts the modules that were drawn.
-std::optional<AztecSymbol> ReadAround(const ModuleGrid& core, const AztecSymbolCandidate& candidate,
+std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate& candidate,
                                       const GrayImage& image, int& unread) {
-  constexpr int kRounds = 3;
+  constexpr int kRounds = 5;
   const int side = candidate.Layout().size;
-  PointQuad corners = core.Corners();
-  std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
   const GrayImage fixed = FixedModules(candidate.Layout());
-  ModuleGrid grid({side, side}, MiddleSquare(side, kSide), corners);
-  Grow(grid, image, fixed);
+  std::ranges::rotate(square.corners, square.corners.begin() + candidate.rotation);
+  square = Grow(square, image, fixed);
+  ModuleDrawing drawing(image, square.corners, fixed);
   for (int round = 0; round < kRounds && unread < kMostUnread; ++round) {
     unread += side * side;
-    const GrayImage modules = BlurredSymbol::FitModules(grid, image, fixed);
+    drawing.Improve(1);
+    const GrayImage modules = drawing.Modules();
     // With all around it known, the core is read better. To mistake the number of data codewords
     // would add to the text.
     const auto again = ReadCore(modules, !candidate.isCompact);
-    if (again && again->layers == candidate.layers && again->rotation == 0) {
-      if (auto text = again->Decode(modules)) return AztecSymbol{std::move(*text), grid.Corners()};
-    }
-    BlurredSymbol::FitGrid(grid, image, modules);
+    if (!again || again->layers != candidate.layers || again->rotation != 0) continue;
+    if (auto text = again->Decode(modules)) return AztecSymbol{std::move(*text), drawing.Corners()};
   }
   return std::nullopt;
 }
 
 struct Core {
-  ModuleGrid grid;
+  Square square;
   float likeness;  // of the rings to drawn ones
 };
 
 std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& unread) {
   for (const bool isFull : {false, true}) {
-    const GrayImage rings = Rings(isFull ? kFullRings : kCompactRings);
-    ModuleGrid grid = core.grid;
-    if (isFull && BlurredSymbol::FitGrid(grid, image, rings) < kLeastLikeness) continue;
-    const auto candidate = ReadCore(BlurredSymbol::FitModules(grid, image, rings), isFull);
+    const GrayImage rings = RingsAndMore(isFull ? kFullRings : kCompactRings);
+    ModuleDrawing drawing(image, core.square.Resized(rings.Width()).corners, rings,
+                          ModuleGrid::kUnknown);
+    drawing.Settle(4);
+    if (drawing.Likeness() < kLeastLikeness) continue;
+    drawing.Fill();
+    const auto candidate = ReadCore(drawing.Modules(), isFull);
     if (!candidate) continue;
-    if (auto symbol = ReadAround(grid, *candidate, image, unread)) return symbol;
+    const Square square{rings.Width(), drawing.Corners()};
+    if (auto symbol = ReadAround(square, *candidate, image, unread)) return symbol;
   }
   return std::nullopt;
 }
@@ -102,6 +142,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   std::vector<AztecCentreCandidate> centres;
   AztecDetector::FindCentres(view.Image(), ripples, stop, centres);
   if (centres.size() > kMost) centres.resize(kMost);
+  const GrayImage rings = CutMiddle(Rings(kCompactRings), 2 * kCompactRings + 1);
   std::vector<Core> cores;
   Failures failures;
   for (AztecCentreCandidate& centre : centres) {
@@ -109,9 +150,11 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
     centre.centre = view.ToScanned(centre.centre);
     for (PointF& side : centre.module) side = view.ToScanned(side);
     failures.Guard([&] {
-      Core core{CoreAround(centre), 0};
-      core.likeness = BlurredSymbol::FitGrid(core.grid, context.Gray(), Rings(kCompactRings));
-      if (core.likeness > kLeastLikeness) cores.push_back(std::move(core));
+      const Square square = CoreAround(centre).Resized(rings.Width());
+      ModuleDrawing drawing(context.Gray(), square.corners, rings, ModuleGrid::kUnknown);
+      drawing.Settle(3);
+      if (drawing.Likeness() < kLeastLikeness) return;
+      cores.push_back({square, drawing.Likeness()});
     });
   }
   std::ranges::stable_sort(cores, std::greater{}, &Core::likeness);
@@ -127,13 +170,16 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
   int unread = 0;
   Failures failures;
-  for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved()}) {
+  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which is worth a look more
+  const bool isSmall = int64_t{context.Width()} * context.Height() < kSmall;
+  for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved(),
+                                isSmall ? context.Smoothed() : nullptr}) {
     if (!view || view->Image().Data().size() > kMostPixels) continue;
     int vain = 0;
     for (const Core& core : FindCores(*view, context)) {
       if (vain == kMostVain || unread >= kMostUnread || context.IsTimedOut()) break;
       // Modules may look like rings, too.
-      const PointF middle = core.grid.At(kSide / 2.0f, kSide / 2.0f);
+      const PointF middle = core.square.Middle();
       const auto isAround = [&](const AztecSymbol& s) { return IsInside(middle, s.corners); };
       if (std::ranges::any_of(symbols, isAround)) continue;
       ++vain;

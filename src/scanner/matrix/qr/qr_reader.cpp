@@ -10,7 +10,6 @@
 
 #include "common/numbers.h"
 #include "scanner/context/failures.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
@@ -277,12 +276,10 @@ class Search {
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle);
-    const ImageView* enlarged = context_.Enlarged();
-    if (hasFound_ || !enlarged) return;
-    Look(*enlarged, kMiddle);
-    if (hasFound_) return;
-    const GrayImage smooth = GrayImageOps::BoxMean(enlarged->Image(), 1);
-    Look(ImageView(GrayImageOps::Sharpen(smooth), enlarged->Scale()), kMiddle);
+    for (const auto view : {&ScanContext::Enlarged, &ScanContext::Smoothed}) {
+      if (hasFound_ || !context_.Enlarged()) return;
+      Look(*(context_.*view)(), kMiddle);
+    }
   }
 
   bool HasFound() const { return hasFound_; }
