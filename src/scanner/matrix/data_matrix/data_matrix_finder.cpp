@@ -5,9 +5,11 @@
 #include <bit>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <utility>
 
+#include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/edge_rows.h"
@@ -48,11 +50,13 @@ constexpr auto NearestBits() {
   return nearest;
 }
 
-// Follows an edge both ways as far as it is straight, or bends slowly.
+// Follows an edge both ways as far as it is straight, or bends slowly. It stops soon after `most`
+// steps.
 class EdgeFollower {
  public:
-  EdgeFollower(const EdgeRows& rows, int step, int place, bool darkAfter)
-      : rows_(rows), step_(step), place_(place), darkAfter_(darkAfter) {}
+  EdgeFollower(const EdgeRows& rows, int step, int place, bool darkAfter,
+               int most = std::numeric_limits<int>::max())
+      : rows_(rows), step_(step), place_(place), most_(most), darkAfter_(darkAfter) {}
 
   // None where it is too short.
   std::optional<Edge> Follow() {
@@ -143,6 +147,7 @@ class EdgeFollower {
     End last{step_, place_};
     int missing = 0, found = 0;
     while (true) {
+      if (std::abs(last.step - step_) > most_) return last;
       // Of the next step the last place tells enough, and at once.
       int ahead = way, expected = last.place;
       if (found >= kLeastLength) {
@@ -234,7 +239,7 @@ class EdgeFollower {
   }
 
   const EdgeRows& rows_;
-  const int step_, place_;
+  const int step_, place_, most_;
   const bool darkAfter_;
   Cone cone_;
   bool isBent_;
@@ -317,7 +322,9 @@ class CornerFinder {
   std::optional<DataMatrixFinderL> At(const Edge& down, bool atTop) const {
     const int end = atTop ? down.first : down.last;
     const int way = down.darkAfter ? 1 : -1;
-    const auto across = FindAcross(down.At(end), end, way, atTop);
+    // Judge() refuses longer ones. Many edges may lead to the same one, as bars do.
+    const int most = ToInt(2 * kMostRatio * down.Length());
+    const auto across = FindAcross(down.At(end), end, way, atTop, most);
     if (!across) return std::nullopt;
     // Both lines, as places between pixels.
     const double slope = down.slope * across->slope;
@@ -333,13 +340,14 @@ class CornerFinder {
   }
 
  private:
-  std::optional<Edge> FindAcross(double x, int y, int way, bool darkBelow) const {
+  std::optional<Edge> FindAcross(double x, int y, int way, bool darkBelow, int most) const {
     for (const int inside : {2, 4}) {
       const int column = static_cast<int>(x + 0.5) + (way > 0 ? inside : -1 - inside);
       if (column < 0 || column >= columns_.Count()) return std::nullopt;
       const auto place = FindPlace(column, darkBelow ? y : y + 1, darkBelow);
       if (!place) continue;
-      if (const auto edge = EdgeFollower(columns_, column, *place, darkBelow).Follow()) return edge;
+      const auto edge = EdgeFollower(columns_, column, *place, darkBelow, most).Follow();
+      if (edge) return edge;
     }
     return std::nullopt;
   }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <functional>
 
 #include "tests/support/ecc000140_symbols.h"
@@ -85,6 +86,17 @@ TEST(DataMatrixReader, ReadsSmallSymbolsOfLargePictures) {
   peers::Paste(page, peers::Turn(symbol, 20), 1150, 850);
   EXPECT_EQ(Read(page), "found\n");
   EXPECT_EQ(Read(peers::CastShadow(page, 0.4, 45)), "found\n");
+}
+
+// The ends of all bars lie on the same long edge.
+TEST(DataMatrixReader, LooksAtLongRowsOfBarsInNoTime) {
+  GrayPicture bars(70'000, 24);
+  for (int y = 2; y < bars.height - 2; ++y) {
+    for (int x = 2; x < bars.width; ++x) bars.At(x, y) = x % 3 ? 0 : 255;
+  }
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(Read(bars), "");
+  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
 }
 
 }  // namespace
