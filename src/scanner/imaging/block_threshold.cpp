@@ -128,17 +128,18 @@ void Combine(const uint8_t* __restrict a, const uint8_t* __restrict b, const uin
 }
 
 // Each value becomes the better of itself and those `reach` away, left, right, above and below.
+// Beyond the edges all is like there, however far.
 template <typename Better>
 GrayImage Spread(const GrayImage& image, int reach) {
-  const int width = image.Width(), height = image.Height();
+  const int width = image.Width(), height = image.Height(), aside = std::min(reach, width - 1);
   GrayImage across(width, height, kUnwritten), result(width, height, kUnwritten);
-  std::vector<uint8_t> row(width + 2 * reach);
+  std::vector<uint8_t> row(width + 2 * aside);
   for (int y = 0; y < height; ++y) {
     const uint8_t* source = image.Row(y);
-    std::fill_n(row.data(), reach, source[0]);
-    std::copy_n(source, width, row.data() + reach);
-    std::fill_n(row.data() + reach + width, reach, source[width - 1]);
-    Combine<Better>(row.data(), row.data() + reach, row.data() + 2 * reach, across.Row(y), width);
+    std::fill_n(row.data(), aside, source[0]);
+    std::copy_n(source, width, row.data() + aside);
+    std::fill_n(row.data() + aside + width, aside, source[width - 1]);
+    Combine<Better>(row.data(), row.data() + aside, row.data() + 2 * aside, across.Row(y), width);
   }
   for (int y = 0; y < height; ++y) {
     Combine<Better>(across.Row(std::max(y - reach, 0)), across.Row(y),
@@ -199,15 +200,15 @@ KORVO_VECTORIZED void Mix(const int16_t* __restrict a, const int16_t* __restrict
 
 // Each value becomes the mean of itself and those `reach` away, as in Spread().
 ShortImage Smooth(const ShortImage& image, int reach) {
-  const int width = image.Width(), height = image.Height();
+  const int width = image.Width(), height = image.Height(), aside = std::min(reach, width - 1);
   ShortImage result(width, height, kUnwritten);
-  std::vector<int16_t> row(width + 2 * reach);
+  std::vector<int16_t> row(width + 2 * aside);
   for (int y = 0; y < height; ++y) {
     Mix(image.Row(std::max(y - reach, 0)), image.Row(y), image.Row(std::min(y + reach, height - 1)),
-        row.data() + reach, width);
-    std::fill_n(row.begin(), reach, row[reach]);
-    std::fill_n(row.begin() + reach + width, reach, row[reach + width - 1]);
-    Mix(row.data(), row.data() + reach, row.data() + 2 * reach, result.Row(y), width);
+        row.data() + aside, width);
+    std::fill_n(row.begin(), aside, row[aside]);
+    std::fill_n(row.begin() + aside + width, aside, row[aside + width - 1]);
+    Mix(row.data(), row.data() + aside, row.data() + 2 * aside, result.Row(y), width);
   }
   return result;
 }

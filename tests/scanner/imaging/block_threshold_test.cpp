@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -54,6 +56,15 @@ TEST(BlockThreshold, TakesNoiseOnPaperForPaper) {
       GrayFilters::BlockContrast(GrayImage(page.pixels, page.width)).Threshold();
   const auto half = binary.Data().size() / 2;
   EXPECT_LT(std::ranges::count(binary.Data().subspan(half), 0), half / 1000);
+}
+
+TEST(BlockThreshold, TakesNoLongerForLongImages) {
+  const std::clock_t start = std::clock();
+  for (const Size size : {Size{1, 1'000'000}, Size{1'000'000, 1}}) {
+    const GrayImage plain(size.width, size.height, 200);
+    EXPECT_EQ(GrayFilters::BlockContrast(plain).Threshold().Size(), size);
+  }
+  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
 }
 
 }  // namespace
