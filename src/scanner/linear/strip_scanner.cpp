@@ -23,10 +23,12 @@ constexpr double kMostStrips = 64;
 // nothing but the ends, which are worth a look where that is quick.
 constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89, 0.33, 0.67, 0.25, 0.75};
 constexpr size_t kFewStrips = 3;
+// Where so many places were read, the others hold labels, too.
+constexpr int kPageOfLabels = 5;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr double kBlurredHeight = 8;
-// The bars of linear symbols are so long at least, in pixels and as a part of the symbol's width;
-// how much lines at both ends are alike, 1 being the same.
+// Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
+// where their place is high enough; how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 // Bars that lean less look as well in strips that go straight across: the same place was read so.
 constexpr double kClearSlant = 0.25;
@@ -124,7 +126,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   const bool hasManyBars = number < 0 || changes >= kFewestChanges;
   if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) return false;
   const bool found = ScanClosely(place, number, hasManyBars);
-  hasRead_ |= found;
+  placesRead_ += found;
   if (hasManyBars) scanned_.push_back({place, number});
   return found;
 }
@@ -160,7 +162,7 @@ bool StripScanner::ScanBeside(const BarPlace& rest, const BarPlace& place, int n
     if ((part.slant != 0 && found) || part.share < kClearShare) continue;
     const bool isMissed = part.Length() < kLow * place.Length() && HasLongBars(part);
     found = (isMissed && ScanClosely(part, number)) || ScanHard(part, number);
-    hasRead_ |= found;
+    placesRead_ += found;
   }
   return found;
 }
@@ -221,7 +223,7 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
-  hasRead_ |= found;
+  placesRead_ += found;
   vainLooks_ = found ? 0 : vainLooks_ + 1;
   return found;
 }
@@ -234,7 +236,7 @@ bool StripScanner::ScanCores(const BarPlace& place, int number) {
   const auto cores = LinearRegionLocator::FindCores(context_.Gray(), place);
   return std::ranges::any_of(cores, [&](const BarPlace& core) {
     const bool found = ScanClosely(core, number) || ScanHard(core, number);
-    hasRead_ |= found;
+    placesRead_ += found;
     return found;
   });
 }
@@ -277,25 +279,33 @@ bool StripScanner::ScanThirds(const BarPlace& place, int number, bool mendsBars)
 bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers) {
   const double height = std::min(place.Length() / kFewStrips, kBlurredHeight);
   Look look{.readers = readers, .leastContrast = RegionScanLine::kFaint, .isForBlurred = true};
+  // It takes long to try all symbols, most of all those of narrow and wide elements. On a page of
+  // labels it is worth the time.
+  size_t mostVain = kBlurredStrips.size();
+  if (&readers != &eanReaders_) {
+    mostVain = placesRead_ >= kPageOfLabels ? kFewStrips : &readers == &moduleReaders_ ? 2 : 1;
+  }
   bool found = false;
+  Symbols all;
+  const auto isClear = [&](size_t symbol) { return groups_.IsClear(symbol); };
   for (size_t i = 0; i < kBlurredStrips.size() && !context_.IsTimedOut(); ++i) {
-    if (i >= kFewStrips && (found || &readers != &eanReaders_)) break;
+    // What one strip has read is worth more of them, until enough say the same.
+    const bool isDone = i >= kFewStrips && found && std::ranges::any_of(all, isClear);
+    if (isDone || (all.empty() && i >= mostVain)) break;
     const double middle = place.alongMin + kBlurredStrips[i] * place.Length();
     const Symbols symbols = ScanStrip(place, middle - height / 2, height, number, look);
+    all.insert(symbols.begin(), symbols.end());
     found |= groups_.IsProved(symbols);
     // The check characters of these leave little doubt.
     if (found && &readers == &moduleReaders_) break;
-    if (!symbols.empty()) continue;
-    // It takes long to try all symbols, most of all those of narrow and wide elements.
-    if (&readers == &narrowAndWideReaders_ || (&readers == &moduleReaders_ && i > 0)) break;
-    look.leastContrast = RegionScanLine::kClear;
+    if (all.empty()) look.leastContrast = RegionScanLine::kClear;
   }
   return found;
 }
 
 bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
   return context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
-         (!place.isPart && place.share >= kClearShare && !hasRead_);
+         (!place.isPart && place.share >= kClearShare && placesRead_ == 0);
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {
@@ -309,8 +319,9 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
   const auto isProvedAt = [&](double along) {
     return groups_.IsProvedAt(Part(place, along - place.alongMin, 0).Middle());
   };
-  const double length = std::max(kLeastBar, kLeastBarOfWidth * place.Width());
-  if (place.Length() < length + kBlurredHeight) return false;
+  const double most = place.Length() - kBlurredHeight;
+  if (most < kLeastBar) return false;
+  const double length = std::clamp(kLeastBarOfWidth * place.Width(), kLeastBar, most);
   // Noise and letters beside the bars make the place lean.
   const size_t mostShift = 2 + ToInt(length / 5);
   constexpr int kTries = 7;

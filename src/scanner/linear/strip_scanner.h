@@ -79,8 +79,7 @@ class StripScanner {
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   ReadTypeResultGroups& groups_;
   std::vector<Scanned> scanned_;
-  bool hasRead_ = false;
-  int lines_ = 0, vainLooks_ = 0;
+  int placesRead_ = 0, lines_ = 0, vainLooks_ = 0;
 };
 
 }  // namespace korvo::scanner
