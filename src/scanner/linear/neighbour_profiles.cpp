@@ -17,6 +17,7 @@
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/oriented_box.h"
+#include "symbology/check_characters.h"
 
 namespace korvo::scanner {
 namespace {
@@ -73,8 +74,8 @@ class NeighbourProfiles {
     return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
   }
   // Whether other bars stand in line with these, not farther away than some times their size, and
-  // belong to none of the results. One on each side may be a frame; not always are both clear.
-  bool HasUnreadBars(double width, const Neighbours& others, bool mayHaveFrame) const {
+  // belong to none of the results.
+  bool HasUnreadBars(double width, const Neighbours& others) const {
     width *= std::max(1.0, height_ / width_);
     double from = InImage(-width), to = InImage(1 + width);
     // What stands behind another symbol does not belong to this one.
@@ -87,9 +88,8 @@ class NeighbourProfiles {
       if (crossed->first > 1) to = std::min(to, crossed->first);
       if (crossed->second < 0) from = std::max(from, crossed->second);
     }
-    const int before = CountUnreadBars(from, -edge_, LeastLight(0), symbols);
-    const int behind = CountUnreadBars(1 + edge_, to, LeastLight(1), symbols);
-    return std::max(before, behind) > (mayHaveFrame ? 1 : 0);
+    return CountUnreadBars(from, -edge_, LeastLight(0), symbols) > 0 ||
+           CountUnreadBars(1 + edge_, to, LeastLight(1), symbols) > 0;
   }
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const {
@@ -325,26 +325,51 @@ bool IsContested(const DecodeResult& result, const Neighbours& others) {
   });
 }
 
+// Of part of another symbol hardly ever so many digits are left, with the right one at the end.
+// What stands beside them is a frame, or the next label.
+bool IsItf14(const DecodeResult& result) {
+  const Text digits = result.Text() + result.checkText;
+  return Contains(result.readType, ITF14 | Interleaved2of5) && digits.size() == 14 &&
+         symbology::GtinCheck(TextView(digits).substr(0, 13)) == digits.substr(13);
+}
+
 // Where no check character tells, or a weak one, part of a damaged symbol may look like a whole.
-bool IsDoubtful(const GrayImage& image, const DecodeResult& result, const Neighbours& others,
-                BarCodeReadType asked) {
+bool MayBePart(const GrayImage& image, const DecodeResult& result, const Neighbours& others,
+               BarCodeReadType asked) {
   if (!HasArea(result)) return false;
   if (Contains(result.readType, Pharmacode | PatchCode)) return !StandsAlone(image, result, asked);
   const Proof proof = ReaderRegistry::TraitsOf(result.readType).proof;
   if (proof == Proof::Check) return false;
-  if (!IsClearlyRead(result) || IsContested(result, others)) return true;
+  if (IsContested(result, others)) return true;
   const double narrow = NarrowElement(result);
   const NeighbourProfiles around(image, result);
   if (!around.IsLightBeside(5 * narrow) || !around.IsPaperBeside(5 * narrow)) return true;
   if (around.HasStrokes()) return true;
   if (proof == Proof::LongGuards) return false;
   // A glare or a label may hide the middle of a symbol, or one end of most bars.
-  const bool mayBeItf14 = Contains(result.readType, ITF14 | Interleaved2of5) &&
-                          result.Text().size() + result.checkText.size() == 14;
-  if (around.HasUnreadBars(kWidestGap, others, mayBeItf14)) return true;
+  if (!IsItf14(result) && around.HasUnreadBars(kWidestGap, others)) return true;
   return proof == Proof::WeakGuards &&
          (!around.Shows(3.5 * narrow) || !around.IsLightBeside(5 * narrow, 0.2) ||
           !around.IsLightBeside(5 * narrow, 0.8));
+}
+
+enum class Verdict {
+  Stays,
+  // Too few lines read it, but its bars are those of a whole symbol: none of its neighbours'.
+  LeavesBars,
+  Goes,
+};
+
+Verdict Judge(const GrayImage& image, const DecodeResult& result, const Neighbours& others,
+              BarCodeReadType asked) {
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
+  const bool isUnclear = HasArea(result) && traits.proof != Proof::Check &&
+                         !Contains(result.readType, Pharmacode | PatchCode) &&
+                         !IsClearlyRead(result);
+  // Parts of symbols may read as short texts.
+  if (isUnclear && result.Text().size() <= traits.shortText) return Verdict::Goes;
+  if (MayBePart(image, result, others, asked)) return Verdict::Goes;
+  return isUnclear ? Verdict::LeavesBars : Verdict::Stays;
 }
 
 // Whether they are two names of the same symbol, about which the picture says the same.
@@ -364,39 +389,36 @@ void CheckNeighbourProfiles(const GrayImage& image, BarCodeReadType asked,
     const double size = HasArea(result) ? std::max(WidthOf(result), HeightOf(result)) : 0;
     return map.Near(result, ToInt(kWidestGap * size));
   };
-  std::vector<bool> isLost(results.size());
+  std::vector<Verdict> verdicts(results.size(), Verdict::Stays);
+  const auto isGone = [&](size_t i) { return verdicts[i] == Verdict::Goes; };
   std::vector<size_t> open(results.size());
   std::iota(open.begin(), open.end(), 0);
   while (!open.empty()) {
-    std::vector<size_t> lost;
-    std::map<size_t, bool> isDoubtful;
+    std::map<size_t, Verdict> judged;
     for (const size_t i : open) {
       Neighbours others;
-      auto twin = isDoubtful.end();
+      auto twin = judged.end();
       for (const size_t k : near(i)) {
-        if (isLost[k]) continue;
+        if (isGone(k)) continue;
         others.push_back(&results[k]);
-        if (twin == isDoubtful.end() && AreReadAlike(results[i], results[k])) {
-          twin = isDoubtful.find(k);
-        }
+        if (twin == judged.end() && AreReadAlike(results[i], results[k])) twin = judged.find(k);
       }
-      const bool isSo =
-          twin == isDoubtful.end() ? IsDoubtful(image, results[i], others, asked) : twin->second;
-      isDoubtful.emplace(i, isSo);
-      if (isSo) lost.push_back(i);
+      judged.emplace(i,
+                     twin == judged.end() ? Judge(image, results[i], others, asked) : twin->second);
     }
+    for (const auto& [i, verdict] : judged) verdicts[i] = verdict;
     // Whose bars a result reads no longer belong to any when it goes.
-    for (const size_t i : lost) isLost[i] = true;
     std::set<size_t> next;
-    for (const size_t i : lost) {
+    for (const auto& [i, verdict] : judged) {
+      if (verdict != Verdict::Goes) continue;
       for (const size_t k : near(i)) {
-        if (!isLost[k]) next.insert(k);
+        if (!isGone(k)) next.insert(k);
       }
     }
     open.assign(next.begin(), next.end());
   }
   size_t index = 0;
-  std::erase_if(results, [&](const DecodeResult&) { return isLost[index++]; });
+  std::erase_if(results, [&](const DecodeResult&) { return verdicts[index++] != Verdict::Stays; });
 }
 
 }  // namespace korvo::scanner

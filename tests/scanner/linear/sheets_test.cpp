@@ -126,5 +126,26 @@ TEST(Sheets, LoseNoMoreThanADamagedLabel) {
   EXPECT_EQ(TextsOn(Draw(sheet, kDamaged)), expected);
 }
 
+// A number with all of its digits and the right one at the end is no part of another symbol.
+TEST(Sheets, KeepFullNumbersBesideBarsThatNobodyReads) {
+  const auto draw = [](const char* text) {
+    return peers::DrawZint({.symbology = 3, .height = 60}, text, 2);
+  };
+  GrayPicture unread = draw("15400141288763");
+  peers::Paste(unread, GrayPicture(50, unread.height), 0, 0);
+  peers::Paste(unread, GrayPicture(50, unread.height), unread.width - 50, 0);
+  const struct {
+    const char* text;
+    std::set<std::string> read;  // without the check digit
+  } cases[] = {{"04006381333931", {"0400638133393"}}, {"04006381333932", {}}, {"040063813339", {}}};
+  for (const auto& [text, read] : cases) {
+    const GrayPicture label = draw(text);
+    GrayPicture page(label.width + unread.width, 160);
+    peers::Paste(page, label, 0, 20);
+    peers::Paste(page, unread, label.width, 20);
+    EXPECT_EQ(TextsOn(page), read) << text;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
