@@ -370,7 +370,18 @@ void ModuleDrawing::Improve(int rounds) {
   }
 }
 
-GrayImage ModuleDrawing::Modules() {
+GrayImage ModuleDrawing::Modules() const {
+  GrayImage modules(modules_.width, modules_.height);
+  for (int y = 0; y < modules_.height; ++y) {
+    const float* dark = dark_.Row(y + kMargin) + kMargin;
+    for (int x = 0; x < modules_.width; ++x) {
+      modules.Row(y)[x] = static_cast<uint8_t>(255 * (1 - dark[x]) + 0.5f);
+    }
+  }
+  return modules;
+}
+
+GrayImage ModuleDrawing::DecidedModules() {
   const FloatImage before = dark_;
   FindRest();
   Decide();

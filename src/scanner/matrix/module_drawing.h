@@ -31,7 +31,10 @@ class ModuleDrawing {
   void Improve(int rounds);
 
   // Dark below 128, light from there on, and the further from it the plainer.
-  GrayImage Modules();
+  GrayImage Modules() const;
+  // The same once each module was made dark or light, whichever the picture is more like. That
+  // tells blurred ones better, and worse those that dirt or a printer changed.
+  GrayImage DecidedModules();
   // How much of the picture's contrast the drawing has, up to 1.
   float Likeness() const { return 1 - levels_.unexplained; }
   const PointQuad& Corners() const { return corners_; }

@@ -85,7 +85,7 @@ Square Grow(Square square, const GrayImage& image, const GrayImage& fixed) {
     drawing.Settle(2);
     drawing.Fill();
     square.corners = drawing.Corners();
-    Learn(drawing.Modules(), known);
+    Learn(drawing.DecidedModules(), known);
   }
   return square.Resized(fixed.Width());
 }
@@ -102,7 +102,7 @@ std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate&
   for (int round = 0; round < kRounds && unread < kMostUnread; ++round) {
     unread += side * side;
     drawing.Improve(1);
-    const GrayImage modules = drawing.Modules();
+    const GrayImage modules = drawing.DecidedModules();
     // With all around it known, the core is read better. To mistake the number of data codewords
     // would add to the text.
     const auto again = ReadCore(modules, !candidate.isCompact);
@@ -125,7 +125,7 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& u
     drawing.Settle(4);
     if (drawing.Likeness() < kLeastLikeness) continue;
     drawing.Fill();
-    const auto candidate = ReadCore(drawing.Modules(), isFull);
+    const auto candidate = ReadCore(drawing.DecidedModules(), isFull);
     if (!candidate) continue;
     const Square square{rings.Width(), drawing.Corners()};
     if (auto symbol = ReadAround(square, *candidate, image, unread)) return symbol;

@@ -37,7 +37,7 @@ std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& uncl
     unread += unclear.size * unclear.size;
     drawing.Improve(1);
     if (drawing.Likeness() < (round == 0 ? kLeastAtFirst : kLeastLikeness)) break;
-    auto symbol = QrDecoder::Decode(drawing.Modules());
+    auto symbol = QrDecoder::Decode(drawing.DecidedModules());
     if (!symbol) continue;
     symbol->corners = drawing.Corners();
     return symbol;
