@@ -25,7 +25,8 @@ std::pair<double, double> ClipToArea(PointD p, PointD direction, const Rectangle
       if (position < 0.25 || position > size - 0.25) last = -1e9;
       return;
     }
-    // A little inside, so that rounded steps stay there.
+    // A little inside, so that rounded steps stay there. Nothing is inside of what is too narrow.
+    if (size < 3) last = -1e9;
     const double a = (1.5 - position) / step, b = (size - 1.5 - position) / step;
     first = std::max(first, std::min(a, b));
     last = std::min(last, std::max(a, b));

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "scanner/context/scan_context.h"
+#include "scanner/postal/bar_row_finder.h"
 #include "scanner/postal/postal_decoders.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
@@ -170,6 +171,16 @@ TEST(PostalRecognizer, FindsNothingWhereNothingIs) {
        {peers::TextPage(800, 800), peers::PhotoPage(800, 800), peers::HalftonePage(800, 800),
         peers::HatchingPage(800, 800)}) {
     EXPECT_TRUE(Read(page).empty());
+  }
+}
+
+// What is left where a symbol was covered.
+TEST(PostalRecognizer, FindsNoBarsInASpeck) {
+  GrayImage image(100, 100, 255);
+  image.SetPixel(70, 37, 0);
+  const BarRowFinder finder(ImageView(std::move(image)), 2);
+  for (int degrees = 0; degrees < 180; ++degrees) {
+    EXPECT_TRUE(finder.FindSeeds(degrees, 4).empty()) << degrees;
   }
 }
 
