@@ -1,7 +1,5 @@
 #include "scanner/imaging/bit_image.h"
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -47,17 +45,14 @@ BitImage::BitImage(int width, int height)
     : width_(width), height_(height), words_(static_cast<size_t>(Words()) * height) {}
 
 BitImage::BitImage(const GrayImage& binary) : BitImage(binary.Width(), binary.Height()) {
-  constexpr int kStep = 16;
+  const int whole = width_ / 64, rest = width_ % 64;
+  std::array<uint8_t, 64> last;
+  last.fill(255);
   for (int y = 0; y < height_; ++y) {
     const uint8_t* pixels = binary.Row(y);
-    uint64_t* row = Row(y);
-    int x = 0;
-    for (; x + kStep <= width_; x += kStep) {
-      const __m128i values = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + x));
-      const uint64_t dark = ~_mm_movemask_epi8(values) & 0xFFFF;
-      row[x / 64] |= dark << x % 64;
-    }
-    for (; x < width_; ++x) row[x / 64] |= uint64_t{pixels[x] == 0} << x % 64;
+    for (int i = 0; i < whole; ++i) Row(y)[i] = DarkBits(pixels + 64 * i);
+    std::copy_n(pixels + 64 * whole, rest, last.begin());
+    Row(y)[whole] = DarkBits(last.data());
   }
 }
 

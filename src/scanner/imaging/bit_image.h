@@ -1,5 +1,8 @@
 #pragma once
 
+#include <emmintrin.h>
+
+#include <bit>
 #include <cstdint>
 
 #include "common/geometry.h"
@@ -7,6 +10,23 @@
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
+
+// A bit for each of 64 pixels, set where it is dark (0) and not light (255).
+inline uint64_t DarkBits(const uint8_t* pixels) {
+  constexpr int kStep = sizeof(__m128i);
+  uint64_t light = 0;
+  for (int i = 0; i < 64; i += kStep) {
+    const __m128i some = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
+    light |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(some))} << i;
+  }
+  return ~light;
+}
+
+// Calls see(x) for each bit that is set, the lowest of which is pixel `first`.
+template <typename See>
+void ForEachBit(uint64_t bits, int first, See see) {
+  for (; bits != 0; bits &= bits - 1) see(first + std::countr_zero(bits));
+}
 
 // A black and white image with one bit for each pixel, 1 where it is dark: 64 pixels are looked at
 // as quickly as one byte is elsewhere.

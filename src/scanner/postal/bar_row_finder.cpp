@@ -1,7 +1,5 @@
 #include "scanner/postal/bar_row_finder.h"
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -13,6 +11,7 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "scanner/imaging/bit_image.h"
 
 namespace korvo::scanner {
 namespace {
@@ -94,17 +93,6 @@ Rectangle AreaOfInk(const GrayImage& ink) {
   return {static_cast<int>(left), top, static_cast<int>(right - left), ink.Height() - top};
 }
 
-// Blur makes gaps nearly as dark as the bars around them, but still lighter: dark (0) is what is
-// darker than its neighbours, or black. The line has `kReach` more values at both ends.
-constexpr int kReach = 2;
-KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restrict bars, int count) {
-  for (int i = 0; i < count; ++i) {
-    const uint16_t around = ink[i] + ink[i + 1] + ink[i + 3] + ink[i + 4];
-    const uint16_t own = ink[i + kReach] * 4;
-    bars[i] = own >= around && own > 0 ? 255 : 0;
-  }
-}
-
 // The standard deviation of the noise in an image, by how much neighbouring pixels bend at places
 // all over it, across or down: edges bend them in one direction only. Even in a picture full of
 // bars a sixth of the places has no edge; of what noise makes there, a sixth is below 0.27 times
@@ -129,30 +117,51 @@ double NoiseOf(const GrayImage& image) {
 // Pixels are looked at in blocks, as many as a word has bits.
 constexpr int kBlock = 64;
 
-// A bit for each pixel of a block, set where it is dark (0) and not light (255).
-uint64_t DarkBits(const uint8_t* pixels) {
-  uint64_t light = 0;
-  for (int i = 0; i < kBlock; i += sizeof(__m128i)) {
-    const __m128i sixteen = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
-    light |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(sixteen))} << i;
+// Blur makes gaps nearly as dark as the bars around them, but still lighter: dark (0) is what is
+// darker than its neighbours, or black. The line has `kReach` more values at both ends.
+constexpr int kReach = 2;
+KORVO_VECTORIZED void FindBars(const uint8_t* __restrict ink, uint8_t* __restrict bars, int count) {
+  for (int i = 0; i < count; ++i) {
+    const uint16_t around = ink[i] + ink[i + 1] + ink[i + 3] + ink[i + 4];
+    const uint16_t own = ink[i + kReach] * 4;
+    bars[i] = own >= around && own > 0 ? 255 : 0;
   }
-  return ~light;
 }
 
-// Where the line turns dark and light again, in turns: it begins and ends light. Gives how often.
-// Whole blocks are looked at.
-size_t FindEdges(const uint8_t* line, int length, int* edges) {
-  size_t count = 0;
-  uint64_t before = 0;  // whether the last pixel was dark
-  for (int i = 0; i < length; i += kBlock) {
-    const uint64_t dark = DarkBits(line + i);
-    for (uint64_t turns = dark ^ (dark << 1 | before); turns != 0; turns &= turns - 1) {
-      edges[count++] = i + std::countr_zero(turns);
+// Finds the bars on one line after the other, in the same memory.
+class BarLine {
+ public:
+  explicit BarLine(size_t longest)
+      : ink_(longest + 2 * kReach, 255), bars_(longest + kBlock), edges_(bars_.size()) {}
+
+  // Where the line turns dark and light again, in turns: it begins and ends light. Its pixels lie
+  // so many steps behind the first one, which for a level line are those next to it.
+  std::span<const int> FindEdges(const uint8_t* first, std::span<const int32_t> steps,
+                                 bool isLevel) {
+    const int length = static_cast<int>(steps.size());
+    uint8_t* ink = ink_.data() + kReach;
+    if (isLevel) {
+      std::copy_n(first, length, ink);
+    } else {
+      for (int i = 0; i < length; ++i) ink[i] = first[steps[i]];
     }
-    before = dark >> (kBlock - 1);
+    std::fill_n(ink + length, kReach, uint8_t{255});
+    FindBars(ink_.data(), bars_.data(), length);
+    std::fill_n(bars_.data() + length, kBlock, uint8_t{255});
+    size_t count = 0;
+    uint64_t before = 0;  // whether the last pixel was dark
+    for (int i = 0; i <= length; i += kBlock) {
+      const uint64_t dark = DarkBits(bars_.data() + i);
+      ForEachBit(dark ^ (dark << 1 | before), i, [&](int edge) { edges_[count++] = edge; });
+      before = dark >> (kBlock - 1);
+    }
+    return std::span(edges_).first(count);
   }
-  return count;
-}
+
+ private:
+  std::vector<uint8_t> ink_, bars_;
+  std::vector<int> edges_;
+};
 
 // Finds chains of dark runs that are about as wide as their neighbours and at equal distances, at
 // least `leastPitch` pixels. Most runs are something else, which no processor can foresee: many at
@@ -264,8 +273,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const int width = inked_.width, height = inked_.height;
   const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
   const std::vector<int32_t> steps = StepsAlong({c, s});
-  std::vector<uint8_t> ink(steps.size() + 2 * kReach, 255), bars(steps.size() + kBlock);
-  std::vector<int> edges(bars.size());
+  BarLine line(steps.size());
   const auto second = SecondLine::Beside({c, s}, spacing, ink_);
   const GrayImage both = second ? second->Darker(ink_) : GrayImage();
   const std::span<const uint8_t> pixels = second ? both.Data() : ink_.Data();
@@ -279,20 +287,13 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const int x = static_cast<int>(middle.x + c * first);
     const int y = static_cast<int>(middle.y + s * first);
     const size_t start = size_t{1} * y * ink_.Width() + x;
-    if (s == 0) {
-      std::copy_n(pixels.data() + start, length, ink.data() + kReach);
-    } else {
-      for (int i = 0; i < length; ++i) ink[i + kReach] = pixels[start + steps[i]];
-    }
-    std::fill_n(ink.data() + kReach + length, kReach, uint8_t{255});
-    FindBars(ink.data(), bars.data(), length);
-    std::fill_n(bars.data() + length, kBlock, uint8_t{255});
-    const size_t count = FindEdges(bars.data(), length + 1, edges.data());
+    const std::span<const int> edges =
+        line.FindEdges(pixels.data() + start, std::span(steps).first(length), s == 0);
     // Pixels have their middles half way to the next.
     const auto at = [&](double place) {
       return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
     };
-    chains.ForEach({edges.data(), count}, [&](int from, int to) {
+    chains.ForEach(edges, [&](int from, int to) {
       int darker = 0;
       for (int run = from; second && run <= to; ++run) {
         darker += second->DarkerBy(ink_, start + steps[(edges[2 * run] + edges[2 * run + 1]) / 2]);

@@ -9,8 +9,8 @@
 
 namespace korvo::scanner {
 
-// The places of an image that are as dark as symbols are and have straight sides,
-// with some paper around them. Those that results cover are left out.
+// The places of an image that are as dark as symbols are and have straight sides, with some paper
+// around them. Those that results cover are left out.
 std::vector<Rectangle> FindDensePlaces(const ImageView& view,
                                        std::span<const DecodeResult> results);
 

@@ -1,7 +1,6 @@
 #include "scanner/stacked/edge_lines.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <utility>
@@ -13,12 +12,6 @@ namespace {
 
 // How far a line has moved to the right after some rows.
 int Aside(double slope, int rows) { return static_cast<int>(std::floor(slope * rows + 0.5)); }
-
-// Calls see(x) for each bit that is set.
-template <typename See>
-void ForEachBit(uint64_t bits, int x, See see) {
-  for (; bits != 0; bits &= bits - 1) see(x + std::countr_zero(bits));
-}
 
 // Where a row differs from the one before, moved to the right by one pixel or none, as far as the
 // mask tells.

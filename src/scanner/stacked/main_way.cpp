@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "common/vectorized.h"
+#include "scanner/imaging/gradient.h"
 
 namespace korvo::scanner {
 namespace {
@@ -23,9 +24,7 @@ KORVO_VECTORIZED void AddGradients(const uint8_t* __restrict above, const uint8_
   for (int first = 1; first + Sum::kLanes < count; first += Sum::kLanes) {
     for (int lane = 0; lane < Sum::kLanes; ++lane) {
       const int i = first + lane;
-      const int slopes = below[i + 1] - above[i - 1], others = above[i + 1] - below[i - 1];
-      const int across = 3 * (slopes + others) + 10 * (row[i + 1] - row[i - 1]);
-      const int down = 3 * (slopes - others) + 10 * (below[i] - above[i]);
+      const auto [across, down] = GradientAt(above + i, row + i, below + i);
       const float x = static_cast<float>(across) / 4096, y = static_cast<float>(down) / 4096;
       const float twiceX = x * x - y * y, twiceY = 2 * x * y;
       sumX[lane] += twiceX * twiceX - twiceY * twiceY;

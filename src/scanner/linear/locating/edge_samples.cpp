@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "common/numbers.h"
+#include "scanner/imaging/gradient.h"
 
 namespace korvo::scanner {
 namespace {
@@ -51,11 +52,7 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
       const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
       if (x >= right || y >= bottom || !isInside(x, y)) continue;
       const uint8_t* p = image.Row(y) + x;
-      const uint8_t *above = p - image.Width(), *below = p + image.Width();
-      // These weights (Scharr's) are as good at all angles.
-      const int down = below[1] - above[-1], up = above[1] - below[-1];
-      const int dx = 3 * (down + up) + 10 * (p[1] - p[-1]);
-      const int dy = 3 * (down - up) + 10 * (below[0] - above[0]);
+      const auto [dx, dy] = GradientAt(p - image.Width(), p, p + image.Width());
       if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
       edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
                        static_cast<float>(dy)});

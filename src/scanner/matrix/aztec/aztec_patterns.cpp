@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/module_grid.h"
 
 namespace korvo::scanner::AztecPatterns {
@@ -34,9 +35,7 @@ GrayImage FixedModules(const symbology::AztecLayout& layout) {
 
 GrayImage CutMiddle(const GrayImage& modules, int side) {
   const int edge = (modules.Width() - side) / 2;
-  GrayImage middle(side, side);
-  for (int y = 0; y < side; ++y) std::copy_n(modules.Row(y + edge) + edge, side, middle.Row(y));
-  return middle;
+  return GrayImageOps::Crop(modules, {edge, edge, side, side});
 }
 
 PointQuad MiddleSquare(int symbolSize, int side) {

@@ -4,19 +4,18 @@
 #include <numbers>
 
 #include "common/numbers.h"
-#include "scanner/imaging/geometry.h"
 #include "scanner/matrix/aztec/aztec_reader.h"
+#include "scanner/matrix/corners.h"
 
 namespace korvo::scanner {
-
 namespace {
 
 void Report(const std::vector<AztecSymbol>& symbols, ScanContext& context) {
   for (const AztecSymbol& symbol : symbols) {
     DecodeResult result(symbol.text.GetText(), BarCodeReadType::Aztec);
-    for (const PointF corner : symbol.corners)
-      result.points.push_back(Geometry::RoundPoint(corner));
-    const auto& [topLeft, topRight, bottomRight, bottomLeft] = symbol.corners;
+    const auto corners = RoundCorners(symbol.corners);
+    result.points.assign(corners.begin(), corners.end());
+    const PointF topLeft = symbol.corners[0], topRight = symbol.corners[1];
     const double turn = std::atan2(topRight.y - topLeft.y, topRight.x - topLeft.x);
     result.angle = static_cast<float>(NormalizeDegrees(turn * 180 / std::numbers::pi));
     const std::vector<uint8_t> bytes = symbol.text.GetBytes();
