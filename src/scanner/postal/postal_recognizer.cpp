@@ -282,8 +282,14 @@ class PostalScanEngine {
     AddUnique(std::move(*result));
   }
 
+  // Lines that meet only the ends of its bars may read a row again. The same code elsewhere stands
+  // on another letter.
   void AddUnique(DecodeResult result) {
-    const auto isSame = [&](const DecodeResult& known) { return known.Text() == result.Text(); };
+    const Point first = result.points[0], opposite = result.points[2];
+    const Point middle{(first.x + opposite.x) / 2, (first.y + opposite.y) / 2};
+    const auto isSame = [&](const DecodeResult& known) {
+      return known.Text() == result.Text() && PolygonMath::PointInPolygon(middle, known.points);
+    };
     if (std::ranges::none_of(results_, isSame)) results_.push_back(std::move(result));
   }
 

@@ -137,6 +137,18 @@ TEST(PostalRecognizer, FindsSymbolsAtTheEndOfVeryLongPictures) {
   EXPECT_EQ(results[0].Text(), u"123456789");
 }
 
+// Two letters may go to one place.
+TEST(PostalRecognizer, FindsTheSameCodeTwice) {
+  constexpr int kApart = 150;
+  const auto symbol = peers::DrawZint({.symbology = 85}, "01234567094987654321", 2);
+  peers::GrayPicture page(symbol.width + 100, 350);
+  for (const int y : {50, 50 + kApart}) peers::Paste(page, symbol, 50, y);
+  const DecodeResultList results = Read(page);
+  ASSERT_EQ(results.size(), 2);
+  EXPECT_EQ(results[0].Text(), results[1].Text());
+  EXPECT_NEAR(std::abs(results[0].points[0].y - results[1].points[0].y), kApart, 1);
+}
+
 // A row that is too long for any code is soon left alone, but not what stands beside it.
 TEST(PostalRecognizer, FindsSymbolsBesideARuler) {
   std::mt19937 random(4);
