@@ -118,6 +118,22 @@ float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mo
   return Likeness(a.subspan(mostShift, count), moved);
 }
 
+// Whether edges are so steep, and so far from each other, that blur hides no bars. `margin` pixels
+// at both ends may show other things.
+bool IsSharp(const ScanLine& line, size_t margin) {
+  constexpr double kLeast = 5.5;  // blurred symbols that were read had 5 at most
+  std::span<const uint8_t> samples = line.Samples();
+  const double meanRun = static_cast<double>(samples.size()) / line.GetRuns().size();
+  margin = std::min(margin, samples.size() / 3);
+  samples = samples.subspan(margin, samples.size() - 2 * margin);
+  int steepest = 0;
+  for (size_t i = 1; i < samples.size(); ++i) {
+    steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
+  }
+  const auto [darkest, lightest] = std::ranges::minmax(samples);
+  return steepest * meanRun > kLeast * (lightest - darkest);
+}
+
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
@@ -253,6 +269,9 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
+  constexpr double kLeastWidth =
+      45;  // pixels; no symbol of fewer was ever read where it is blurred
+  if (place.Width() < kLeastWidth) return false;
   if (place.slant != 0 && std::abs(place.slant) < kClearSlant) return false;
   bool found = false;
   for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
@@ -401,7 +420,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   RegionScanLine line(context_, corners, look.leastContrast, look.isForBlurred,
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
   if (look.mendsBars && !line.MendBars()) return {};
-  if (look.isForBlurred && line.IsStriped()) return {};
+  if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
   Symbols symbols;
