@@ -17,24 +17,28 @@
 namespace korvo::scanner::QrDrawnReader {
 namespace {
 
-// A scan gives up after so many modules that were drawn in vain.
-constexpr int kMostUnread = 20'000;
+// A scan gives up after so many modules that were drawn in vain. Photographs are full of things
+// like finder patterns; a small picture hardly shows anything but the symbol.
+int MostInVain(const GrayImage& image) {
+  constexpr int kSmall = 20'000;  // pixels
+  return image.Width() * int64_t{image.Height()} < kSmall ? 20'000 : 8'000;
+}
 
 GrayImage FixedModules(int size) {
   const bool isMicro = size < symbology::QrVersionTable::Size(1);
   return isMicro ? MicroQrDetector::FixedModules(size) : QrEdgeRefiner::FixedModules(size);
 }
 
-// `unread` counts the modules that were drawn.
-std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& unclear, int& unread) {
+// `left` tells how many modules may still be drawn.
+std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& unclear, int& left) {
   constexpr int kRounds = 5;
   constexpr float kLeastAtFirst = 0.6f, kLeastLikeness = 0.75f;
   PointQuad corners = unclear.corners;
   // Blurred patterns do not show where the corner without one lies. Most symbols are tilted little.
   corners[2] = corners[1] + corners[3] - corners[0];
   ModuleDrawing drawing(image, corners, FixedModules(unclear.size));
-  for (int round = 0; round < kRounds && unread <= kMostUnread; ++round) {
-    unread += unclear.size * unclear.size;
+  for (int round = 0; round < kRounds && left >= 0; ++round) {
+    left -= unclear.size * unclear.size;
     drawing.Improve(1);
     if (drawing.Likeness() < (round == 0 ? kLeastAtFirst : kLeastLikeness)) break;
     auto symbol = QrDecoder::Decode(drawing.DecidedModules());
@@ -68,17 +72,17 @@ std::vector<QrSymbol> Read(const ScanContext& context, std::vector<UnclearQrSymb
     return std::ranges::any_of(known, [&](const auto& other) { return IsSame(next, other); }) ||
            std::ranges::any_of(symbols, [&](const auto& symbol) { return IsIn(next, symbol); });
   };
-  int unread = 0;
+  int left = MostInVain(context.Gray());
   Failures failures;
   for (const UnclearQrSymbol& next : unclear) {
-    if (unread > kMostUnread || context.IsTimedOut()) break;
+    if (left < 0 || context.IsTimedOut()) break;
     if (isKnown(next)) continue;
     known.push_back(next);
     failures.Guard([&] {
-      auto symbol = Draw(context.Gray(), next, unread);
+      auto symbol = Draw(context.Gray(), next, left);
       if (!symbol) return;
       symbols.push_back(std::move(*symbol));
-      unread = 0;
+      left = MostInVain(context.Gray());
     });
   }
   return symbols;
