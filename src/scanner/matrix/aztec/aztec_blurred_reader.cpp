@@ -40,12 +40,7 @@ struct Square {
 
 Square CoreAround(const AztecCentreCandidate& centre) {
   constexpr int kSide = AztecSymbolCandidate::kFullCore;
-  const auto [u, v] = centre.module;
-  const auto corner = [&](float x, float y) {
-    return PointF{centre.centre.x + kSide / 2.0f * (x * u.x + y * v.x),
-                  centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
-  };
-  return {kSide, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)}};
+  return {kSide, centre.Corners(kSide)};
 }
 
 // With enough around them that it doesn't matter what surrounds that.

@@ -17,6 +17,15 @@ bool AztecCentreCandidate::IsNear(PointF place, float modules) const {
          std::abs(place.y - centre.y) < modules * (std::abs(u.y) + std::abs(v.y));
 }
 
+PointQuad AztecCentreCandidate::Corners(int side) const {
+  const auto [u, v] = module;
+  const auto corner = [&](float x, float y) {
+    return PointF{centre.x + side / 2.0f * (x * u.x + y * v.x),
+                  centre.y + side / 2.0f * (x * u.y + y * v.y)};
+  };
+  return {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
+}
+
 namespace AztecDetector {
 namespace {
 

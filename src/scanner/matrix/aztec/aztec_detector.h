@@ -6,6 +6,7 @@
 
 #include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/imaging/perspective.h"
 
 namespace korvo::scanner {
 
@@ -16,6 +17,8 @@ struct AztecCentreCandidate {
 
   // Whether a place is at most so many modules away.
   bool IsNear(PointF place, float modules) const;
+  // Of the square around it with so many modules a side, as ModuleGrid takes them.
+  PointQuad Corners(int side) const;
 };
 
 namespace AztecDetector {

@@ -80,12 +80,7 @@ class Pass {
   void Read(const AztecCentreCandidate& centre) {
     constexpr float kLeastShare = 0.7f;
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
-    const PointF u = centre.module[0], v = centre.module[1];
-    const auto corner = [&](float x, float y) {
-      return PointF{centre.centre.x + kSide / 2.0f * (x * u.x + y * v.x),
-                    centre.centre.y + kSide / 2.0f * (x * u.y + y * v.y)};
-    };
-    ModuleGrid core({kSide, kSide}, {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)});
+    ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
     GrayImage fixed = Rings(kCompactRings);
     if (Fit(core, fixed) < kLeastShare) return;
     sawUnread_ = true;
