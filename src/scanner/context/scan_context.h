@@ -37,6 +37,9 @@ class ScanContext {
   void SetGray(GrayImage gray);
   int Width() const { return Gray().Width(); }
   int Height() const { return Gray().Height(); }
+  // Whether the image shows one symbol, cut out, and hardly anything else: a hard one is worth more
+  // looks there.
+  bool IsCutOut() const { return int64_t{Width()} * Height() < 20'000; }
 
   // The grey image as several readers look at it. Each is made when somebody first asks, and kept
   // until the image changes.

@@ -18,6 +18,7 @@ constexpr BasicPoint<T> operator-(BasicPoint<T> a, BasicPoint<T> b) {
   return {a.x - b.x, a.y - b.y};
 }
 constexpr PointD operator*(PointD a, double factor) { return {a.x * factor, a.y * factor}; }
+constexpr PointF operator*(PointF a, float factor) { return {a.x * factor, a.y * factor}; }
 
 template <typename T>
 constexpr T Dot(BasicPoint<T> a, BasicPoint<T> b) {

@@ -269,8 +269,8 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
-  constexpr double kLeastWidth =
-      45;  // pixels; no symbol of fewer was ever read where it is blurred
+  // In pixels: no narrower symbol was ever read where it is blurred.
+  constexpr double kLeastWidth = 45;
   if (place.Width() < kLeastWidth) return false;
   if (place.slant != 0 && std::abs(place.slant) < kClearSlant) return false;
   bool found = false;

@@ -165,10 +165,8 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
   int unread = 0;
   Failures failures;
-  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which is worth a look more
-  const bool isSmall = int64_t{context.Width()} * context.Height() < kSmall;
   for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved(),
-                                isSmall ? context.Smoothed() : nullptr}) {
+                                context.IsCutOut() ? context.Smoothed() : nullptr}) {
     if (!view || view->Image().Data().size() > kMostPixels) continue;
     int vain = 0;
     for (const Core& core : FindCores(*view, context)) {

@@ -12,10 +12,6 @@
 namespace korvo::scanner {
 namespace {
 
-PointF operator*(PointF p, float factor) { return {p.x * factor, p.y * factor}; }
-
-float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 // How much the picture looks like such edges between these corners: -1 to 1.
 class Likeness {
  public:
@@ -70,8 +66,8 @@ class Likeness {
 bool IsSquareOutline(const GrayImage& image, const PointQuad& c, float module) {
   constexpr int kSamples = 16;
   constexpr float kLeastLight = 0.04f;  // of sides that alternate, where half is
-  const PointF right = (c[1] - c[0]) * (module / Distance(c[1], c[0]));
-  const PointF down = (c[3] - c[0]) * (module / Distance(c[3], c[0]));
+  const PointF right = (c[1] - c[0]) * (module / Length(c[1] - c[0]));
+  const PointF down = (c[3] - c[0]) * (module / Length(c[3] - c[0]));
   const auto brightness = [&](PointF from, PointF to, PointF inwards) {
     const PointF step = (to - from) * (1.0f / kSamples);
     PointF p = from + step * 0.5f + inwards;
@@ -142,8 +138,8 @@ std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
   constexpr float kMostStretch = 1.35f;  // of modules
   constexpr float kLeastModule = 0.7f;   // pixels
   constexpr float kMostMistaken = 3;     // the width of a blurred edge against its own
-  const float width = Distance(finder.right, finder.corner);
-  const float height = Distance(finder.upper, finder.corner);
+  const float width = Length(finder.right - finder.corner);
+  const float height = Length(finder.upper - finder.corner);
   const auto isLike = [](float a, float b, float most) { return a < most * b && b < most * a; };
   const PointF far = finder.upper + finder.right - finder.corner;
   const PointQuad corners = {finder.upper, far, finder.right, finder.corner};

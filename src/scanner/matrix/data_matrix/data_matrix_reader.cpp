@@ -194,7 +194,6 @@ class Pass {
 }  // namespace
 
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
-  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which may be hard to see
   Pass pass(context);
   pass.Read(context.Plain());
   if (!pass.HasRead() && !context.Plain().Contrast().IsPaperEven()) {
@@ -204,7 +203,7 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   const auto look = [&](const ImageView* view) {
     if (view && !pass.HasRead()) pass.Read(*view);
   };
-  if (pass.SawUnread() || int64_t{context.Width()} * context.Height() < kSmall) {
+  if (pass.SawUnread() || context.IsCutOut()) {
     look(&context.Filled());
     look(context.Enlarged());
     look(&context.Sharpened());

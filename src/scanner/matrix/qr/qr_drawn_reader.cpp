@@ -19,10 +19,7 @@ namespace {
 
 // A scan gives up after so many modules that were drawn in vain. Photographs are full of things
 // like finder patterns; a small picture hardly shows anything but the symbol.
-int MostInVain(const GrayImage& image) {
-  constexpr int kSmall = 20'000;  // pixels
-  return image.Width() * int64_t{image.Height()} < kSmall ? 20'000 : 8'000;
-}
+int MostInVain(const ScanContext& context) { return context.IsCutOut() ? 20'000 : 8'000; }
 
 GrayImage FixedModules(int size) {
   const bool isMicro = size < symbology::QrVersionTable::Size(1);
@@ -72,7 +69,7 @@ std::vector<QrSymbol> Read(const ScanContext& context, std::vector<UnclearQrSymb
     return std::ranges::any_of(known, [&](const auto& other) { return IsSame(next, other); }) ||
            std::ranges::any_of(symbols, [&](const auto& symbol) { return IsIn(next, symbol); });
   };
-  int left = MostInVain(context.Gray());
+  int left = MostInVain(context);
   Failures failures;
   for (const UnclearQrSymbol& next : unclear) {
     if (left < 0 || context.IsTimedOut()) break;
@@ -82,7 +79,7 @@ std::vector<QrSymbol> Read(const ScanContext& context, std::vector<UnclearQrSymb
       auto symbol = Draw(context.Gray(), next, left);
       if (!symbol) return;
       symbols.push_back(std::move(*symbol));
-      left = MostInVain(context.Gray());
+      left = MostInVain(context);
     });
   }
   return symbols;

@@ -305,12 +305,11 @@ class Search {
 }  // namespace
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
-  constexpr int kSmall = 20'000;  // pixels: one symbol cut out, which may be hard to see
   Search search(context, qr, micro);
   search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);
-  if (!search.HasFound() && int64_t{context.Width()} * context.Height() < kSmall) {
+  if (!search.HasFound() && context.IsCutOut()) {
     search.LookHarder();
   } else if ((!areAllRead || search.HasFound()) && !search.Look(context.Sharpened(), kAllLevels)) {
     if (const ImageView* enlarged = context.Enlarged()) search.Look(*enlarged, kMiddle);
