@@ -65,6 +65,10 @@ class GrayImage : public Raster<uint8_t> {
     const float below = lower[0] + (x - left) * (lower[1] - lower[0]);
     return above + (y - top) * (below - above);
   }
+  template <typename T>
+  float Bilinear(BasicPoint<T> p) const {
+    return Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
+  }
   // Nothing happens outside the image.
   void SetPixel(int x, int y, uint8_t value) {
     if (Contains({x, y})) Row(y)[x] = value;

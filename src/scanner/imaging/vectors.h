@@ -10,6 +10,11 @@ namespace korvo::scanner {
 using PointD = BasicPoint<double>;
 
 template <typename T>
+constexpr PointD ToDouble(BasicPoint<T> p) {
+  return {static_cast<double>(p.x), static_cast<double>(p.y)};
+}
+
+template <typename T>
 constexpr BasicPoint<T> operator+(BasicPoint<T> a, BasicPoint<T> b) {
   return {a.x + b.x, a.y + b.y};
 }
@@ -23,6 +28,11 @@ constexpr PointF operator*(PointF a, float factor) { return {a.x * factor, a.y *
 template <typename T>
 constexpr T Dot(BasicPoint<T> a, BasicPoint<T> b) {
   return a.x * b.x + a.y * b.y;
+}
+// Their lengths times the sine from `a` to `b`: positive where `b` points clockwise of `a`.
+template <typename T>
+constexpr T Cross(BasicPoint<T> a, BasicPoint<T> b) {
+  return a.x * b.y - a.y * b.x;
 }
 template <typename T>
 T Length(BasicPoint<T> a) {

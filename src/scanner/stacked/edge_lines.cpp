@@ -41,8 +41,7 @@ EdgeLines::EdgeLines(const BitImage& dark, Point corner, PointD way, int step) :
   }
   // An edge lies half a step before its pixel's middle.
   const double first = step / 2 - Aside(slope, height);
-  first_ = turned({first + 0.5 - slope / 2, isUp ? height * 1.0 : 0}) +
-           PointD{corner.x * 1.0, corner.y * 1.0};
+  first_ = turned({first + 0.5 - slope / 2, isUp ? height * 1.0 : 0}) + ToDouble(corner);
   aside_ = turned({1, 0});
   line_.number = 0;
   line_.way = turned({slope, isUp ? -1.0 : 1.0});

@@ -118,10 +118,7 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
 PointD Follow(const GrayImage& image, PointD middle, PointD module, PointD step) {
   const auto grey = [&](PointD p) {
     float sum = 0;
-    for (const double aside : {-2.0, 0.0, 2.0}) {
-      const PointD q = p + module * aside;
-      sum += image.Bilinear(static_cast<float>(q.x), static_cast<float>(q.y));
-    }
+    for (const double aside : {-2.0, 0.0, 2.0}) sum += image.Bilinear(p + module * aside);
     return sum / 3;
   };
   const float darkest = grey(middle);

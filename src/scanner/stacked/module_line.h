@@ -23,8 +23,7 @@ class ModuleLine {
   void Add(const GrayImage& image, Place place) {
     float sum = 0;
     for (size_t i = 1; i < sums_.size(); ++i) {
-      const PointD p = place(first_ + (i - 0.5) / kSamples);
-      sum += 255 - image.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
+      sum += 255 - image.Bilinear(place(first_ + (i - 0.5) / kSamples));
       sums_[i] += sum;
     }
   }
@@ -60,10 +59,7 @@ class ModuleLine {
 // The same for `count` modules from `from` on, where it is known where they begin.
 inline void ReadModules(const GrayImage& image, const FrameLine& line, double from, int count,
                         float* modules) {
-  const auto dark = [&](double module) {
-    const PointD p = line.At(module);
-    return 255 - image.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
-  };
+  const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
 }
 

@@ -9,7 +9,6 @@
 
 namespace korvo::scanner {
 
-inline double Cross(PointD a, PointD b) { return a.x * b.y - a.y * b.x; }
 // Where the line from `a` along `way` crosses that from `b` along `other`.
 inline PointD Meet(PointD a, PointD way, PointD b, PointD other) {
   return a + way * (Cross(b - a, other) / Cross(way, other));

@@ -67,8 +67,7 @@ std::vector<size_t> ResultMap::Near(const DecodeResult& result, int distance) co
 
 PointD MiddleOf(const DecodeResult& result) {
   PointD sum;
-  for (const Point p : result.points)
-    sum = sum + PointD{static_cast<double>(p.x), static_cast<double>(p.y)};
+  for (const Point p : result.points) sum = sum + ToDouble(p);
   const auto count = static_cast<double>(result.points.size());
   return {sum.x / count, sum.y / count};
 }
