@@ -81,6 +81,8 @@ struct MicroPdf417Size {
 
 struct MicroPdf417Tables {
   static constexpr int kAddresses = 52, kAddressModules = 10;
+  // In modules, of symbols with one to four columns.
+  static constexpr std::array kWidths = {38, 55, 82, 99};
   // Address 1 first.
   static const Widths kOuterAddresses[kAddresses], kCentreAddresses[kAddresses];
   static const std::array<MicroPdf417Size, 34> kSizes;

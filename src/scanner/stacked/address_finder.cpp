@@ -193,7 +193,6 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 }
 
 std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {
-  constexpr int kWidths[] = {38, 55, 82, 99};  // in modules, by columns
   std::vector<SymbolFrame> frames;
   for (const auto& left : chains) {
     if (left[0].kind != Sighting::kLeftAddress || !IsColumn(left)) continue;
@@ -204,7 +203,7 @@ std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chain
       const double ratio = Length(module) / Length(right[0].module);
       if (ratio < 0.6 || ratio > 1.6) continue;
       const SymbolFrame frame = FrameBetween(left, 0, right, kAddress + 1);
-      for (const int width : kWidths) {
+      for (const int width : MicroPdf417Tables::kWidths) {
         if (std::abs(frame.modules / width - 1) > 0.25) continue;
         frames.push_back(frame);
         frames.back().modules = width;

@@ -15,23 +15,31 @@ namespace {
 
 constexpr int kCodeword = symbology::kPdf417CodewordModules;
 
+// As many as it takes to judge a place of codewords, from all over the symbol.
+std::vector<int> ChooseRows(int rows) {
+  constexpr int kMost = 8;
+  std::vector<int> some(std::min(kMost, rows));
+  const int count = static_cast<int>(some.size());
+  for (int i = 0; i < count; ++i) some[i] = (2 * i + 1) * rows / (2 * count);
+  return some;
+}
+
 }  // namespace
 
 CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
                                const StackedLayout& layout, const RowPlaces& leftRows,
-                               const RowPlaces& rightRows, bool hasLeft, bool hasRight)
+                               const RowPlaces& rightRows)
     : image_(image),
       frame_(frame),
       blur_(blur),
       layout_(layout),
       leftRows_(leftRows),
       rightRows_(rightRows),
-      hasLeft_(hasLeft),
-      hasRight_(hasRight),
+      someRows_(ChooseRows(layout.rows)),
       shifts_(layout.columns.size()) {}
 
 std::optional<Pdf417Text> CodewordReader::Read() {
-  if (!hasLeft_ || !hasRight_) Reach();
+  if (!frame_.hasLeft || !frame_.hasRight) Reach();
   frame_.modules = layout_.modules;
   Align();
   const std::vector<ModuleLine> lines = SampleRows();
@@ -43,17 +51,18 @@ std::optional<Pdf417Text> CodewordReader::Read() {
   return std::nullopt;
 }
 
+std::array<PointD, 4> CodewordReader::Corners(double first, double end) const {
+  const double top = -0.5, bottom = layout_.rows - 0.5;
+  return {At(first, top), At(end, top), At(end, bottom), At(first, bottom)};
+}
+
 // How plain the codewords are that begin at a module of the frame, near both ends of their bars.
 float CodewordReader::Clarity(double from) const {
-  constexpr int kMost = 8;
-  const int count = std::min(kMost, layout_.rows);
   float clarity = 0;
-  for (int i = 0; i < count; ++i) {
-    const int row = (2 * i + 1) * layout_.rows / (2 * count);
+  for (const int row : someRows_) {
     for (const double aside : {-0.3, 0.3}) {
-      std::array<float, kCodeword> modules;
-      ReadModules(image_, LineAt(row + aside), from, kCodeword, modules.data());
-      clarity += CodewordsOf(row).Match(modules.data()).score;
+      const Modules modules = ReadModules(image_, LineAt(row + aside), from, kCodeword);
+      clarity += CodewordsOf(row).Match(modules).score;
     }
   }
   return clarity;
@@ -63,7 +72,7 @@ float CodewordReader::Clarity(double from) const {
 void CodewordReader::Reach() {
   std::vector<int> ends;
   for (const int column : layout_.columns) {
-    ends.push_back(hasLeft_ ? column + kCodeword : layout_.modules - column);
+    ends.push_back(frame_.hasLeft ? column + kCodeword : layout_.modules - column);
   }
   std::ranges::sort(ends);
   Settle();
@@ -78,19 +87,16 @@ void CodewordReader::Reach() {
 
 void CodewordReader::Stretch(double modules) {
   const double longer = modules / frame_.modules;
-  SymbolEdge& far = hasLeft_ ? frame_.right : frame_.left;
-  const SymbolEdge& near = hasLeft_ ? frame_.left : frame_.right;
-  far.top = Between(near.top, far.top, longer);
-  far.bottom = Between(near.bottom, far.bottom, longer);
+  Far().top = Between(Near().top, Far().top, longer);
+  Far().bottom = Between(Near().bottom, Far().bottom, longer);
   frame_.modules = modules;
 }
 
 void CodewordReader::Settle() {
-  SymbolEdge& far = hasLeft_ ? frame_.right : frame_.left;
-  const SymbolEdge& near = hasLeft_ ? frame_.left : frame_.right;
-  const double codeword = hasLeft_ ? frame_.modules - kCodeword : 0;
+  SymbolEdge& far = Far();
+  const double codeword = frame_.hasLeft ? frame_.modules - kCodeword : 0;
   const PointD row = (far.bottom - far.top) * leftRows_.factors[1];
-  const PointD module = Unit(far.top - near.top) * far.module;
+  const PointD module = Unit(far.top - Near().top) * far.module;
   // Perspective must be plain to see: it grows with the distance.
   const struct {
     PointD top, bottom;
@@ -98,18 +104,12 @@ void CodewordReader::Settle() {
   } moves[] = {{row, row, 1.001f}, {module, module, 1.001f}, {row, row * -1, 1.02f}};
   float best = Clarity(codeword);
   for (const double step : {0.5, 0.25, 0.12, 0.06}) {
-    for (const auto& [top, bottom, leastGain] : moves) {
-      for (const double way : {step, -step}) {
-        const SymbolEdge before = far;
-        far.top = far.top + top * way;
-        far.bottom = far.bottom + bottom * way;
-        const float clarity = Clarity(codeword);
-        if (clarity > leastGain * best) {
-          best = clarity;
-          break;
-        }
-        far = before;
-      }
+    for (const auto& move : moves) {
+      const auto change = [&](double way) {
+        far.top = far.top + move.top * way;
+        far.bottom = far.bottom + move.bottom * way;
+      };
+      TryBothWays(frame_, best, move.leastGain, step, change, [&] { return Clarity(codeword); });
     }
   }
 }
@@ -142,28 +142,22 @@ std::vector<ModuleLine> CodewordReader::SampleRows() const {
 }
 
 PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, double from) const {
-  std::array<float, kCodeword> modules;
-  line.Read(from, kCodeword, modules.data());
-  return CodewordsOf(row).Match(modules.data());
+  return CodewordsOf(row).Match(line.Read(from, kCodeword));
 }
 
 // Finds out how far aside each column is, because paper bends and lenses distort: from both edges
 // to the middle, or from the one that is known to the other.
 void CodewordReader::Align() {
-  constexpr int kMost = 8;
-  const int count = std::min(kMost, layout_.rows), columns = static_cast<int>(shifts_.size());
-  std::vector<int> rows;
   std::vector<ModuleLine> lines;
-  for (int i = 0; i < count; ++i) {
-    rows.push_back((2 * i + 1) * layout_.rows / (2 * count));
-    lines.push_back(SampleRow(rows[i]));
-  }
-  double shift = 0;
+  for (const int row : someRows_) lines.push_back(SampleRow(row));
   const auto clarityAt = [&](double from) {
     float clarity = 0;
-    for (int i = 0; i < count; ++i) clarity += ReadCodeword(lines[i], rows[i], from).score;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      clarity += ReadCodeword(lines[i], someRows_[i], from).score;
+    }
     return clarity;
   };
+  double shift = 0;
   const auto align = [&](int column) {
     constexpr double kMostAside = 0.7;
     const double from = layout_.columns[column], before = shift;
@@ -179,7 +173,8 @@ void CodewordReader::Align() {
     }
     shifts_[column] = shift;
   };
-  const int middle = !hasRight_ ? columns : !hasLeft_ ? 0 : columns / 2;
+  const int columns = static_cast<int>(shifts_.size());
+  const int middle = !frame_.hasRight ? columns : !frame_.hasLeft ? 0 : columns / 2;
   for (int i = 0; i < middle; ++i) align(i);
   shift = 0;
   for (int i = columns; i-- > middle;) align(i);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -23,23 +24,28 @@ struct StackedLayout {
 // Reads the codewords of a symbol whose size and rows are known.
 class CodewordReader {
  public:
-  // Without an edge on one side, the frame reaches as far as the first codeword from the other one.
+  // A frame that has only one edge reaches from there as far as the first codeword.
   CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
-                 const StackedLayout& layout, const RowPlaces& leftRows, const RowPlaces& rightRows,
-                 bool hasLeft, bool hasRight);
+                 const StackedLayout& layout, const RowPlaces& leftRows,
+                 const RowPlaces& rightRows);
 
   std::optional<Pdf417Text> Read();
 
-  // A place in the symbol, rows counted from the middle of the first one.
-  PointD At(double module, double row) const { return LineAt(row).At(module); }
+  // Clockwise from the top left one, of what stands between two modules.
+  std::array<PointD, 4> Corners(double first, double end) const;
 
  private:
+  // A place in the symbol, rows counted from the middle of the first one.
+  PointD At(double module, double row) const { return LineAt(row).At(module); }
   FrameLine LineAt(double row) const {
     return frame_.LineAt(leftRows_.At(row), rightRows_.At(row));
   }
   const PatternSet& CodewordsOf(int row) const {
     return StackedPatterns::Codewords(blur_, (row + layout_.firstTable) % 3);
   }
+  // The edge that was seen, and the other one.
+  SymbolEdge& Near() { return frame_.hasLeft ? frame_.left : frame_.right; }
+  SymbolEdge& Far() { return frame_.hasLeft ? frame_.right : frame_.left; }
   float Clarity(double from) const;
   void Reach();
   void Stretch(double modules);
@@ -56,7 +62,7 @@ class CodewordReader {
   const int blur_;
   const StackedLayout& layout_;
   const RowPlaces leftRows_, rightRows_;
-  const bool hasLeft_, hasRight_;
+  const std::vector<int> someRows_;
   std::vector<double> shifts_;  // of columns, in modules
   std::vector<PatternMatch> matches_;
 };

@@ -32,6 +32,8 @@ struct Shape {
 };
 constexpr Shape kStart{Sighting::kStart, 17, 8, 7, 17}, kStop{Sighting::kStop, 18, 7, 3, 12};
 
+const Shape& ShapeOf(const Guard& guard) { return guard.isStop ? kStop : kStart; }
+
 // Whether the bar's first edge is blurred.
 bool IsSoft(const Shape& shape, const GrayImage& image, PointD from, PointD module) {
   const auto grey = [&](double modules) {
@@ -90,10 +92,9 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
     int blur;
     float score;
   } best{0, static_cast<double>(shape.modules), 1, 0};
-  std::array<float, BlurredPattern::kMostModules> seen;
   const auto look = [&](double begin, double end, int blur) {
-    line.Read(begin, shape.modules, seen.data(), (end - begin) / shape.modules);
-    const float score = shape.Pattern(blur).Score(seen.data());
+    const Modules seen = line.Read(begin, shape.modules, (end - begin) / shape.modules);
+    const float score = shape.Pattern(blur).Score(seen);
     if (score > best.score) best = {begin, end, blur, score};
   };
   for (const int blur : {1, 4}) look(0, shape.modules, blur);
@@ -149,7 +150,7 @@ bool MayBeHigh(const std::vector<Sighting>& chain) {
 void Confirm(const GrayImage& image, Guard& guard) {
   constexpr int kLines = 12;
   guard.score = 0;
-  const Shape& shape = guard.isStop ? kStop : kStart;
+  const Shape& shape = ShapeOf(guard);
   ModuleLine line(-1, shape.modules + 2);
   const PointD down = guard.Down(), first = guard.edge - guard.way * shape.Edge();
   const double top = Dot(guard.top - guard.edge, down),
@@ -158,10 +159,9 @@ void Confirm(const GrayImage& image, Guard& guard) {
     const PointD from = first + down * (top + (bottom - top) * (i + 0.5) / kLines);
     line.Add(image, [&](double module) { return from + guard.way * module; });
   }
-  std::array<float, BlurredPattern::kMostModules> seen;
-  line.Read(0, shape.modules, seen.data());
+  const Modules seen = line.Read(0, shape.modules);
   for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
-    const float score = shape.Pattern(blur).Score(seen.data());
+    const float score = shape.Pattern(blur).Score(seen);
     if (score <= guard.score) continue;
     guard.score = score;
     guard.blur = blur;
@@ -206,10 +206,25 @@ Guard ToGuard(const GrayImage& image, const Shape& shape, const std::vector<Hit>
   return guard;
 }
 
+// None where the chain shows something else.
+std::optional<Guard> MeasureChain(const GrayImage& image, const std::vector<Sighting>& chain) {
+  const Sighting::Kind kind = chain[0].kind;
+  if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) {
+    return std::nullopt;
+  }
+  const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
+  const std::vector<Hit> hits = FitSome(image, shape, chain);
+  if (hits.size() < kLeastHits) return std::nullopt;
+  Guard guard = ToGuard(image, shape, hits);
+  if (!IsHigh(guard)) return std::nullopt;
+  Confirm(image, guard);
+  return guard.score < kLeastMeanScore ? std::nullopt : std::optional(guard);
+}
+
 // Measures it once more, on lines square to the bars.
 Guard Refine(const GrayImage& image, const Guard& guard) {
   constexpr int kLines = 8;
-  const Shape& shape = guard.isStop ? kStop : kStart;
+  const Shape& shape = ShapeOf(guard);
   const PointD down = guard.Down(), along = Across(down) * -1;
   const PointD module = along * Dot(guard.way, along);
   std::vector<Hit> hits;
@@ -218,7 +233,11 @@ Guard Refine(const GrayImage& image, const Guard& guard) {
     const Sighting sighting{shape.kind, bar - module * (shape.bar / 2.0), module};
     if (const auto hit = Fit(image, shape, sighting)) hits.push_back(*hit);
   }
-  return hits.size() < kLines / 2 ? guard : ToGuard(image, shape, hits);
+  if (hits.size() < kLines / 2) return guard;
+  Guard refined = ToGuard(image, shape, hits);
+  if (!IsHigh(refined)) return guard;
+  Confirm(image, refined);
+  return refined;
 }
 
 }  // namespace
@@ -246,29 +265,16 @@ std::vector<Guard> Measure(const GrayImage& image,
                            const std::vector<std::vector<Sighting>>& chains) {
   std::vector<Guard> found, guards;
   for (const auto& chain : chains) {
-    const Sighting::Kind kind = chain[0].kind;
-    if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) continue;
-    const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
-    const std::vector<Hit> hits = FitSome(image, shape, chain);
-    if (hits.size() < kLeastHits) continue;
-    Guard guard = ToGuard(image, shape, hits);
-    if (!IsHigh(guard)) continue;
-    Confirm(image, guard);
-    found.push_back(guard);
+    if (const auto guard = MeasureChain(image, chain)) found.push_back(*guard);
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);
   for (const Guard& guard : found) {
-    if (guard.score < kLeastMeanScore) break;
     const auto isSame = [&](const Guard& other) {
       return other.isStop == guard.isStop && Dot(other.way, guard.way) > 0 &&
              Length(other.Middle() - guard.Middle()) < 4 * Length(guard.way);
     };
-    if (std::ranges::any_of(guards, isSame)) continue;
-    Guard refined = Refine(image, guard);
-    if (!IsHigh(refined)) refined = guard;
-    Confirm(image, refined);
-    guards.push_back(refined);
+    if (std::ranges::none_of(guards, isSame)) guards.push_back(Refine(image, guard));
   }
   std::ranges::stable_sort(guards, std::greater(), &Guard::Height);
   if (guards.size() > kMostGuards) guards.resize(kMostGuards);

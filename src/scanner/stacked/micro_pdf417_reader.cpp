@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 
+#include "common/numbers.h"
 #include "scanner/stacked/codeword_reader.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
@@ -52,22 +53,17 @@ class Attempt {
     const auto left = FitRows(*size, true), right = FitRows(*size, false);
     if (!left || !right) return std::nullopt;
     const StackedLayout layout = LayoutOf(*size);
-    CodewordReader reader(image_, frame_, blur_, layout, *left, *right, true, true);
+    CodewordReader reader(image_, frame_, blur_, layout, *left, *right);
     auto text = reader.Read();
     if (!text) return std::nullopt;
-    const double end = layout.modules, bottom = layout.rows - 0.5;
-    return StackedSymbol{
-        std::move(*text),
-        true,
-        {reader.At(0, -0.5), reader.At(end, -0.5), reader.At(end, bottom), reader.At(0, bottom)}};
+    return StackedSymbol{std::move(*text), true, reader.Corners(0, layout.modules)};
   }
 
  private:
   PatternMatch ReadAddress(double place, bool isLeft, int blur) const {
     const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
-    std::array<float, kAddress> modules;
-    ReadModules(image_, frame_.LineAt(place, place), from, kAddress, modules.data());
-    return StackedPatterns::OuterAddresses(blur).Match(modules.data());
+    return StackedPatterns::OuterAddresses(blur).Match(
+        ReadModules(image_, frame_.LineAt(place, place), from, kAddress));
   }
 
   // How plain the addresses are.
@@ -127,28 +123,13 @@ class Attempt {
   // seen.
   void Settle() {
     const PointD module = Unit(frame_.right.top - frame_.left.top) * frame_.left.module;
-    const auto move = [&](SymbolEdge& edge, double modules) {
-      edge.top = edge.top + module * modules;
-      edge.bottom = edge.bottom + module * modules;
-    };
-    const std::function<void(double)> changes[] = {
-        [&](double step) { move(frame_.left, step); },
-        [&](double step) { move(frame_.right, step); },
-        [&](double step) { frame_.left.module *= 1 + 0.6 * step; },
-    };
     for (const double step : {0.5, 0.25, 0.12}) {
-      for (const auto& change : changes) {
-        for (const double way : {step, -step}) {
-          const SymbolFrame before = frame_;
-          change(way);
-          const float clarity = Clarity(blur_);
-          if (clarity > clarity_) {
-            clarity_ = clarity;
-            break;
-          }
-          frame_ = before;
-        }
-      }
+      const auto attempt = [&](auto change) {
+        TryBothWays(frame_, clarity_, 1, step, change, [&] { return Clarity(blur_); });
+      };
+      attempt([&](double way) { frame_.left.Move(module * way); });
+      attempt([&](double way) { frame_.right.Move(module * way); });
+      attempt([&](double way) { frame_.left.module *= 1 + 0.6 * way; });
       ChooseBlur(1);
     }
   }
@@ -158,7 +139,7 @@ class Attempt {
     constexpr double kBeyond = 0.5;
     constexpr int kMost = 80;
     constexpr float kLeastCertainty = 0.3f;
-    const int lines = std::clamp(static_cast<int>(frame_.Height()), 12, kMost);
+    const int lines = std::clamp(ToInt(frame_.Height()), 12, kMost);
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         const double place = (i + 0.5) / lines * (1 + 2 * kBeyond) - kBeyond;

@@ -6,6 +6,7 @@
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/stacked/pattern_matcher.h"
 #include "scanner/stacked/symbol_frame.h"
 
 namespace korvo::scanner {
@@ -33,14 +34,16 @@ class ModuleLine {
     for (size_t i = 0; i < sums_.size(); ++i) sums_[i] -= share * other.sums_[i];
   }
 
-  // Of `count` modules from `from` on, each so wide; larger is darker.
-  void Read(double from, int count, float* modules, double width = 1) const {
+  // Of `count` modules from `from` on, each so wide.
+  Modules Read(double from, int count, double width = 1) const {
+    Modules modules;
     float before = SumAt(from);
     for (int i = 0; i < count; ++i) {
       const float next = SumAt(from + (i + 1) * width);
       modules[i] = next - before;
       before = next;
     }
+    return modules;
   }
 
  private:
@@ -57,10 +60,11 @@ class ModuleLine {
 };
 
 // The same for `count` modules from `from` on, where it is known where they begin.
-inline void ReadModules(const GrayImage& image, const FrameLine& line, double from, int count,
-                        float* modules) {
+inline Modules ReadModules(const GrayImage& image, const FrameLine& line, double from, int count) {
   const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
+  Modules modules;
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
+  return modules;
 }
 
 }  // namespace korvo::scanner

@@ -105,7 +105,7 @@ std::vector<BlurredPattern> ForAllBlurs(Widths pattern, bool endsSymbol = false)
 }
 
 // The root of the sum of squares, off the mean.
-float Spread(const float* modules, int count) {
+float Spread(const Modules& modules, int count) {
   float sum = 0, squares = 0;
   for (int i = 0; i < count; ++i) {
     sum += modules[i];
@@ -148,8 +148,8 @@ BlurredPattern::BlurredPattern(Widths pattern, double blur, bool endsSymbol)
   for (int i = 0; i < modules_; ++i) values_[i] = (values_[i] - mean) / std::sqrt(squares);
 }
 
-float BlurredPattern::Score(const float* modules) const {
-  return std::inner_product(modules, modules + modules_, values_.begin(), 0.0f) /
+float BlurredPattern::Score(const Modules& modules) const {
+  return std::inner_product(modules.begin(), modules.begin() + modules_, values_.begin(), 0.0f) /
          Spread(modules, modules_);
 }
 
@@ -165,10 +165,10 @@ PatternSet::PatternSet(std::span<const Widths> patterns, double blur)
   }
 }
 
-PatternMatch PatternSet::Match(const float* modules) const {
+PatternMatch PatternSet::Match(const Modules& modules) const {
   constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
   std::array<float, kMostBlocks * kLanes> scores;
-  const TopScores top = Correlate(values_.data(), modules, scores.data(), modules_, blocks_);
+  const TopScores top = Correlate(values_.data(), modules.data(), scores.data(), modules_, blocks_);
   PatternMatch match{-1, top.first, top.second};
   if (match.score <= 0) return {};
   size_t best = top.lane;

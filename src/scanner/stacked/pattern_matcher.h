@@ -9,6 +9,11 @@
 
 namespace korvo::scanner {
 
+inline constexpr int kMostModules = 18;  // of a pattern
+
+// How dark each of a pattern's modules is: larger is darker. What follows them is not looked at.
+using Modules = std::array<float, kMostModules>;
+
 struct PatternMatch {
   int pattern = -1;
   float score = 0;   // 1 is perfect
@@ -22,20 +27,17 @@ struct PatternMatch {
 // A pattern of bars and spaces as a blurred image shows it: by how dark each module is.
 class BlurredPattern {
  public:
-  static constexpr int kMostModules = 18;
-
   // `blur` is the standard deviation, in modules. Before the pattern it is light, behind it dark,
   // or light where `endsSymbol`.
   BlurredPattern(symbology::Widths pattern, double blur, bool endsSymbol = false);
 
-  int Modules() const { return modules_; }
-  const float* Values() const { return values_.data(); }
-  // How like the pattern modules are that ModuleLine tells: at most 1.
-  float Score(const float* modules) const;
+  const Modules& Values() const { return values_; }
+  // How like the pattern they are: at most 1.
+  float Score(const Modules& modules) const;
 
  private:
   int modules_;
-  std::array<float, kMostModules> values_{};  // their mean is 0, and the sum of their squares 1
+  Modules values_{};  // their mean is 0, and the sum of their squares 1
 };
 
 // Many patterns of as many modules, to be compared at once.
@@ -45,7 +47,7 @@ class PatternSet {
 
   PatternSet(std::span<const symbology::Widths> patterns, double blur);
 
-  PatternMatch Match(const float* modules) const;
+  PatternMatch Match(const Modules& modules) const;
 
  private:
   int modules_;

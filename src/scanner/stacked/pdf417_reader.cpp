@@ -45,8 +45,8 @@ struct Indication {
 // Tries one frame, from the beginning of the left row indicators to the end of the right ones.
 class Attempt {
  public:
-  Attempt(const GrayImage& image, const SymbolFrame& frame, int blur, bool hasLeft, bool hasRight)
-      : image_(image), frame_(frame), blur_(blur), hasLeft_(hasLeft), hasRight_(hasRight) {}
+  Attempt(const GrayImage& image, const SymbolFrame& frame, int blur)
+      : image_(image), frame_(frame), blur_(blur) {}
 
   std::optional<StackedSymbol> Read() {
     if (!ReadIndicators()) return std::nullopt;
@@ -56,24 +56,23 @@ class Attempt {
     if (row < frame_.left.module) return std::nullopt;  // none is so low
     const StackedLayout layout = Layout();
     CodewordReader reader(image_, frame_, blur_, layout, left ? *left : *right,
-                          right ? *right : *left, hasLeft_, hasRight_);
+                          right ? *right : *left);
     auto text = reader.Read();
     if (!text) return std::nullopt;
-    constexpr double kStart = 17, kStop = 18;
-    const double end = layout.modules + kStop, bottom = layout.rows - 0.5;
-    return StackedSymbol{std::move(*text),
-                         false,
-                         {reader.At(-kStart, -0.5), reader.At(end, -0.5), reader.At(end, bottom),
-                          reader.At(-kStart, bottom)}};
+    constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
+    constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
+    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, layout.modules + kStop)};
   }
 
  private:
+  bool HasBothEdges() const { return frame_.hasLeft && frame_.hasRight; }
+
   // A few lines first: they show whether there is a symbol at all.
   bool ReadIndicators() {
     constexpr int kFirst = 12, kLeast = 40, kPerRow = 3;
     ReadIndicators(kFirst);
     if (!Vote()) return false;
-    if (hasLeft_ && hasRight_) {
+    if (HasBothEdges()) {
       const double modules = kCodeword * (size_.columns + 2);
       if (std::abs(frame_.modules / modules - 1) < 0.15) frame_.modules = modules;
     }
@@ -90,19 +89,16 @@ class Attempt {
     seen_.clear();
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
-        if (!(isLeft ? hasLeft_ : hasRight_)) continue;
+        if (!(isLeft ? frame_.hasLeft : frame_.hasRight)) continue;
         const Indication seen = ReadIndicator(PlaceOf(i), isLeft);
         if (seen.value >= 0 && seen.value < kLeastOther) seen_.push_back(seen);
       }
     }
   }
 
-  using Modules = std::array<float, kCodeword>;
   Modules ReadModulesAt(double place, bool isLeft) const {
-    Modules modules;
-    ReadModules(image_, frame_.LineAt(place, place), isLeft ? 0 : frame_.modules - kCodeword,
-                kCodeword, modules.data());
-    return modules;
+    return ReadModules(image_, frame_.LineAt(place, place), isLeft ? 0 : frame_.modules - kCodeword,
+                       kCodeword);
   }
 
   Indication ReadIndicator(double place, bool isLeft) const {
@@ -110,7 +106,7 @@ class Attempt {
     int best = 0;
     PatternMatch match;
     for (int table = 0; table < 3; ++table) {
-      PatternMatch next = StackedPatterns::Codewords(blur_, table).Match(modules.data());
+      PatternMatch next = StackedPatterns::Codewords(blur_, table).Match(modules);
       if (next.score > match.score) {
         std::swap(next, match);
         best = table;
@@ -126,7 +122,7 @@ class Attempt {
     float clarity = 0;
     for (const Indication& seen : std::span(seen_).first(std::min(seen_.size(), kMost))) {
       clarity += StackedPatterns::Codewords(blur_, seen.table)
-                     .Match(ReadModulesAt(seen.place, seen.isLeft).data())
+                     .Match(ReadModulesAt(seen.place, seen.isLeft))
                      .Certainty();
     }
     return clarity;
@@ -135,27 +131,16 @@ class Attempt {
   // Moves the edges to where the indicators are plainest, and looks from how far aside they are
   // seen: guards tell that, but not quite.
   void Settle() {
-    const auto move = [](SymbolEdge& edge, PointD way) {
-      edge.top = edge.top + way;
-      edge.bottom = edge.bottom + way;
-    };
+    constexpr float kLeastGain = 1.003f;
     const PointD along = Unit(frame_.right.top - frame_.left.top);
     float best = Clarity();
     for (const double step : {0.3, 0.15}) {
-      for (int change = 0; change < (hasLeft_ && hasRight_ ? 3 : 2); ++change) {
-        for (const double way : {step, -step}) {
-          const SymbolFrame before = frame_;
-          if (change == 0) move(frame_.left, along * (way * frame_.left.module));
-          if (change == 1) move(frame_.right, along * (way * frame_.right.module));
-          if (change == 2) frame_.left.module *= 1 + way / 2;
-          const float clarity = Clarity();
-          if (clarity > 1.003f * best) {
-            best = clarity;
-            break;
-          }
-          frame_ = before;
-        }
-      }
+      const auto attempt = [&](auto change) {
+        TryBothWays(frame_, best, kLeastGain, step, change, [&] { return Clarity(); });
+      };
+      attempt([&](double way) { frame_.left.Move(along * (way * frame_.left.module)); });
+      attempt([&](double way) { frame_.right.Move(along * (way * frame_.right.module)); });
+      if (HasBothEdges()) attempt([&](double way) { frame_.left.module *= 1 + way / 2; });
     }
   }
 
@@ -208,7 +193,6 @@ class Attempt {
   const GrayImage& image_;
   SymbolFrame frame_;
   const int blur_;
-  const bool hasLeft_, hasRight_;
   std::vector<Indication> seen_;
   Pdf417RowIndicators size_{};
 };
@@ -237,7 +221,7 @@ std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
       Length(right.At(0.5) - left.At(0.5)) / std::sqrt(left.module * right.module);
   constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;
   const bool isPossible = modules > kLeast && modules < kMost;
-  return isPossible ? std::optional(SymbolFrame(left, right, modules)) : std::nullopt;
+  return isPossible ? std::optional(SymbolFrame{left, right, modules}) : std::nullopt;
 }
 
 // From one guard to the end of the first codeword beside its row indicators. The rows' direction,
@@ -250,7 +234,8 @@ SymbolFrame Lean(const Guard& guard, double degrees) {
   const SymbolEdge near = EdgeOf(guard, along, along);
   const PointD way = along * (near.module * (guard.isStop ? -kReach : kReach));
   const SymbolEdge far{near.top + way, near.bottom + way, near.module};
-  return guard.isStop ? SymbolFrame(far, near, kReach) : SymbolFrame(near, far, kReach);
+  return guard.isStop ? SymbolFrame{far, near, kReach, false, true}
+                      : SymbolFrame{near, far, kReach, true, false};
 }
 
 class Pass {
@@ -262,7 +247,7 @@ class Pass {
     for (const Guard& start : guards_) {
       for (const Guard& end : guards_) {
         if (IsRead(start) || IsRead(end)) continue;
-        if (const auto frame = Pair(start, end)) Try(*frame, start.blur, true, true);
+        if (const auto frame = Pair(start, end)) Try(*frame, start.blur);
       }
     }
     for (const Guard& guard : guards_) {
@@ -270,7 +255,7 @@ class Pass {
       if (guard.score < kLeastAlone) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
-        Try(Lean(guard, lean), guard.blur, !guard.isStop, guard.isStop);
+        Try(Lean(guard, lean), guard.blur);
       }
     }
     return std::move(symbols_);
@@ -283,10 +268,10 @@ class Pass {
     return std::ranges::any_of(symbols_, [&](const auto& s) { return s.Contains(guard.Middle()); });
   }
 
-  void Try(const SymbolFrame& frame, int blur, bool hasLeft, bool hasRight) {
+  void Try(const SymbolFrame& frame, int blur) {
     if (attempts_ == kMostAttempts || stop_()) return;
     ++attempts_;
-    auto symbol = Attempt(image_, frame, blur, hasLeft, hasRight).Read();
+    auto symbol = Attempt(image_, frame, blur).Read();
     if (symbol) symbols_.push_back(std::move(*symbol));
   }
 

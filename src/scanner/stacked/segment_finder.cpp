@@ -5,18 +5,23 @@
 #include <limits>
 #include <span>
 
+#include "symbology/pdf417_tables.h"
+
 namespace korvo::scanner::SegmentFinder {
 namespace {
 
 constexpr size_t kLeastBars = 7, kMostBars = 32;  // blur joins some, noise adds some
 
 // MicroPDF417 symbols by the number of columns.
-struct MicroWidth {
+struct MicroShape {
   int modules, bars;
   double leastHeight;  // of the width, where lines do not run quite along the rows
 };
-constexpr MicroWidth kMicroWidths[] = {
-    {38, 11, 0.35}, {55, 15, 0.16}, {82, 22, 0.08}, {99, 26, 0.045}};
+constexpr auto& kWidths = symbology::MicroPdf417Tables::kWidths;
+constexpr MicroShape kMicroShapes[] = {{kWidths[0], 11, 0.35},
+                                       {kWidths[1], 15, 0.16},
+                                       {kWidths[2], 22, 0.08},
+                                       {kWidths[3], 26, 0.045}};
 
 }  // namespace
 
@@ -65,7 +70,7 @@ std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chain
     const double width = Length(frame.right.top - frame.left.top);
     double bars = 0;
     for (const Sighting& s : chain) bars += s.bars / static_cast<double>(chain.size());
-    for (const MicroWidth& shape : kMicroWidths) {
+    for (const MicroShape& shape : kMicroShapes) {
       const bool isPossible = frame.Height() > shape.leastHeight * width &&
                               bars < 1.15 * shape.bars + 1 && bars > 0.4 * shape.bars;
       if (!isPossible) continue;

@@ -20,6 +20,10 @@ struct SymbolEdge {
   double module;  // its length along the rows here
 
   PointD At(double place) const { return Between(top, bottom, place); }
+  void Move(PointD way) {
+    top = top + way;
+    bottom = bottom + way;
+  }
 };
 
 // From one edge to the other, as a row runs, seen in perspective.
@@ -34,10 +38,11 @@ struct FrameLine {
 };
 
 // What lies between two such edges.
-class SymbolFrame {
- public:
-  SymbolFrame(const SymbolEdge& left, const SymbolEdge& right, double modules)
-      : left(left), right(right), modules(modules) {}
+struct SymbolFrame {
+  SymbolEdge left, right;
+  double modules;  // from edge to edge
+  // Damaged and truncated symbols may show only one edge. The other is a guess then.
+  bool hasLeft = true, hasRight = true;
 
   // Places on the edges are 0 at their top and 1 at their bottom.
   FrameLine LineAt(double leftPlace, double rightPlace) const {
@@ -49,10 +54,24 @@ class SymbolFrame {
   SymbolFrame Turned() const {
     return {{right.bottom, right.top, right.module}, {left.bottom, left.top, left.module}, modules};
   }
-
-  SymbolEdge left, right;
-  double modules;  // from edge to edge
 };
+
+// Leaves what change(step) or else change(-step) makes of a frame, if either makes its patterns
+// plainer: measure() gives more than `leastGain` times the clarity that they had before.
+template <typename Change, typename Measure>
+void TryBothWays(SymbolFrame& frame, float& clarity, float leastGain, double step, Change change,
+                 Measure measure) {
+  const SymbolFrame before = frame;
+  for (const double way : {step, -step}) {
+    change(way);
+    const float now = measure();
+    if (now > leastGain * clarity) {
+      clarity = now;
+      return;
+    }
+    frame = before;
+  }
+}
 
 // A row that was recognized on a line across the symbol.
 struct SeenRow {

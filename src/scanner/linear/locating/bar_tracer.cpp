@@ -17,7 +17,7 @@ namespace {
 constexpr int kMostSamples = 256;
 constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
-constexpr float kNoise = 4;          // standard deviation of what is no bar
+constexpr float kNoise = 4 * 256;    // standard deviation of what is no bar, see AddSamples
 constexpr double kWell = 0.97;       // so much that the line hardly moved aside
 constexpr double kWorse = 0.01;      // so much that it is worth to look where it went
 constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
@@ -181,9 +181,9 @@ class Tracer {
   }
 
   float GreyAt(PointD p) const {
-    int32_t sum = 0;
-    AddSamples(image_, p, p, {&sum, 1});
-    return static_cast<float>(sum) / 256;
+    int32_t grey = 0;
+    AddSamples(image_, p, p, {&grey, 1});
+    return static_cast<float>(grey);
   }
 
   // The line `way` further to the side.
@@ -198,9 +198,7 @@ class Tracer {
     const double half = 0.5 / samples_;
     AddSamples(image_, Between(line.begin, line.end, half), Between(line.begin, line.end, 1 - half),
                samples);
-    Greys greys(samples_);
-    std::ranges::transform(samples, greys.begin(), [](int32_t sum) { return sum / 256.f; });
-    return greys;
+    return {samples.begin(), samples.end()};
   }
 
   double LikenessOf(const Line& line) const {
