@@ -42,10 +42,6 @@ OrientedBox OrientedBox::Fit(std::span<const Point> points, double angle) {
   return box;
 }
 
-double OrientedBox::Across(PointD point) const {
-  return point.y * std::cos(angle) - point.x * std::sin(angle);
-}
-
 PointD OrientedBox::At(double along, double across) const {
   const double c = std::cos(angle), s = std::sin(angle);
   return {FromMiddles(along * c - across * s), FromMiddles(along * s + across * c)};
@@ -84,14 +80,11 @@ PlacedGrayImage OrientedBox::Crop(const GrayImage& image, int margin, uint8_t fi
   // Upright is the smaller turn: rows run down the length where it points down, up where it
   // points up.
   const double sign = angle >= 0 ? 1 : -1;
-  const double c = std::cos(angle), s = std::sin(angle);
-  const double along = angle >= 0 ? alongMin : alongMax,
-               across = angle >= 0 ? acrossMax : acrossMin;
-  const PointD origin{along * c - across * s + 0.5, along * s + across * c + 0.5};
-  const PointD row{sign * c, sign * s}, column{sign * s, -sign * c};
+  const PointD origin = angle >= 0 ? At(alongMin, acrossMax) : At(alongMax, acrossMin);
+  const PointD row{sign * std::cos(angle), sign * std::sin(angle)}, column = Across(row) * -1;
   for (int i = 0; i < crop.Height(); ++i) {
     uint8_t* out = crop.Row(i);
-    const PointD start{origin.x + i * row.x, origin.y + i * row.y};
+    const PointD start = origin + row * i;
     for (int j = 0; j < crop.Width(); ++j) {
       const double x = start.x + j * column.x, y = start.y + j * column.y;
       if (x < 0 || y < 0 || x >= image.Width() || y >= image.Height()) continue;

@@ -20,8 +20,6 @@ struct OrientedBox {
 
   double Length() const { return alongMax - alongMin; }
   double Width() const { return acrossMax - acrossMin; }
-  // The position across the length of `point`, as the box counts it.
-  double Across(PointD point) const;
   // The place in the image that lies at these positions.
   PointD At(double along, double across) const;
 

@@ -18,12 +18,9 @@ class Neighbours {
   static constexpr double kWidestGap = 24;  // along the bars, in pixels
 
   Neighbours(const GrayImage& image, const BarPlace& a, const BarPlace& b)
-      : image_(image), a_(a), b_(a) {
-    const std::array middle = {b.Middle()};
-    const OrientedBox there = OrientedBox::Fit(middle, a.angle);
-    const double along = there.alongMin, across = there.acrossMin;
-    b_.alongMin = along - b.Length() / 2, b_.alongMax = along + b.Length() / 2;
-    b_.acrossMin = across - b.Width() / 2, b_.acrossMax = across + b.Width() / 2;
+      : image_(image), a_(a), b_(OrientedBox::Fit(std::array{b.Middle()}, a.angle)) {
+    b_.alongMin -= b.Length() / 2, b_.alongMax += b.Length() / 2;
+    b_.acrossMin -= b.Width() / 2, b_.acrossMax += b.Width() / 2;
   }
 
   // Whether the bars of one place go on in the other. Labels above each other have other bars.
@@ -36,7 +33,7 @@ class Neighbours {
     if (std::max(a_.alongMin, b_.alongMin) - std::min(a_.alongMax, b_.alongMax) > kWidestGap) {
       return false;
     }
-    const auto sample = [&](const BarPlace& place) {
+    const auto sample = [&](const OrientedBox& place) {
       return Sample((place.alongMin + place.alongMax) / 2, from, to);
     };
     return Likeness(sample(a_), sample(b_)) > kLeastLikeness;
@@ -75,8 +72,8 @@ class Neighbours {
   }
 
   const GrayImage& image_;
-  const BarPlace a_;
-  BarPlace b_;
+  const OrientedBox a_;
+  OrientedBox b_;
 };
 
 }  // namespace

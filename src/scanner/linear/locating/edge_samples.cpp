@@ -64,6 +64,7 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
 void WeakenStrongest(std::vector<EdgeSample>& edges) {
   constexpr float kMost = 1.5f;
   constexpr size_t kEnough = 400;
+  if (edges.empty()) return;
   std::vector<float> strengths;
   for (size_t i = 0; i < edges.size(); i += 1 + edges.size() / kEnough) {
     strengths.push_back(edges[i].Strength());

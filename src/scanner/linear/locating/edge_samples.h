@@ -12,16 +12,18 @@ namespace korvo::scanner {
 struct EdgeSample {
   float x, y, dx, dy;
 
-  // Squared.
-  float Strength() const { return dx * dx + dy * dy; }
-  // How far along an axis the place lies, and how much the grey changes there.
+  // How far along an axis the place lies.
   double PlaceAlong(PointD axis) const { return x * axis.x + y * axis.y; }
-  double ChangeAlong(PointD axis) const { return dx * axis.x + dy * axis.y; }
+  // Of the change, squared: all of it, and what an axis has of that.
+  float Strength() const { return dx * dx + dy * dy; }
+  double StrengthAlong(PointD axis) const {
+    const double change = dx * axis.x + dy * axis.y;
+    return change * change;
+  }
   // Whether the edge runs along an axis, within ten degrees: nothing changes that way then.
   bool RunsAlong(PointD axis) const {
     constexpr double kMostChange = 0.1745;
-    const double change = ChangeAlong(axis);
-    return change * change <= kMostChange * kMostChange * Strength();
+    return StrengthAlong(axis) <= kMostChange * kMostChange * Strength();
   }
 };
 

@@ -57,9 +57,8 @@ BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
   BarEdges bars;
   double total = 0, alongBars = 0, strength = 0;
   for (const EdgeSample& edge : all) {
-    const double change = edge.ChangeAlong(down);
     total += edge.Strength();
-    alongBars += change * change;
+    alongBars += edge.StrengthAlong(down);
     if (!edge.RunsAlong(down)) continue;
     bars.edges.push_back(edge);
     strength += edge.Strength();
@@ -102,21 +101,32 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
   if (isSlanted && bars.share >= kLeastSlantedShare) add(slanted, slant);
 }
 
-// How the edges of a place are spread along one of its axes.
+// A stretch of an axis.
+using Range = std::pair<double, double>;
+
+void KeepWithin(Range range, PointD axis, std::vector<EdgeSample>& edges) {
+  std::erase_if(edges, [&](const EdgeSample& edge) {
+    const double place = edge.PlaceAlong(axis);
+    return place < range.first || place > range.second;
+  });
+}
+
+// How edges are spread along an axis of the place that they stand in.
 class Spread {
  public:
-  Spread(double from, double to) : from_(from), part_((to - from) / kParts) {}
-
-  // `off`: how much of it is no bar's.
-  void Add(double position, double strength, double off) {
-    const int part = ToInt((position - from_) / part_);
-    if (part < 0 || part >= kParts) return;
-    all_[part] += strength;
-    off_[part] += off;
+  // Bars run `down`.
+  Spread(const std::vector<EdgeSample>& edges, PointD down, PointD axis, Range whole)
+      : from_(whole.first), part_((whole.second - whole.first) / kParts) {
+    for (const EdgeSample& edge : edges) {
+      const int part = ToInt((edge.PlaceAlong(axis) - from_) / part_);
+      if (part < 0 || part >= kParts) continue;
+      all_[part] += edge.Strength();
+      off_[part] += edge.StrengthAlong(down);
+    }
   }
 
   // The part with the most bars and hardly anything else.
-  std::pair<double, double> WithoutText() const {
+  Range WithoutText() const {
     // A part of a small place has few edges, of which chance makes this or that.
     constexpr double kWindow = 3;
     const int aside = ToInt(kWindow / part_);
@@ -142,7 +152,7 @@ class Spread {
   }
 
   // Without what stands farther from the bars than these from each other.
-  std::pair<double, double> WithoutFrame() const {
+  Range WithoutFrame() const {
     constexpr double kFarther = 1.5, kLeastOfMean = 0.2;
     const double least = kLeastOfMean * std::reduce(all_.begin(), all_.end()) / kParts;
     // From the middle outwards; gaps near the middle are such as bars have.
@@ -165,12 +175,10 @@ class Spread {
  private:
   static constexpr int kParts = 128;
 
-  std::pair<double, double> Between(int first, int last) const {
-    return {from_ + first * part_, from_ + last * part_};
-  }
+  Range Between(int first, int last) const { return {from_ + first * part_, from_ + last * part_}; }
 
   const double from_, part_;
-  std::array<double, kParts> all_{}, off_{};
+  std::array<double, kParts> all_{}, off_{};  // how strong they are, and what of it is no bar's
 };
 
 bool AreNear(double angle, double other) { return Geometry::AngleDifference(angle, other) < 0.3; }
@@ -220,7 +228,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
     std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin);
-    if (edges.empty()) continue;
     WeakenStrongest(edges);
     AddPlacesNear(edges, region.angle, places);
   }
@@ -252,37 +259,24 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
   std::vector<BarPlace> cores;
   if (place.Width() < kWide || place.Length() < kHigh) return cores;
   std::vector<EdgeSample> edges = SampleEdges(image, place, kMargin);
-  if (edges.empty()) return cores;
   WeakenStrongest(edges);
-
-  const PointD along{std::cos(place.angle), std::sin(place.angle)}, across = Across(along);
-  const auto measure = [&](PointD axis, double from, double to) {
-    Spread spread(from, to);
-    for (const EdgeSample& edge : edges) {
-      const double change = edge.ChangeAlong(along);
-      spread.Add(edge.PlaceAlong(axis), edge.Strength(), change * change);
-    }
-    return spread;
-  };
-  // Whether that makes it much smaller.
-  const auto cut = [&](PointD axis, std::pair<double, double> part, double whole) {
-    std::erase_if(edges, [&](const EdgeSample& edge) {
-      const double place = edge.PlaceAlong(axis);
-      return place < part.first || place > part.second;
-    });
-    return part.second - part.first < kSmaller * whole;
-  };
+  const PointD down{std::cos(place.angle), std::sin(place.angle)}, across = Across(down);
   const auto addCore = [&] {
     // What was cut may have pulled the angle of the place.
     const std::vector<double> angles = MainAngles(edges);
     if (!angles.empty() && AreNear(angles[0], place.angle)) AddPlaces(edges, angles[0], cores);
   };
-  const auto bars = measure(along, place.alongMin, place.alongMax).WithoutText();
-  cut(along, bars, place.Length());
+
+  const Range bars = Spread(edges, down, down, {place.alongMin, place.alongMax}).WithoutText();
+  KeepWithin(bars, down, edges);
   // Where there is little text, the whole place was looked at as hard.
   if (place.share < kMostlyBars) addCore();
-  const auto symbol = measure(across, place.acrossMin, place.acrossMax).WithoutFrame();
-  if (cut(across, symbol, place.Width())) addCore();
+
+  const Range symbol =
+      Spread(edges, down, across, {place.acrossMin, place.acrossMax}).WithoutFrame();
+  KeepWithin(symbol, across, edges);
+  if (symbol.second - symbol.first < kSmaller * place.Width()) addCore();
+
   std::erase_if(cores, [](const BarPlace& core) {
     return core.slant != 0 || core.share < kLeastShare || core.Width() < kWide ||
            core.Length() < kHigh;
