@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/limits.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/matching/region_scan_line.h"
@@ -134,6 +135,16 @@ bool IsSharp(const ScanLine& line, size_t margin) {
   return steepest * meanRun > kLeast * (lightest - darkest);
 }
 
+// Whether two places show the same bars: what leans a little or was cut out of a place differs from
+// it in no more than that.
+bool ShowSameBars(const BarPlace& a, const BarPlace& b) {
+  constexpr double kMostTurn = 0.08, kMostTimes = 2;
+  const auto areNear = [](double x, double y) { return x < kMostTimes * y && y < kMostTimes * x; };
+  return Geometry::AngleDifference(a.angle, b.angle) < kMostTurn && areNear(a.Width(), b.Width()) &&
+         areNear(a.Length(), b.Length()) &&
+         2.0 * Length(a.Middle() - b.Middle()) < std::min(a.Length(), a.Width());
+}
+
 }  // namespace
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
@@ -142,7 +153,6 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   const bool hasManyBars = number < 0 || changes >= kFewestChanges;
   if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) return false;
   const bool found = ScanClosely(place, number, hasManyBars);
-  placesRead_ += found;
   if (hasManyBars) scanned_.push_back({place, number});
   return found;
 }
@@ -178,7 +188,6 @@ bool StripScanner::ScanBeside(const BarPlace& rest, const BarPlace& place, int n
     if ((part.slant != 0 && found) || part.share < kClearShare) continue;
     const bool isMissed = part.Length() < kLow * place.Length() && HasLongBars(part);
     found = (isMissed && ScanClosely(part, number)) || ScanHard(part, number);
-    placesRead_ += found;
   }
   return found;
 }
@@ -235,13 +244,22 @@ std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
   if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
-      groups_.IsProvedAt(place.Middle()) || !HasLongBars(place)) {
+      groups_.IsProvedAt(place.Middle()) || WasVain(place) || !HasLongBars(place)) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
   placesRead_ += found;
   vainLooks_ = found ? 0 : vainLooks_ + 1;
+  if (!found) vainPlaces_.push_back(place);
   return found;
+}
+
+bool StripScanner::WasVain(const BarPlace& place) const {
+  // Letters and frames beside the bars spoil a place: one with fewer of them is worth another look.
+  constexpr double kPurer = 0.05;
+  return std::ranges::any_of(vainPlaces_, [&](const BarPlace& vain) {
+    return place.share <= vain.share + kPurer && ShowSameBars(vain, place);
+  });
 }
 
 bool StripScanner::ScanCores(const BarPlace& place, int number) {
@@ -251,9 +269,7 @@ bool StripScanner::ScanCores(const BarPlace& place, int number) {
   }
   const auto cores = LinearRegionLocator::FindCores(context_.Gray(), place);
   return std::ranges::any_of(cores, [&](const BarPlace& core) {
-    const bool found = ScanClosely(core, number) || ScanHard(core, number);
-    placesRead_ += found;
-    return found;
+    return ScanClosely(core, number) || ScanHard(core, number);
   });
 }
 
@@ -399,7 +415,9 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
     }
   }
   AskMoreStrips(place, all, number);
-  return found || groups_.IsProved(all);
+  found |= groups_.IsProved(all);
+  placesRead_ += found;
+  return found;
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double along, double height,

@@ -53,6 +53,8 @@ class StripScanner {
   bool ScanBeside(const BarPlace& rest, const BarPlace& place, int number);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
+  // Whether that showed nothing where the same bars were looked at.
+  bool WasVain(const BarPlace& place) const;
   // For bars that stand close to other things: without these.
   bool ScanCores(const BarPlace& place, int number);
   // For scratches, and dead dots of a printer.
@@ -79,6 +81,7 @@ class StripScanner {
   const ReaderSet eanReaders_, moduleReaders_, narrowAndWideReaders_;
   ReadTypeResultGroups& groups_;
   std::vector<Scanned> scanned_;
+  std::vector<BarPlace> vainPlaces_;
   int placesRead_ = 0, lines_ = 0, vainLooks_ = 0;
 };
 

@@ -282,6 +282,7 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
            core.Length() < kHigh;
   });
   for (BarPlace& core : cores) core.isPart = true;
+  std::ranges::reverse(cores);
   return cores;
 }
 

@@ -19,8 +19,9 @@ std::vector<BarPlace> LocateWithin(const GrayImage& image, const OrientedBox& bo
 // they do most.
 int CountChanges(const GrayImage& image, const BarPlace& place);
 
-// The parts of a place that hold nothing but bars: without the edges of a label beside them, and
-// without texts and edges above and below. None where that is the place itself, or hardly anything.
+// The parts of a place that hold nothing but bars, the smallest first: without the edges of a label
+// beside them, and without texts and edges above and below. None where that is the place itself, or
+// hardly anything.
 std::vector<BarPlace> FindCores(const GrayImage& image, const BarPlace& place);
 
 }  // namespace LinearRegionLocator
