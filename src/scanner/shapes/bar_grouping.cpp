@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 
 #include "scanner/imaging/collections.h"
 #include "scanner/imaging/geometry.h"
@@ -155,10 +156,9 @@ bool SplitByRows(std::vector<BarGroup>& groups, size_t index) {
     to = high;
   }
   const auto outside = [&](size_t i) { return middle(boxes[i]) < from || middle(boxes[i]) > to; };
-  bool any = false;
-  for (size_t i = 0; i < boxes.size(); ++i) any = any || outside(i);
-  if (any) MoveMembers(groups, index, outside);
-  return any;
+  if (std::ranges::none_of(std::views::iota(size_t{0}, boxes.size()), outside)) return false;
+  MoveMembers(groups, index, outside);
+  return true;
 }
 
 // Symbols side by side: splits at the first gap much wider than the others.
@@ -178,10 +178,9 @@ bool SplitAtGap(std::vector<BarGroup>& groups, size_t index) {
   }
   if (gaps.size() < 2) return false;
   const double limit = 6 * std::max(3.0, total / static_cast<double>(gaps.size()));
-  const auto widest =
-      std::ranges::find_if(gaps, [&](const auto& gap) { return gap.second > limit; });
-  if (widest == gaps.end()) return false;
-  MoveMembers(groups, index, [&](size_t i) { return boxes[i].acrossMin <= widest->first; });
+  const auto wide = std::ranges::find_if(gaps, [&](const auto& gap) { return gap.second > limit; });
+  if (wide == gaps.end()) return false;
+  MoveMembers(groups, index, [&](size_t i) { return boxes[i].acrossMin <= wide->first; });
   return true;
 }
 

@@ -171,7 +171,7 @@ void LookFrom(const EdgeLine& line, const std::vector<Greys>& greys, size_t firs
 }
 
 // Addresses match by chance everywhere, but hardly three different ones in a row.
-bool IsColumn(const std::vector<Sighting>& chain) {
+bool IsColumn(const SightingChain& chain) {
   std::array<bool, MicroPdf417Tables::kAddresses + 1> isThere{};
   for (const Sighting& sighting : chain) isThere[sighting.address] = true;
   return std::ranges::count(isThere, true) > 2;
@@ -192,7 +192,7 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   }
 }
 
-std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {
+std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains) {
   std::vector<SymbolFrame> frames;
   for (const auto& left : chains) {
     if (left[0].kind != Sighting::kLeftAddress || !IsColumn(left)) continue;

@@ -35,18 +35,15 @@ CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame,
       layout_(layout),
       leftRows_(leftRows),
       rightRows_(rightRows),
-      someRows_(ChooseRows(layout.rows)),
-      shifts_(layout.columns.size()) {}
+      someRows_(ChooseRows(layout.rows)) {}
 
 std::optional<Pdf417Text> CodewordReader::Read() {
   if (!frame_.hasLeft || !frame_.hasRight) Reach();
   frame_.modules = layout_.modules;
-  Align();
+  const std::vector<double> shifts = Align();
   const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
-    matches_.clear();
-    for (int row = 0; row < layout_.rows; ++row) ReadRow(lines[row], row, isEven);
-    if (auto text = Correct()) return text;
+    if (auto text = Correct(ReadRows(lines, shifts, isEven))) return text;
   }
   return std::nullopt;
 }
@@ -145,9 +142,9 @@ PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, doubl
   return CodewordsOf(row).Match(line.Read(from, kCodeword));
 }
 
-// Finds out how far aside each column is, because paper bends and lenses distort: from both edges
-// to the middle, or from the one that is known to the other.
-void CodewordReader::Align() {
+// How many modules aside each column is, because paper bends and lenses distort: from both edges to
+// the middle, or from the one that is known to the other.
+std::vector<double> CodewordReader::Align() const {
   std::vector<ModuleLine> lines;
   for (const int row : someRows_) lines.push_back(SampleRow(row));
   const auto clarityAt = [&](double from) {
@@ -157,6 +154,7 @@ void CodewordReader::Align() {
     }
     return clarity;
   };
+  std::vector<double> shifts(layout_.columns.size());
   double shift = 0;
   const auto align = [&](int column) {
     constexpr double kMostAside = 0.7;
@@ -171,37 +169,44 @@ void CodewordReader::Align() {
         shift += step;
       }
     }
-    shifts_[column] = shift;
+    shifts[column] = shift;
   };
-  const int columns = static_cast<int>(shifts_.size());
+  const int columns = static_cast<int>(shifts.size());
   const int middle = !frame_.hasRight ? columns : !frame_.hasLeft ? 0 : columns / 2;
   for (int i = 0; i < middle; ++i) align(i);
   shift = 0;
   for (int i = columns; i-- > middle;) align(i);
+  return shifts;
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.
-void CodewordReader::ReadRow(const ModuleLine& line, int row, bool isEven) {
-  for (size_t i = 0; i < layout_.columns.size(); ++i) {
-    const double from = layout_.columns[i] + shifts_[i];
-    PatternMatch best = ReadCodeword(line, row, from);
-    for (const double aside : {-0.25, 0.25}) {
-      if (isEven) break;
-      const PatternMatch match = ReadCodeword(line, row, from + aside);
-      if (match.score > best.score) best = match;
+std::vector<PatternMatch> CodewordReader::ReadRows(const std::vector<ModuleLine>& lines,
+                                                   const std::vector<double>& shifts,
+                                                   bool isEven) const {
+  std::vector<PatternMatch> matches;
+  for (int row = 0; row < layout_.rows; ++row) {
+    for (size_t i = 0; i < shifts.size(); ++i) {
+      const double from = layout_.columns[i] + shifts[i];
+      PatternMatch best = ReadCodeword(lines[row], row, from);
+      for (const double aside : {-0.25, 0.25}) {
+        if (isEven) break;
+        const PatternMatch match = ReadCodeword(lines[row], row, from + aside);
+        if (match.score > best.score) best = match;
+      }
+      matches.push_back(best);
     }
-    matches_.push_back(best);
   }
+  return matches;
 }
 
 // Where there are too many errors, the codewords that were hardest to tell may count as unread.
-std::optional<Pdf417Text> CodewordReader::Correct() const {
-  std::vector<int> order(matches_.size());
+std::optional<Pdf417Text> CodewordReader::Correct(const std::vector<PatternMatch>& matches) const {
+  std::vector<int> order(matches.size());
   std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [&](int i) { return matches_[i].Certainty(); });
+  std::ranges::stable_sort(order, {}, [&](int i) { return matches[i].Certainty(); });
   for (const double share : {0.0, 0.3, 0.6, 0.9}) {
     std::vector<int> codewords;
-    for (const PatternMatch& match : matches_) codewords.push_back(match.pattern);
+    for (const PatternMatch& match : matches) codewords.push_back(match.pattern);
     const int unread = static_cast<int>(share * (layout_.checkCodewords - 2));
     for (int i = 0; i < unread; ++i) codewords[order[i]] = Pdf417DataDecoder::kUnread;
     auto text = layout_.isMicro ? Pdf417DataDecoder::DecodeMicro(codewords, layout_.checkCodewords)

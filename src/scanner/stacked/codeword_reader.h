@@ -53,9 +53,10 @@ class CodewordReader {
   ModuleLine SampleRow(int row) const;
   std::vector<ModuleLine> SampleRows() const;
   PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;
-  void Align();
-  void ReadRow(const ModuleLine& line, int row, bool isEven);
-  std::optional<Pdf417Text> Correct() const;
+  std::vector<double> Align() const;
+  std::vector<PatternMatch> ReadRows(const std::vector<ModuleLine>& lines,
+                                     const std::vector<double>& shifts, bool isEven) const;
+  std::optional<Pdf417Text> Correct(const std::vector<PatternMatch>& matches) const;
 
   const GrayImage& image_;
   SymbolFrame frame_;
@@ -63,8 +64,6 @@ class CodewordReader {
   const StackedLayout& layout_;
   const RowPlaces leftRows_, rightRows_;
   const std::vector<int> someRows_;
-  std::vector<double> shifts_;  // of columns, in modules
-  std::vector<PatternMatch> matches_;
 };
 
 }  // namespace korvo::scanner

@@ -63,16 +63,17 @@ std::optional<Sighting> LookBehind(const EdgeLine& line, size_t first, int sign,
   for (size_t n = 1; n + 1 < count && n <= all + 2; n += 2) {
     const double begin = edge(n), end = edge(n + 1);
     if (n > 1) widestBar = std::max(widestBar, begin - edge(n - 1));
-    if (end > shape.spaceEnd - kMostOff) {
-      const bool isThere =
-          end < shape.spaceEnd + kMostOff && std::abs(begin - spaceBegin) < kMostOff;
-      if (!isThere || (n == all && widestBar > 1.7 + perPixel)) break;
-      Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
-      sighting.isSharp = n == all;
-      if (!sighting.isSharp && !IsSoft(shape, image, sighting.place, sighting.module)) break;
-      return sighting;
+    if (end <= shape.spaceEnd - kMostOff) {
+      if (end - begin > kWidest) break;
+      continue;
     }
-    if (end - begin > kWidest) break;
+    // The widest space ends here, or this is another pattern.
+    if (end >= shape.spaceEnd + kMostOff || std::abs(begin - spaceBegin) >= kMostOff) break;
+    Sighting sighting{shape.kind, line.At(at), line.way * (sign / perPixel)};
+    sighting.isSharp = n == all;
+    const bool isPattern = sighting.isSharp ? widestBar <= 1.7 + perPixel
+                                            : IsSoft(shape, image, sighting.place, sighting.module);
+    return isPattern ? std::optional(sighting) : std::nullopt;
   }
   return std::nullopt;
 }
@@ -139,7 +140,7 @@ bool IsHigh(const Guard& guard) { return guard.Height() > 2 * Length(guard.way);
 
 // The same for what lines show of it, two of which may be missing at its ends: letters are full of
 // lower pieces. Blur leaves no more than that of some symbols.
-bool MayBeHigh(const std::vector<Sighting>& chain) {
+bool MayBeHigh(const SightingChain& chain) {
   if (!chain[0].isSharp) return true;
   const double lines = static_cast<double>(chain.size());
   const double height = Length(chain.back().place - chain.front().place);
@@ -168,8 +169,7 @@ void Confirm(const GrayImage& image, Guard& guard) {
   }
 }
 
-std::vector<Hit> FitSome(const GrayImage& image, const Shape& shape,
-                         const std::vector<Sighting>& chain) {
+std::vector<Hit> FitSome(const GrayImage& image, const Shape& shape, const SightingChain& chain) {
   constexpr size_t kMost = 12, kFirst = 3;
   const size_t count = std::min(chain.size(), kMost);
   std::vector<Hit> hits;
@@ -207,7 +207,7 @@ Guard ToGuard(const GrayImage& image, const Shape& shape, const std::vector<Hit>
 }
 
 // None where the chain shows something else.
-std::optional<Guard> MeasureChain(const GrayImage& image, const std::vector<Sighting>& chain) {
+std::optional<Guard> MeasureChain(const GrayImage& image, const SightingChain& chain) {
   const Sighting::Kind kind = chain[0].kind;
   if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) {
     return std::nullopt;
@@ -261,8 +261,7 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   }
 }
 
-std::vector<Guard> Measure(const GrayImage& image,
-                           const std::vector<std::vector<Sighting>>& chains) {
+std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
   std::vector<Guard> found, guards;
   for (const auto& chain : chains) {
     if (const auto guard = MeasureChain(image, chain)) found.push_back(*guard);

@@ -27,8 +27,7 @@ namespace GuardFinder {
 // Adds what looks like one of these patterns.
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains);
 // What turns out to be one, the longest first.
-std::vector<Guard> Measure(const GrayImage& image,
-                           const std::vector<std::vector<Sighting>>& chains);
+std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains);
 
 }  // namespace GuardFinder
 }  // namespace korvo::scanner

@@ -46,7 +46,11 @@ class Attempt {
   Attempt(const GrayImage& image, const SymbolFrame& frame) : image_(image), frame_(frame) {}
 
   std::optional<StackedSymbol> Read() {
-    if (!IsPlain()) return std::nullopt;
+    constexpr float kLeastClarity = 0.35f;
+    if (!CountsOn()) return std::nullopt;
+    ChooseBlur(2);
+    Settle();
+    if (clarity_ <= kLeastClarity) return std::nullopt;
     ReadAddresses();
     const MicroPdf417Size* size = ChooseSize();
     if (!size) return std::nullopt;
@@ -102,14 +106,7 @@ class Attempt {
     return true;
   }
 
-  bool IsPlain() {
-    constexpr float kLeast = 0.35f;
-    if (!CountsOn()) return false;
-    ChooseBlur(2);
-    Settle();
-    return clarity_ > kLeast;
-  }
-
+  // Tries each so many degrees of blur.
   void ChooseBlur(int step) {
     for (int blur = 0; blur < StackedPatterns::kBlurs; blur += step) {
       const float clarity = Clarity(blur);

@@ -49,7 +49,7 @@ class Attempt {
       : image_(image), frame_(frame), blur_(blur) {}
 
   std::optional<StackedSymbol> Read() {
-    if (!ReadIndicators()) return std::nullopt;
+    if (!MeasureSize()) return std::nullopt;
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
     const double row = (left ? *left : *right).factors[1] * frame_.Height();
@@ -67,8 +67,8 @@ class Attempt {
  private:
   bool HasBothEdges() const { return frame_.hasLeft && frame_.hasRight; }
 
-  // A few lines first: they show whether there is a symbol at all.
-  bool ReadIndicators() {
+  // By the row indicators. A few lines first: they show whether there is a symbol at all.
+  bool MeasureSize() {
     constexpr int kFirst = 12, kLeast = 40, kPerRow = 3;
     ReadIndicators(kFirst);
     if (!Vote()) return false;

@@ -53,7 +53,7 @@ void Look(const EdgeLine& line, SightingChains& chains) {
   }
 }
 
-std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains) {
+std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains) {
   constexpr size_t kLeast = 3, kMostSegments = 1000;
   std::vector<std::span<const Sighting>> segments;
   for (const auto& chain : chains) {

@@ -17,7 +17,7 @@ void Look(const EdgeLine& line, SightingChains& chains);
 
 // What lies between both ends, once for each number of columns that a MicroPDF417 symbol there may
 // have, and once more upside down. The highest first.
-std::vector<SymbolFrame> Measure(const std::vector<std::vector<Sighting>>& chains);
+std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains);
 
 }  // namespace SegmentFinder
 }  // namespace korvo::scanner

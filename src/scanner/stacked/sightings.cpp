@@ -125,7 +125,7 @@ SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
 
 void SightingChains::EndAll() { EndLine(std::numeric_limits<int>::max()); }
 
-std::vector<std::vector<Sighting>> SightingChains::Take() {
+std::vector<SightingChain> SightingChains::Take() {
   EndAll();
   return std::move(closed_);
 }

@@ -22,7 +22,10 @@ struct Sighting {
   bool isSharp = false;  // all elements of a start or stop pattern can be told apart
 };
 
-// Puts together what neighbouring lines show of the same end.
+// What neighbouring lines show of the same end, from line to line.
+using SightingChain = std::vector<Sighting>;
+
+// Puts them together.
 class SightingChains {
  public:
   // Lines are numbered one by one.
@@ -31,13 +34,13 @@ class SightingChains {
   // Others run another way.
   void EndAll();
   // Those that more than one line shows.
-  std::vector<std::vector<Sighting>> Take();
+  std::vector<SightingChain> Take();
 
  private:
   struct Chain {
     int lastLine;
     double along;  // the place on `axis_`
-    std::vector<Sighting> sightings;
+    SightingChain sightings;
   };
 
   // Those that earlier lines show come first, in order along the lines, so that a sighting is
@@ -45,7 +48,7 @@ class SightingChains {
   std::vector<Chain> open_;
   size_t sorted_ = 0;
   PointD axis_;
-  std::vector<std::vector<Sighting>> closed_;
+  std::vector<SightingChain> closed_;
 };
 
 // What lies between the places so many modules from those of two chains, from the uppermost of them

@@ -24,10 +24,9 @@ bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 // What look(line, chains) sees on the lines that run these ways. The dark pixels are those from
 // `corner` of the image on.
 template <typename Look>
-std::vector<std::vector<Sighting>> LookAtLines(const BitImage& dark, Point corner,
-                                               std::span<const PointD> ways, int step,
-                                               int aslantStep, const std::function<bool()>& stop,
-                                               Look look) {
+std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
+                                       std::span<const PointD> ways, int step, int aslantStep,
+                                       const std::function<bool()>& stop, Look look) {
   SightingChains chains;
   for (const PointD way : ways) {
     if (stop()) break;
