@@ -38,5 +38,26 @@ GrayImage Threshold(const GrayImage& centres);
 // ModuleGrid::Fit takes it.
 GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed);
 
+// What decode(modules) makes of the modules on a grid, where isPossible(modules) says that they may
+// be a symbol's. If it makes nothing of them, their edges may still move the grid to where it does:
+// paper bends.
+template <typename IsPossible, typename Decode>
+auto Read(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed, IsPossible isPossible,
+          Decode decode) -> decltype(decode(fixed)) {
+  constexpr int kRounds = 3;
+  constexpr float kLeastShare = 0.6f;
+  for (int round = 1;; ++round) {
+    const GrayImage centres = SampleCentres(grid, image);
+    const GrayImage plain = Threshold(centres);
+    if (isPossible(plain)) {
+      if (auto text = decode(plain)) return text;
+    }
+    const GrayImage blurred = ThresholdBlurred(centres, fixed);
+    if (!isPossible(blurred)) return {};
+    if (auto text = decode(blurred)) return text;
+    if (round == kRounds || grid.Bend(image, blurred) < kLeastShare) return {};
+  }
+}
+
 }  // namespace GridSampler
 }  // namespace korvo::scanner

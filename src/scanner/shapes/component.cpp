@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <span>
 
 #include "common/large_memory.h"
@@ -131,17 +132,12 @@ void Labelling::KeepLargest() {
 }
 
 void Labelling::SortSpans() {
-  for (const Run& run : runs_) ++extents_[run.owner].spans;
-  size_t total = 0;
-  for (Extent& extent : extents_) {
-    const size_t count = extent.pixels > 0 ? extent.spans : 0;
-    extent.spans = total;
-    total += count;
-  }
-  spans_.resize(total);
-  std::vector<size_t> next;
-  next.reserve(extents_.size());
-  for (const Extent& extent : extents_) next.push_back(extent.spans);
+  // How many spans a component has, then where its next one goes.
+  std::vector<size_t> next(extents_.size());
+  for (const Run& run : runs_) next[run.owner] += extents_[run.owner].pixels > 0;
+  spans_.resize(std::reduce(next.begin(), next.end()));
+  std::exclusive_scan(next.begin(), next.end(), next.begin(), size_t{0});
+  for (size_t i = 0; i < next.size(); ++i) extents_[i].spans = next[i];
   for (size_t row = 0; row + 1 < rowStarts_.size(); ++row) {
     for (size_t i = rowStarts_[row]; i < rowStarts_[row + 1]; ++i) {
       const Run& run = runs_[i];

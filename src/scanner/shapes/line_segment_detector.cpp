@@ -20,7 +20,7 @@ constexpr double kDensityThreshold = 0.7;
 using Vector = PointF;
 
 // From a to b, -pi to pi.
-double AngleBetween(Vector a, Vector b) { return std::atan2(a.x * b.y - a.y * b.x, Dot(a, b)); }
+double AngleBetween(Vector a, Vector b) { return std::atan2(Cross(a, b), Dot(a, b)); }
 
 double LogGamma(double x) {
   int sign;
@@ -194,7 +194,7 @@ void Detection::GrowRegion(Point seed, double tolerance) {
         }
         used_[index] = 1;
         region_.push_back({x, y});
-        regionSum_ = {regionSum_.x + direction.x, regionSum_.y + direction.y};
+        regionSum_ = regionSum_ + direction;
         least = alignment * Length(regionSum_);
       }
     }

@@ -165,23 +165,13 @@ class Pass {
     return modules;
   }
 
-  // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
   std::optional<AztecSymbol> Decode(ModuleGrid& grid, const GrayImage& fixed,
                                     const AztecSymbolCandidate& candidate) const {
-    constexpr int kRounds = 3;
-    constexpr float kLeastShare = 0.6f;
-    for (int round = 1;; ++round) {
-      const GrayImage centres = GridSampler::SampleCentres(grid, image_);
-      GrayImage modules;
-      for (const bool isBlurred : {false, true}) {
-        modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
-                            : GridSampler::Threshold(centres);
-        if (auto text = candidate.Decode(modules)) {
-          return AztecSymbol{std::move(*text), grid.Corners()};
-        }
-      }
-      if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return std::nullopt;
-    }
+    auto text = GridSampler::Read(
+        grid, image_, fixed, [](const GrayImage&) { return true; },
+        [&](const GrayImage& modules) { return candidate.Decode(modules); });
+    if (!text) return std::nullopt;
+    return AztecSymbol{std::move(*text), grid.Corners()};
   }
 
   const ImageView& view_;

@@ -105,26 +105,13 @@ class Pass {
     }
   }
 
-  // Where the grid cannot be read, its own edges may still move it to where it can: paper bends.
   bool Decode(ModuleGrid& grid, const GrayImage& fixed) {
-    constexpr int kRounds = 3;
-    constexpr float kLeastShare = 0.6f;
-    for (int round = 1;; ++round) {
-      const GrayImage centres = GridSampler::SampleCentres(grid, image_);
-      GrayImage modules;
-      for (const bool isBlurred : {false, true}) {
-        modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
-                            : GridSampler::Threshold(centres);
-        if (!DataMatrixEcc200Decoder::Validate(modules)) continue;
-        if (Add(modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
-                                    : DataMatrixEcc200Decoder::Decode(modules),
-                grid.Corners())) {
-          return true;
-        }
-      }
-      if (!DataMatrixEcc200Decoder::Validate(modules)) return false;
-      if (round == kRounds || grid.Bend(image_, modules) < kLeastShare) return false;
-    }
+    const auto decode = [](const GrayImage& modules) {
+      return modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
+                                 : DataMatrixEcc200Decoder::Decode(modules);
+    };
+    auto text = GridSampler::Read(grid, image_, fixed, DataMatrixEcc200Decoder::Validate, decode);
+    return Add(std::move(text), grid.Corners());
   }
 
   // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
