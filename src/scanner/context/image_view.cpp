@@ -25,8 +25,14 @@ const BitImage& ImageView::Dark() const {
   return *dark_;
 }
 
+const std::vector<BarPlace>& ImageView::BarPlaces() const {
+  if (!barPlaces_) barPlaces_ = RegionFinder(image_).Records();
+  return *barPlaces_;
+}
+
 void ImageView::Cover(std::span<const Point> corners) {
   other_.reset();
+  barPlaces_.reset();
   const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
   for (int y = std::max(top.y, 0); y <= std::min(bottom.y, image_.Height() - 1); ++y) {
     double left = image_.Width(), right = -1;

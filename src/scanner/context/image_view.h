@@ -8,6 +8,7 @@
 #include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/block_threshold.h"
 #include "scanner/imaging/gray_image.h"
+#include "scanner/shapes/region_finder.h"
 
 namespace korvo::scanner {
 
@@ -30,6 +31,8 @@ class ImageView {
   const GrayImage& Threshold(float level = kMiddle) const;
   // The same as bits, for the middle level.
   const BitImage& Dark() const;
+  // Where there are parallel bars.
+  const std::vector<BarPlace>& BarPlaces() const;
 
   // Whites out the area between some corners. What is known of the rest stays: beside so much white
   // it would look darker than it is.
@@ -46,6 +49,7 @@ class ImageView {
   };
   mutable std::optional<Thresholded> middle_, other_;
   mutable std::optional<BitImage> dark_;
+  mutable std::optional<std::vector<BarPlace>> barPlaces_;
 };
 
 }  // namespace korvo::scanner

@@ -89,7 +89,7 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   };
   int number = 0;
   bool found = false, foundHere = false;
-  for (const BarPlace& place : LinearRegionLocator::Locate(context.Gray())) {
+  for (const BarPlace& place : LinearRegionLocator::Locate(context.Plain())) {
     if (isRead(place)) continue;
     if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
     found |= foundHere;

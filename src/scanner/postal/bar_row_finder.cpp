@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <span>
@@ -12,6 +13,7 @@
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
 namespace {
@@ -134,18 +136,13 @@ class BarLine {
   explicit BarLine(size_t longest)
       : ink_(longest + 2 * kReach, 255), bars_(longest + kBlock), edges_(bars_.size()) {}
 
-  // Where the line turns dark and light again, in turns: it begins and ends light. Its pixels lie
-  // so many steps behind the first one, which for a level line are those next to it.
-  std::span<const int> FindEdges(const uint8_t* first, std::span<const int32_t> steps,
-                                 bool isLevel) {
-    const int length = static_cast<int>(steps.size());
-    uint8_t* ink = ink_.data() + kReach;
-    if (isLevel) {
-      std::copy_n(first, length, ink);
-    } else {
-      for (int i = 0; i < length; ++i) ink[i] = first[steps[i]];
-    }
-    std::fill_n(ink + length, kReach, uint8_t{255});
+  // Where the pixels of a line belong, so many.
+  std::span<uint8_t> Pixels(size_t length) { return std::span(ink_).subspan(kReach, length); }
+
+  // Where these turn dark and light again, in turns: the line begins and ends light.
+  std::span<const int> FindEdges(std::span<const uint8_t> pixels) {
+    const int length = static_cast<int>(pixels.size());
+    std::fill_n(ink_.data() + kReach + length, kReach, uint8_t{255});
     FindBars(ink_.data(), bars_.data(), length);
     std::fill_n(bars_.data() + length, kBlock, uint8_t{255});
     size_t count = 0;
@@ -244,11 +241,14 @@ std::pair<double, double> MiddleBars(std::span<const int> edges, int from, int t
 
 }  // namespace
 
+float LeastContrast(const GrayImage& image) {
+  constexpr float kNoises = 4;
+  return std::max<float>(kLeastBarContrast, kNoises * static_cast<float>(NoiseOf(image)));
+}
+
 BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitch_(leastPitch) {
   const GrayImage& image = view.Image();
   if (!HasContrast(image.Data().data(), image.Data().size())) return;
-  constexpr float kNoises = 4;
-  leastContrast_ = std::max(leastContrast_, kNoises * static_cast<float>(NoiseOf(image)));
   ink_ = view.Contrast().Stretched(0.15f, 0.7f);
   inked_ = AreaOfInk(ink_);
 }
@@ -287,8 +287,13 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const int x = static_cast<int>(middle.x + c * first);
     const int y = static_cast<int>(middle.y + s * first);
     const size_t start = size_t{1} * y * ink_.Width() + x;
-    const std::span<const int> edges =
-        line.FindEdges(pixels.data() + start, std::span(steps).first(length), s == 0);
+    const std::span<uint8_t> own = line.Pixels(length);
+    if (s == 0) {
+      std::copy_n(pixels.data() + start, length, own.data());
+    } else {
+      for (int i = 0; i < length; ++i) own[i] = pixels[start + steps[i]];
+    }
+    const std::span<const int> edges = line.FindEdges(own);
     // Pixels have their middles half way to the next.
     const auto at = [&](double place) {
       return PointD{x + 0.5 + c * (place - 0.5), y + 0.5 + s * (place - 0.5)};
@@ -303,6 +308,39 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
       seeds.push_back({at(left) + aside, at(right) + aside});
     });
   }
+  return seeds;
+}
+
+std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
+                                    double leastPitch) {
+  // What all bars share is higher than this. Quiet zones are seen, too.
+  constexpr double kSpacing = 2, kMargin = 8;
+  struct Chain {
+    int bars;
+    BarRowSeed seed;
+  };
+  std::vector<Chain> found;
+  const int length = ToInt(place.Width() + 2 * kMargin);
+  std::vector<int32_t> samples(length);
+  BarLine line(length);
+  ChainFinder chains(leastPitch);
+  for (double along = place.alongMin; along <= place.alongMax; along += kSpacing) {
+    const auto at = [&](double across) {
+      return place.At(along, place.acrossMin - kMargin + across);
+    };
+    std::ranges::fill(samples, 0);
+    AddSamples(image, at(0.5), at(length - 0.5), samples);
+    const std::span<uint8_t> pixels = line.Pixels(length);
+    for (int i = 0; i < length; ++i) pixels[i] = static_cast<uint8_t>(samples[i] >> 8);
+    const std::span<const int> edges = line.FindEdges(pixels);
+    chains.ForEach(edges, [&](int from, int to) {
+      const auto [left, right] = MiddleBars(edges, from, to);
+      found.push_back({to - from, {at(left), at(right)}});
+    });
+  }
+  std::ranges::stable_sort(found, std::greater<>(), &Chain::bars);
+  std::vector<BarRowSeed> seeds;
+  for (const Chain& chain : found) seeds.push_back(chain.seed);
   return seeds;
 }
 

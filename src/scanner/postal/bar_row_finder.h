@@ -18,6 +18,15 @@ struct BarRowSeed {
   PointD first, last;  // in the middle of the outer two
 };
 
+// What is less between ink and paper is noise.
+float LeastContrast(const GrayImage& image);
+
+// On lines across a place that has parallel bars, with those first that met most bars: where some
+// of a row are longer than others, they meet what all have in common.
+std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
+                                    double leastPitch);
+
+// Finds seeds anywhere.
 class BarRowFinder {
  public:
   // Bars are so many pixels apart at least.
@@ -25,8 +34,6 @@ class BarRowFinder {
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
   std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
-  // What is less between ink and paper is noise.
-  float LeastContrast() const { return leastContrast_; }
 
  private:
   std::vector<int32_t> StepsAlong(PointD along) const;
@@ -34,7 +41,6 @@ class BarRowFinder {
   const double leastPitch_;
   GrayImage ink_;    // grey, but 0 where it is black and 255 on paper
   Rectangle inked_;  // holds all ink
-  float leastContrast_ = kLeastBarContrast;
 };
 
 }  // namespace korvo::scanner

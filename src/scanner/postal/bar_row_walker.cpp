@@ -38,6 +38,7 @@ class CommonZone {
     first_ = first;
     last_ = last;
   }
+  int MiddleStep() const { return (first_ + last_) / 2; }
   // In distances from bar to bar.
   double Middle() const { return (first_ + last_) / 2.0 / BarColumn::kSteps; }
   int Reach() const { return (last_ - first_ + 1) / 2; }
@@ -131,7 +132,7 @@ class RowWalker {
       crowded += !StandsAlone(*ink);
       if (crowded > kMostCrowded) return false;
       zone_.Add(*ink);
-      ends[bar] = {ink->End(-1), ink->End(1)};
+      ends[bar] = EndsOf(*ink);
     }
     step_ = crossing + down_ * Slope(ends, -Dot(crossing, down_) / Dot(down_, down_));
     MeasureTurn();
@@ -147,9 +148,13 @@ class RowWalker {
     if (before && after) turn_ = (after->tilt - before->tilt) / (2 * kBars);
   }
 
+  using BarEnds = std::array<double, 2>;
+  BarEnds EndsOf(const BarColumn& ink) const {
+    return {ink.End(-1, zone_.MiddleStep()), ink.End(1, zone_.MiddleStep())};
+  }
+
   // How far the row runs down from bar to bar, by the two heights at which its bars end both ways.
   // It does so where these stand at right angles to it, or nearly: a camera may look from aside.
-  using BarEnds = std::array<double, 2>;
   static double Slope(std::span<const BarEnds> bars, double upright) {
     constexpr double kStep = 0.04, kCostOfSlant = 0.2;
     constexpr int kSteps = 6;
@@ -265,16 +270,23 @@ class RowWalker {
       if (!ink || !zone_.Meets(*ink)) break;
       zone_.Add(*ink);
       black_ += (plane_.At(middle + down_ * zone_.Middle()) - black_) / 4;
-      bars.push_back({middle, down_, ink->End(-1), ink->End(1)});
+      const auto [top, foot] = EndsOf(*ink);
+      bars.push_back({middle, down_, top, foot});
       if (bars.size() == kStretch && !HeightsVary(bars)) return {};
       middle = middle + step_ * sign;
       down_ = down_ + step_ * (sign * turn_);
       if (bars.size() % BarRowSeed::kBars == 0) FollowLean(bars, sign);
       if (bars.size() % kStretch != 0) continue;
       // What the bars of this stretch share tells where the row has got to.
+      for (size_t i = bars.size() - kStretch; i < bars.size(); ++i) {
+        WalkedBar& bar = bars[i];
+        bar.middle = bar.middle + bar.down * zone_.Middle();
+        bar.top -= zone_.Middle();
+        bar.foot -= zone_.Middle();
+      }
       const PointD before = bars[bars.size() - kStretch / 2 - 1].middle;
       const PointD behind = bars[bars.size() - kStretch / 2].middle;
-      const PointD here = (before + behind) * 0.5 + down_ * zone_.Middle();
+      const PointD here = (before + behind) * 0.5;
       if (bars.size() > kStretch) {
         const PointD step = (here - latest) * (sign * 1.0 / kStretch);
         if (Length(step - step_) > kMostBend * Length(step_)) return {};

@@ -21,13 +21,13 @@ struct BarColumn {
   float& At(int step) { return values[kReach + step]; }
   float At(int step) const { return values[kReach + step]; }
 
-  // Of ink, 1 where it is black: where the bar near the middle ends, upwards with -1, downwards
-  // with 1, in distances from bar to bar below the middle.
-  double End(int sign) const {
+  // Of ink, 1 where it is black: where the bar near that step ends, upwards with -1, downwards with
+  // 1, in distances from bar to bar below the middle.
+  double End(int sign, int near) const {
     constexpr int kMostAside = 5;
     constexpr float kHalf = 0.5f;
-    int i = 0;
-    while (std::abs(i) < kMostAside && At(i) < kHalf) i = i > 0 ? -i : 1 - i;
+    int i = std::clamp(near, kMostAside - kReach, kReach - kMostAside);
+    for (int way = 1; way <= 2 * kMostAside && At(i) < kHalf; ++way) i += way % 2 ? way : -way;
     while (std::abs(i + sign) < kReach && At(i + sign) >= kHalf) i += sign;
     const float here = At(i), beyond = At(i + sign);
     const double part = here > kHalf && here > beyond ? (here - kHalf) / (here - beyond) : 0;

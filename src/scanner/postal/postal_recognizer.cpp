@@ -23,7 +23,7 @@ namespace {
 constexpr int kMostAttempts = 20000;
 constexpr int kSidePerSpacing = 3500;
 // A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
-// picture that one half as large shows them as well.
+// picture that one half as large shows them as well, and other bars are sought in fewer places.
 constexpr int kLargeSide = 3600;
 
 // Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
@@ -183,38 +183,55 @@ class PostalScanEngine {
     const int scale = isLarge ? 2 : 1;
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
     const ImageView coarse(GrayImageOps::BlockMean(fine.Image(), 2));
-    View views[] = {{fine, scale, 2}, {coarse, 2 * scale, 4}};
+    SearchedView views[] = {{fine, scale, 2}, {coarse, 2 * scale, 4}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (View& view : views) ReadLines(view, degrees, 0);
+      for (SearchedView& view : views) ReadLines(view, degrees, 0);
     }
+    if (isLarge) ReadThinBars();
     std::vector<double> angles = AnglesOfResults();
     if (results_.empty() && context_.Results().empty()) {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (View& view : views) ReadLines(view, degrees, 2);
+      for (SearchedView& view : views) ReadLines(view, degrees, 2);
     }
     return std::move(results_);
   }
 
  private:
   struct View {
-    View(const ImageView& view, int pixelSize, int pitch)
-        : image(view.Image()),
-          finder(view, pitch),
-          tries(image),
-          scale(pixelSize),
-          leastPitch(pitch) {}
+    View(const GrayImage& picture, int pixelSize)
+        : image(picture), tries(image), scale(pixelSize), leastContrast(LeastContrast(image)) {}
 
     const GrayImage& image;
-    const BarRowFinder finder;
     PlacesTried tries;
-    const int scale;       // the context's image is so many times as large
+    const int scale;  // the context's image is so many times as large
+    const float leastContrast;
+  };
+
+  // One that is searched everywhere.
+  struct SearchedView : View {
+    SearchedView(const ImageView& view, int pixelSize, int pitch)
+        : View(view.Image(), pixelSize), finder(view, pitch), leastPitch(pitch) {}
+
+    const BarRowFinder finder;
     const int leastPitch;  // from bar to bar
   };
+
+  // Bars that are gone in the half as large picture: in the whole one, but only where there are low
+  // places with parallel bars.
+  void ReadThinBars() {
+    constexpr double kLeastWidth = 36, kMostHeight = 100;
+    constexpr int kLeastPitch = 2;
+    View view(context_.Gray(), 1);
+    for (const BarPlace& place : context_.Plain().BarPlaces()) {
+      if (place.Width() < kLeastWidth || place.Length() > kMostHeight) continue;
+      ReadSeeds(view, FindSeedsIn(place, view.image, kLeastPitch));
+    }
+  }
 
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
   std::vector<double> AnglesOfResults() const {
@@ -236,11 +253,15 @@ class PostalScanEngine {
 
   // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
   // share is as high as the next one is away.
-  void ReadLines(View& view, double degrees, int farther) {
+  void ReadLines(SearchedView& view, double degrees, int farther) {
     // The more pixels a page has, the more of them are a bar's.
     const int longer = std::max(view.image.Width(), view.image.Height());
     const int spacing = view.leastPitch + farther + longer / kSidePerSpacing;
-    for (const BarRowSeed& seed : view.finder.FindSeeds(degrees, spacing)) {
+    ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
+  }
+
+  void ReadSeeds(View& view, const std::vector<BarRowSeed>& seeds) {
+    for (const BarRowSeed& seed : seeds) {
       if (attempts_ > kMostAttempts || context_.IsTimedOut()) return;
       if (!IsKnown(view, seed)) ReadAtRun(view, seed);
     }
@@ -271,7 +292,7 @@ class PostalScanEngine {
   void ReadAtRun(View& view, const BarRowSeed& seed) {
     ++attempts_;
     const GreyPlane plane(view.image);
-    const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, view.finder.LeastContrast());
+    const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, view.leastContrast);
     auto result = ReadBars(plane, bars);
     if (!result) {
       // A shorter one may be a code that only a better line reads.

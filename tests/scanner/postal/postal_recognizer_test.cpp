@@ -5,6 +5,7 @@
 #include <random>
 
 #include "scanner/context/scan_context.h"
+#include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_finder.h"
 #include "scanner/postal/postal_decoders.h"
 #include "scanner/scan_pipeline.h"
@@ -105,15 +106,37 @@ TEST(PostalRecognizer, ReadsNothingElseFromPieces) {
   }
 }
 
-// Each code of a page once, where it stands. Large pages are looked at in a smaller picture.
+// Where many tall bars follow each other, a line may meet them above the short ones. The row must
+// not seem to stand on its head then.
+TEST(PostalRecognizer, TakesNoTallBarsForTheWholeRow) {
+  constexpr int kBar = 3, kPitch = 2 * kBar, kTop = 12;
+  const std::string bars = "HHHLLHLHHLHLLHHHHHHHLLLLHHHHLHLHHLLHHHLHHLLHLHHHLHHHLHLHHLLHHLH";
+  GrayImage image(static_cast<int>(bars.size()) * kPitch + 60, 60, 255);
+  for (size_t i = 0; i < bars.size(); ++i) {
+    for (int y = bars[i] == 'H' ? kTop : kTop + 12; y < kTop + 24; ++y) {
+      std::fill_n(image.Row(y) + 30 + i * kPitch, kBar, uint8_t{0});
+    }
+  }
+  const auto bar = [&](size_t i, double y) { return PointD{30 + i * kPitch + kBar / 2.0, y}; };
+  const GreyPlane plane(image);
+  for (double y = kTop + 1; y < kTop + 12; ++y) {
+    const auto walked = WalkBarRow(plane, {bar(13, y), bar(18, y)}, kLeastBarContrast);
+    ASSERT_EQ(walked.size(), bars.size()) << y;
+    const BarRow row = MeasureBarRow(plane, walked);
+    EXPECT_TRUE(row.up.varies && !row.down.varies) << y;
+  }
+}
+
+// Each code of a page once, where it stands. Large pages are looked at in a smaller picture, which
+// does not show thin bars.
 TEST(PostalRecognizer, FindsSymbolsOnAPage) {
   std::mt19937 random(3);
-  for (const int width : {1200, 3700}) {
+  for (const auto& [width, bar] : {std::pair{1200, 3.0}, {3700, 3.0}, {3700, 1.5}}) {
     peers::GrayPicture page = peers::TextPage(width, 1000);
     const std::vector<PostalSymbol> codes = RandomPostalSymbols(random);
     const auto placeOf = [](size_t i) { return 40 + 180 * static_cast<int>(i); };
     for (size_t i = 0; i < codes.size(); ++i) {
-      const auto symbol = peers::DrawZint({.symbology = codes[i].zint}, codes[i].text, 3);
+      const auto symbol = peers::DrawZint({.symbology = codes[i].zint}, codes[i].text, bar);
       peers::Paste(page, symbol, width - 1140, placeOf(i));
     }
     const DecodeResultList results = Read(page);
@@ -122,8 +145,8 @@ TEST(PostalRecognizer, FindsSymbolsOnAPage) {
       const auto found = std::ranges::find(results, codes[i].type, &DecodeResult::readType);
       ASSERT_NE(found, results.end());
       EXPECT_EQ(ToUtf8(found->Text()), codes[i].expected);
-      EXPECT_NEAR(found->points[0].x, width - 1140 + 10 * 3, 3);
-      EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * 3, 3);
+      EXPECT_NEAR(found->points[0].x, width - 1140 + 10 * bar, 3);
+      EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * bar, 3);
     }
   }
 }

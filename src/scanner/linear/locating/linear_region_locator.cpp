@@ -209,13 +209,14 @@ int CountTurns(std::span<const int32_t> line) {
 
 }  // namespace
 
-std::vector<BarPlace> LinearRegionLocator::Locate(const GrayImage& image) {
+std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   // In pixels. What is smaller is no symbol.
   constexpr double kLeastWidth = 24, kLeastHeight = 4;
   // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
   // fewer.
   constexpr int kFewestChanges = 5;
-  std::vector<BarPlace> regions = RegionFinder(image).Records();
+  const GrayImage& image = view.Image();
+  std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
     return place.Width() < kLeastWidth || place.Length() < kLeastHeight ||

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "scanner/context/image_view.h"
 #include "scanner/shapes/region_finder.h"
 
 namespace korvo::scanner {
@@ -11,7 +12,7 @@ namespace LinearRegionLocator {
 
 // What may be a slanted symbol comes twice: first straight, then slanted, for those who read
 // nothing in the first.
-std::vector<BarPlace> Locate(const GrayImage& image);
+std::vector<BarPlace> Locate(const ImageView& view);
 // The same in a part of the image whose bars run about as the box does.
 std::vector<BarPlace> LocateWithin(const GrayImage& image, const OrientedBox& box);
 
