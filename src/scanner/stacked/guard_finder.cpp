@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <numbers>
 #include <optional>
 
 #include "scanner/stacked/module_line.h"
@@ -175,9 +174,7 @@ std::vector<Hit> FitSome(const GrayImage& image, const Shape& shape, const Sight
   std::vector<Hit> hits;
   for (size_t i = 0; i < count; ++i) {
     if ((i == kFirst && hits.empty()) || hits.size() + count - i < kLeastHits) break;
-    // In an order that begins with some from all over the chain.
-    const double part = std::fmod((static_cast<double>(i) + 0.5) * std::numbers::phi, 1);
-    const auto place = static_cast<size_t>(part * static_cast<double>(chain.size()));
+    const auto place = static_cast<size_t>(ScatteredPlace(i) * static_cast<double>(chain.size()));
     if (const auto hit = Fit(image, shape, chain[place])) hits.push_back(*hit);
   }
   return hits;

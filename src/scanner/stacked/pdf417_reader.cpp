@@ -81,16 +81,13 @@ class Attempt {
     return Vote() && IsPossible();
   }
 
-  // Equal steps might miss each third row.
-  static double PlaceOf(int line) { return std::fmod((line + 0.5) * std::numbers::phi, 1); }
-
   void ReadIndicators(int lines) {
     constexpr int kLeastOther = 900;  // values that no indicator has
     seen_.clear();
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         if (!(isLeft ? frame_.hasLeft : frame_.hasRight)) continue;
-        const Indication seen = ReadIndicator(PlaceOf(i), isLeft);
+        const Indication seen = ReadIndicator(ScatteredPlace(i), isLeft);
         if (seen.value >= 0 && seen.value < kLeastOther) seen_.push_back(seen);
       }
     }
