@@ -33,9 +33,20 @@ struct Block {
   size_t size;
 };
 
+// At first malloc gives back to the system whatever more than 128 KB is free at its heap's end, and
+// asks for it again the next moment: a tenth of a scan's time. It learns to keep twice as much as
+// the largest block of its own that was ever freed, but ours are kept and never teach it.
+void LetMallocKeep(size_t half) {
+  void* volatile block = std::malloc(half);  // volatile: or the compiler leaves out both calls
+  std::free(block);
+}
+
 struct Kept {
   // Room for all there can be, because freeing must not fail.
-  Kept() { blocks.reserve(kMostKept / kSmall); }
+  Kept() {
+    blocks.reserve(kMostKept / kSmall);
+    LetMallocKeep(8 << 20);
+  }
 
   std::mutex mutex;
   std::vector<Block> blocks;  // the last freed at the end
