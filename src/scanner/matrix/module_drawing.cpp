@@ -67,17 +67,18 @@ void Spread(const float* __restrict from, ptrdiff_t step, const std::array<float
   }
 }
 
+// All values of a part, around which there are N / 2 more to each side.
 template <size_t N>
-KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const std::array<float, N>& across,
+KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const Rectangle& part,
+                                const std::array<float, N>& across,
                                 const std::array<float, N>& down, FloatImage& spare,
                                 FloatImage& to) {
   constexpr int kEdge = N / 2;
-  const int width = from.Width(), height = from.Height(), count = width - 2 * kEdge;
-  for (int y = 0; y < height; ++y) {
-    Spread(from.Row(y) + kEdge, 1, across, spare.Row(y) + kEdge, count);
+  for (int y = part.y - kEdge; y < part.Bottom() + kEdge; ++y) {
+    Spread(from.Row(y) + part.x, 1, across, spare.Row(y) + part.x, part.width);
   }
-  for (int y = kEdge; y < height - kEdge; ++y) {
-    Spread(spare.Row(y) + kEdge, width, down, to.Row(y) + kEdge, count);
+  for (int y = part.y; y < part.Bottom(); ++y) {
+    Spread(spare.Row(y) + part.x, from.Width(), down, to.Row(y) + part.x, part.width);
   }
 }
 
@@ -129,7 +130,13 @@ ModuleDrawing::ModuleDrawing(const GrayImage& image, const PointQuad& corners,
   }
   for (FloatImage& samples : samples_) samples = FloatImage(dark_.Width(), dark_.Height());
   weights_ = FloatImage(dark_.Width(), dark_.Height(), 1.0f);
-  Sample();
+  rest_ = spare_ = weights_;
+  // Nothing writes on their edges, which stay empty.
+  for (FloatImage& drawn : drawn_) drawn = FloatImage(dark_.Width(), dark_.Height());
+}
+
+Rectangle ModuleDrawing::Whole() const {
+  return {kReach, kReach, dark_.Width() - 2 * kReach, dark_.Height() - 2 * kReach};
 }
 
 // Calls visit(column, row, samples) for the samples that have the same place in their modules.
@@ -142,14 +149,16 @@ void ModuleDrawing::ForEachSampleGrid(Visit visit) const {
   }
 }
 
-void ModuleDrawing::Sample() {
+void ModuleDrawing::Look(const Rectangle& part) {
   constexpr float kSmallModule = 1.5f;
+  if (part == part_) return;
+  part_ = part;
   const ModuleGrid grid(modules_, corners_);
   const auto sampleAll = [&](auto valueAt) {
-    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+    for (int y = part.y; y < part.Bottom(); ++y) {
       for (int row = 0; row < kSide; ++row) {
         const ModuleGrid::Line line(grid, static_cast<float>(y - kMargin) + (row + 0.5f) / kSide);
-        for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+        for (int x = part.x; x < part.Right(); ++x) {
           for (int column = 0; column < kSide; ++column) {
             const PointF p = line.At(static_cast<float>(x - kMargin) + (column + 0.5f) / kSide);
             samples_[row * kSide + column].Row(y)[x] = valueAt(p);
@@ -165,20 +174,20 @@ void ModuleDrawing::Sample() {
   }
 }
 
-FloatImage ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down) {
-  FloatImage spare(dark.Width(), dark.Height()), result = spare;
-  SpreadAll(dark, across, down, spare, result);
-  return result;
+const FloatImage& ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down,
+                                      int number) {
+  SpreadAll(dark, part_, across, down, spare_, drawn_[number]);
+  return drawn_[number];
 }
 
-ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) const {
+ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) {
   double count = 0, shades = 0, squares = 0, grays = 0, graySquares = 0, products = 0;
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    const FloatImage drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
-    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+    const FloatImage& drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    for (int y = part_.y; y < part_.Bottom(); ++y) {
       const float *shade = drawing.Row(y), *gray = samples.Row(y), *weight = weights_.Row(y);
       float sums[6] = {};
-      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+      for (int x = part_.x; x < part_.Right(); ++x) {
         const float s = weight[x] * shade[x], g = weight[x] * gray[x];
         sums[0] += s;
         sums[1] += s * shade[x];
@@ -215,17 +224,20 @@ void ModuleDrawing::FindBlur() {
 
 void ModuleDrawing::FindRest() {
   const Blur& blur = ThisBlur();
-  rest_ = FloatImage(dark_.Width(), dark_.Height());
+  Look(Whole());
+  std::ranges::fill(rest_.Data(), 0.0f);
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    FloatImage missing = Draw(dark_, blur.shade[column], blur.shade[row]);
-    for (int y = kReach; y < dark_.Height() - kReach; ++y) {
+    Draw(dark_, blur.shade[column], blur.shade[row]);
+    FloatImage& missing = drawn_[0];
+    for (int y = part_.y; y < part_.Bottom(); ++y) {
       const float* gray = samples.Row(y);
       float* shade = missing.Row(y);
-      for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+      for (int x = part_.x; x < part_.Right(); ++x) {
         shade[x] = (levels_.light - gray[x]) / levels_.contrast - shade[x];
       }
     }
-    const FloatImage back = Draw(missing, Reversed(blur.shade[column]), Reversed(blur.shade[row]));
+    const FloatImage& back =
+        Draw(missing, Reversed(blur.shade[column]), Reversed(blur.shade[row]), 1);
     for (size_t i = 0; i < rest_.Data().size(); ++i) rest_.Data()[i] += back.Data()[i];
   });
 }
@@ -268,12 +280,12 @@ void ModuleDrawing::Align() {
   const auto normal = [](double place, int modules) { return 2 * place / modules - 1; };
   LeastSquares<8> equations;
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    const FloatImage drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
-    const FloatImage slopesX = Draw(dark_, blur.slope[column], blur.shade[row]);
-    const FloatImage slopesY = Draw(dark_, blur.shade[column], blur.slope[row]);
-    for (int i = kReach; i < dark_.Height() - kReach; ++i) {
+    const FloatImage& drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    const FloatImage& slopesX = Draw(dark_, blur.slope[column], blur.shade[row], 1);
+    const FloatImage& slopesY = Draw(dark_, blur.shade[column], blur.slope[row], 2);
+    for (int i = part_.y; i < part_.Bottom(); ++i) {
       const double y = normal(i - kMargin + (row + 0.5) / kSide, modules_.height);
-      for (int k = kReach; k < dark_.Width() - kReach; ++k) {
+      for (int k = part_.x; k < part_.Right(); ++k) {
         if (weights_.Row(i)[k] == 0) continue;
         const double x = normal(k - kMargin + (column + 0.5) / kSide, modules_.width);
         const double gray = levels_.light - levels_.contrast * drawing.Row(i)[k];
@@ -294,7 +306,7 @@ void ModuleDrawing::Align() {
         grid.At((x + 1) / 2 * modules_.width + move(s[0] + s[1] * x + s[2] * y + common * x),
                 (y + 1) / 2 * modules_.height + move(s[3] + s[4] * x + s[5] * y + common * y));
   }
-  Sample();
+  part_ = {};
 }
 
 float ModuleDrawing::Loss(int x, int y) const {
@@ -350,19 +362,29 @@ void ModuleDrawing::Settle(int rounds) {
     }
     return true;
   };
+  Point first{dark_.Width(), dark_.Height()}, last;
   for (int y = kReach; y < dark_.Height() - kReach; ++y) {
-    for (int x = kReach; x < dark_.Width() - kReach; ++x) weights_.Row(y)[x] = isKnown(x, y);
+    for (int x = kReach; x < dark_.Width() - kReach; ++x) {
+      weights_.Row(y)[x] = isKnown(x, y);
+      if (weights_.Row(y)[x] == 0) continue;
+      first = {std::min(first.x, x), std::min(first.y, y)};
+      last = {std::max(last.x, x), std::max(last.y, y)};
+    }
   }
+  const Rectangle known{first.x, first.y, last.x - first.x + 1, last.y - first.y + 1};
   for (int round = 0; round < rounds; ++round) {
+    Look(known);
     FindBlur();
     Align();
   }
+  Look(known);
   levels_ = Compare(ThisBlur());
   std::ranges::fill(weights_.Data(), 1.0f);
 }
 
 void ModuleDrawing::Improve(int rounds) {
   for (int round = 0; round < rounds; ++round) {
+    Look(Whole());
     FindBlur();
     Fill();
     levels_ = Compare(ThisBlur());

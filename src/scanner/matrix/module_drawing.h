@@ -55,10 +55,15 @@ class ModuleDrawing {
 
   template <typename Visit>
   void ForEachSampleGrid(Visit visit) const;
-  static FloatImage Draw(const FloatImage& dark, const Taps& across, const Taps& down);
-  Levels Compare(const Blur& blur) const;
+  // All but the places from where a module would reach beyond the images.
+  Rectangle Whole() const;
+  // Takes samples of a part, which is all that is drawn and compared from now on.
+  void Look(const Rectangle& part);
+  // Shows dark modules as blurred, in one of the images that are kept for it.
+  const FloatImage& Draw(const FloatImage& dark, const Taps& across, const Taps& down,
+                         int number = 0);
+  Levels Compare(const Blur& blur);
 
-  void Sample();
   void FindBlur();
   void FindRest();
   // Makes each module dark or light, whichever is more like the picture.
@@ -76,8 +81,11 @@ class ModuleDrawing {
   GrayImage fixed_;
   FloatImage dark_;                                // from 0 for light modules to 1 for dark ones
   std::array<FloatImage, kSide * kSide> samples_;  // grey values, one of each module
+  Rectangle part_;                                 // where they were taken; none after a move
   FloatImage weights_;                             // of the samples there, in what is compared
   FloatImage rest_;                                // how much darker the picture is around each
+  FloatImage spare_;
+  std::array<FloatImage, 3> drawn_;
   size_t blur_ = 4;
   Levels levels_{};
 };

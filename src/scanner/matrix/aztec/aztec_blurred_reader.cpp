@@ -22,7 +22,8 @@ namespace {
 
 using namespace AztecPatterns;
 
-constexpr float kLeastLikeness = 0.3f;
+// Of drawn rings to those in the picture. No symbol that could be read had less than 0.57.
+constexpr float kLeastLikeness = 0.5f;
 // A scan gives up after so many modules of symbols that it drew in vain: the largest has 22,801.
 constexpr int kMostUnread = 20'000;
 
