@@ -106,7 +106,7 @@ void Fit(const GrayImage& image, DataMatrixFrame& frame) {
           frame.likeness = likeness;
         }
       }
-      if (frame.likeness < kHopeless - 0.04f || frame.likeness == before) break;
+      if (frame.likeness < kHopeless || frame.likeness == before) break;
     }
     if (frame.likeness < kHopeless) return;
   }

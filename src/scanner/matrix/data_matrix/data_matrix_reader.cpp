@@ -116,7 +116,7 @@ class Pass {
 
   // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
   void ReadDrawn(std::span<const DataMatrixFinderL> finders) {
-    constexpr float kLeastLikeness = 0.55f;
+    constexpr float kLeastLikeness = 0.6f;
     constexpr int kMostVain = 5;
     using Guesses = std::vector<DataMatrixFrame>;
     std::vector<Guesses> all;
