@@ -88,8 +88,8 @@ class NeighbourProfiles {
       if (crossed->first > 1) to = std::min(to, crossed->first);
       if (crossed->second < 0) from = std::max(from, crossed->second);
     }
-    return CountUnreadBars(from, -edge_, LeastLight(0), symbols) > 0 ||
-           CountUnreadBars(1 + edge_, to, LeastLight(1), symbols) > 0;
+    return CountUnreadBars(from, -edge_, symbols) > 0 ||
+           CountUnreadBars(1 + edge_, to, symbols) > 0;
   }
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const {
@@ -124,7 +124,7 @@ class NeighbourProfiles {
       // The first line lies where the bars of the next label in a column have not begun yet.
       const double way = gap + (i == 0 ? 1.5 / height_ : i * step);
       for (const double down : {-way, 1 + way}) {
-        const std::vector<bool> dark = DarkPlaces(down, 0, 1, kFaint);
+        const std::vector<bool> dark = DarkPlaces(Mean(Beside(down), 0, 1), kFaint);
         isStroke.resize(dark.size(), true);
         for (size_t x = 1; x + 1 < dark.size(); ++x) {
           isStroke[x] = isStroke[x] && (dark[x - 1] || dark[x] || dark[x + 1]);
@@ -194,13 +194,12 @@ class NeighbourProfiles {
   static std::array<double, 5> Around(double down) {
     return {down - 0.1, down - 0.05, down, down + 0.05, down + 0.1};
   }
+  static std::array<double, 3> Beside(double down) { return {down - 0.02, down, down + 0.02}; }
 
   // What is much darker than some places on both sides of it, as bars, letters and strokes are. The
   // light may change along the line. With `fading` places count for no lighter than the paper here,
   // and less the farther away they are: for each pixel by that part of the contrast.
-  std::vector<bool> DarkPlaces(double down, double from, double to, double contrast,
-                               double fading = 0) const {
-    const Profile line = Mean(std::array{down - 0.02, down, down + 0.02}, from, to);
+  std::vector<bool> DarkPlaces(const Profile& line, double contrast, double fading = 0) const {
     const int32_t less = ToInt(fading * contrast_);
     const int32_t most = less > 0 ? middle_ + contrast_ / 2 : 256 * 256;
     const auto fade = [&](int32_t light, int32_t grey) {
@@ -244,18 +243,21 @@ class NeighbourProfiles {
   }
   // The bars as high as these that belong to none of the results. Letters and dirt are not dark at
   // all heights, boxes and columns of a table also beyond them.
-  int CountUnreadBars(double from, double to, int32_t leastLight,
+  int CountUnreadBars(double from, double to,
                       std::span<const std::span<const Point>> symbols) const {
     constexpr int kLines = 7, kWidestPart = 8;  // of the whole width
+    constexpr double kContrast = 0.33;          // thin lines are grey where they lie between pixels
     // A photograph on white paper is darker than that all over: bars are next to light places.
     const double fading = kWidestPart / width_ / 2;
     if (from >= to) return 0;
     const double next = 2 * kEdge / height_;
-    const std::array beyond = {Line(-0.3, from, to), Line(-next, from, to),
-                               Line(1 + next, from, to), Line(1.3, from, to)};
+    std::vector<std::vector<bool>> beyond;
+    for (const double down : {-0.3, -next, 1 + next, 1.3}) {
+      beyond.push_back(DarkPlaces(Line(down, from, to), kContrast, fading));
+    }
     std::vector<int> dark(beyond[0].size());
     for (int i = 0; i < kLines; ++i) {
-      const auto line = DarkPlaces((i + 0.5) / kLines, from, to, 0.33, fading);
+      const auto line = DarkPlaces(Mean(Beside((i + 0.5) / kLines), from, to), kContrast, fading);
       for (size_t x = 0; x < std::min(dark.size(), line.size()); ++x) dark[x] += line[x];
     }
     int bars = 0;
@@ -265,7 +267,7 @@ class NeighbourProfiles {
       bool isClear = true;
       for (; x < dark.size() && dark[x] > 0; ++x) {
         whole += dark[x] == kLines;
-        for (const Profile& line : beyond) isClear = isClear && line[x] >= leastLight;
+        for (const auto& line : beyond) isClear = isClear && !line[x];
       }
       const size_t width = x - begin;
       const bool isBar =

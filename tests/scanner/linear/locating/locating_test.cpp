@@ -262,16 +262,21 @@ TEST(Locating, ReadsNothingElseBelowStrokesAndLabels) {
   }
 }
 
-// The sides of a box look like bars of a longer symbol.
+// The sides of a box look like bars of a longer symbol. Thin ones lie between two pixels here and
+// there.
 TEST(Locating, ReadsLabelsInBoxes) {
   for (const int symbology : {2, 3, 18, 47}) {
     const std::string text = symbology == 18 ? "A34127734B" : "34127734";
     const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, text, 2);
-    GrayPicture page(symbol.width + 60, symbol.height + 60);
-    peers::Paste(page, GrayPicture(symbol.width + 20, symbol.height + 20, 0), 20, 20);
-    peers::Paste(page, GrayPicture(symbol.width + 12, symbol.height + 12), 24, 24);
-    peers::Paste(page, symbol, 30, 30);
-    EXPECT_EQ(Read(page).size(), 1) << symbology;
+    const int width = symbol.width + 12, height = symbol.height + 12;
+    for (const auto& [line, margin] : {std::pair{4, 20}, {1, 20}, {1, 32}, {1, 47}, {1, 60}}) {
+      GrayPicture page(width + 2 * margin, height + 2 * margin);
+      peers::Paste(page, GrayPicture(width + 2 * line, height + 2 * line, 0), margin - line,
+                   margin - line);
+      peers::Paste(page, GrayPicture(width, height), margin, margin);
+      peers::Paste(page, symbol, margin + 6, margin + 6);
+      EXPECT_EQ(Read(page).size(), 1) << symbology << ", " << line << " and " << margin << " wide";
+    }
   }
 }
 
