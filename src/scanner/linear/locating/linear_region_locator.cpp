@@ -91,10 +91,10 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
     straight.push_back(along[i]);
     slanted.push_back(along[i] - slant * across[i]);
   }
-  const auto [acrossMin, acrossMax] = Extent(across);
+  const std::pair<double, double> height = Extent(across);
   const auto add = [&](Values& positions, double lean) {
     const auto [alongMin, alongMax] = Extent(positions);
-    places.push_back({{angle, alongMin, alongMax, acrossMin, acrossMax}, bars.share, lean});
+    places.push_back({{angle, alongMin, alongMax, height.first, height.second}, bars.share, lean});
   };
   add(straight, 0);
   const bool isSlanted = std::abs(slant) >= kLeastSlant && std::abs(slant) <= kMostSlant;
