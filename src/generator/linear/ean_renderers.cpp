@@ -28,13 +28,6 @@ Text FitNumber(TextView text, size_t length) {
   return FitDigits(digits, length);
 }
 
-// Seven digits of a UPC-E are its number system and six, or six and their check digit.
-bool BeginsWithNumberSystem(const Text& digits) {
-  if (digits[0] != u'0') return false;
-  const Text expanded = symbology::ExpandToUpca(u"0" + digits.substr(0, 6));
-  return expanded.empty() || symbology::GtinCheck(expanded) != digits.substr(6);
-}
-
 // Two halves between guards, the right one in set C.
 std::string EncodeHalves(TextView left, std::string_view leftSets, TextView right) {
   std::string pattern;
@@ -130,9 +123,8 @@ std::string UpcaRenderer::Encode(const Text& text) {
 Text UpceRenderer::ValidateData(const Text& text) const {
   const Text digits = DigitsOnly(text);
   if (digits.size() == 8 && digits[0] != u'0') ThrowInvalidData();
-  if (digits.size() == 8 || (digits.size() == 7 && BeginsWithNumberSystem(digits))) {
-    return digits.substr(1, 6);
-  }
+  // Seven digits are the number system and six, as scanners tell them, or six and a check digit.
+  if (digits.size() == 8 || (digits.size() == 7 && digits[0] == u'0')) return digits.substr(1, 6);
   return FitDigits(digits, 6);
 }
 
