@@ -370,9 +370,10 @@ enum {
 int32_t BarcodeSettings_get_ITF14BearerBars(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, char** error);
 
-/* PDF417. Characters that a mode lacks are dropped. The levels of error correction go from 0 to 8.
-   Of a macro symbol, one of several that hold a text together: the number of the file, -1 for none,
-   and of the part, from 0. */
+/* PDF417. Characters that a mode lacks are dropped. In texts of Latin-1 characters, ~A to ~Z stand
+   for the control characters 1 to 26, ~000 to ~255 for any, and ~~ for a tilde; KORVO_PDF417_BYTE
+   takes them as they are. The levels of error correction go from 0 to 8. Of a macro symbol, one of
+   several that hold a text: the number of the file, -1 for none, and of the part, from 0. */
 enum {
   KORVO_PDF417_AUTO = 0,
   KORVO_PDF417_TEXT = 1,
