@@ -289,10 +289,20 @@ bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
   constexpr double kLeastWidth = 45;
   if (place.Width() < kLeastWidth) return false;
   if (place.slant != 0 && std::abs(place.slant) < kClearSlant) return false;
-  bool found = false;
-  for (const ReaderSet* readers : {&eanReaders_, &moduleReaders_, &narrowAndWideReaders_}) {
+  const Look byInk{
+      .readers = readers_, .leastContrast = RegionScanLine::kFaint, .weighsBars = true};
+  // A neighbour may reach into the strips.
+  bool found = ScanBlurred(place, number, byInk, kFewStrips) && groups_.IsProvedAt(place.Middle());
+  // It takes long to try all symbols, most of all those of narrow and wide elements. On a page of
+  // labels it is worth the time.
+  const bool isPage = placesRead_ >= kPageOfLabels;
+  for (const auto& [readers, mostVain] : {std::pair{&eanReaders_, kBlurredStrips.size()},
+                                          {&moduleReaders_, isPage ? kFewStrips : 2},
+                                          {&narrowAndWideReaders_, isPage ? kFewStrips : 1}}) {
     if (found || readers->IsEmpty()) continue;
-    found = ScanBlurred(place, number, *readers);
+    const Look drawn{
+        .readers = *readers, .leastContrast = RegionScanLine::kFaint, .isForBlurred = true};
+    found = ScanBlurred(place, number, drawn, mostVain);
   }
   return found;
 }
@@ -311,15 +321,8 @@ bool StripScanner::ScanThirds(const BarPlace& place, int number, bool mendsBars)
   return found;
 }
 
-bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers) {
+bool StripScanner::ScanBlurred(const BarPlace& place, int number, Look look, size_t mostVain) {
   const double height = std::min(place.Length() / kFewStrips, kBlurredHeight);
-  Look look{.readers = readers, .leastContrast = RegionScanLine::kFaint, .isForBlurred = true};
-  // It takes long to try all symbols, most of all those of narrow and wide elements. On a page of
-  // labels it is worth the time.
-  size_t mostVain = kBlurredStrips.size();
-  if (&readers != &eanReaders_) {
-    mostVain = placesRead_ >= kPageOfLabels ? kFewStrips : &readers == &moduleReaders_ ? 2 : 1;
-  }
   bool found = false;
   Symbols all;
   const auto isClear = [&](size_t symbol) { return groups_.IsClear(symbol); };
@@ -332,7 +335,7 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, const ReaderSe
     all.insert(symbols.begin(), symbols.end());
     found |= groups_.IsProved(symbols);
     // The check characters of these leave little doubt.
-    if (found && &readers == &moduleReaders_) break;
+    if (found && &look.readers == &moduleReaders_) break;
     if (all.empty()) look.leastContrast = RegionScanLine::kClear;
   }
   return found;
@@ -438,6 +441,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   RegionScanLine line(context_, corners, look.leastContrast, look.isForBlurred,
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
   if (look.mendsBars && !line.MendBars()) return {};
+  if (look.weighsBars) line.WeighBars();
   if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);

@@ -35,6 +35,7 @@ class StripScanner {
     const ReaderSet& readers;
     double leastContrast;       // see RegionScanLine
     bool mendsBars = false;     // see RegionScanLine::MendBars()
+    bool weighsBars = false;    // see RegionScanLine::WeighBars()
     bool isForBlurred = false;  // see ScanLine::IsBlurred()
   };
 
@@ -60,9 +61,11 @@ class StripScanner {
   // For scratches, and dead dots of a printer.
   bool ScanDamaged(const BarPlace& place, int number);
   bool ScanThirds(const BarPlace& place, int number, bool mendsBars);
-  // For bars that run into each other. It takes long, so that one family follows the other.
+  // For bars that run into each other, by their ink where they still have edges, and then by
+  // drawing them. That takes long, so that one family follows the other.
   bool ScanAllBlurred(const BarPlace& place, int number);
-  bool ScanBlurred(const BarPlace& place, int number, const ReaderSet& readers);
+  // Gives up after so many strips that show nothing.
+  bool ScanBlurred(const BarPlace& place, int number, Look look, size_t mostVain);
   // See ScanLine::mayHaveFewBars.
   bool MayHaveFewBars(const BarPlace& place) const;
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.

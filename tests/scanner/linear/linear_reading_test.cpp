@@ -92,6 +92,28 @@ TEST(LinearReading, ReadsFatBarsWithLightMiddles) {
             "Interleaved2of5 0984922000000127834705\n");
 }
 
+// Blur makes narrow bars as wide as wide ones: only their grey tells them apart.
+TEST(LinearReading, ReadsThinBars) {
+  const struct {
+    int symbology;
+    const char *text, *found;
+  } symbols[] = {{3, "31415926", "Interleaved2of5 31415926\n"},
+                 {8, "KORVO-39", "Code39Standard KORVO-39\n"},
+                 {18, "A31415926B", "Codabar 31415926\n"}};
+  constexpr int kModule = 10, kLost = 6;
+  for (const auto& [symbology, text, found] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, kModule);
+    auto thin = drawn;
+    for (int y = 0; y < drawn.height; ++y) {
+      for (int x = kLost; x < drawn.width; ++x) {
+        thin.At(x, y) = std::max(drawn.At(x, y), drawn.At(x - kLost, y));
+      }
+    }
+    const auto seen = peers::Blur(peers::Resize(thin, 0.18), 0.6);
+    EXPECT_EQ(Read(seen, BarCodeReadType::AllSupportedTypes), found);
+  }
+}
+
 // Old scanners and faxes.
 TEST(LinearReading, ReadsThroughDust) {
   const struct {

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "scanner/linear/matching/scan_line.h"
+#include "scanner/linear/matching/weighed_runs.h"
 
 namespace korvo::scanner {
 
@@ -23,6 +24,8 @@ class RegionScanLine : public ScanLine {
   // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there
   // are none.
   bool MendBars();
+  // Measures bars by their ink, see WeighRuns().
+  void WeighBars() { SetRuns(WeighRuns(Samples(), GetRuns())); }
 
   // The runs of these grey values, as GetRuns() gives them. `noise` is the standard deviation of
   // theirs.
