@@ -43,5 +43,9 @@ inline PointD Unit(PointD a) { return a * (1 / Length(a)); }
 constexpr PointD Across(PointD a) { return {-a.y, a.x}; }
 // So much of the way from `a` to `b`.
 constexpr PointD Between(PointD a, PointD b, double part) { return a + (b - a) * part; }
+// Where the line from `a` along `way` crosses that from `b` along `other`.
+constexpr PointD Meet(PointD a, PointD way, PointD b, PointD other) {
+  return a + way * (Cross(b - a, other) / Cross(way, other));
+}
 
 }  // namespace korvo::scanner

@@ -8,6 +8,8 @@
 #include <complex>
 #include <numbers>
 
+#include "scanner/imaging/vectors.h"
+
 namespace korvo::scanner {
 
 int* FindEdges(const uint8_t* row, int width, int* edge) {
@@ -197,12 +199,12 @@ std::optional<std::array<PointF, 2>> RayOutline::FindSides() const {
 
 RayOutline::Stray RayOutline::StrayFrom(const std::array<PointF, 2>& sides) const {
   const auto [u, v] = sides;
-  const float determinant = std::abs(u.x * v.y - u.y * v.x);
+  const float determinant = std::abs(Cross(u, v));
   Stray stray;
   for (int i = 0; i < kRays; ++i) {
     const PointF d = Directions()[i];
-    const float along = std::abs(d.x * v.y - d.y * v.x) / determinant;
-    const float across = std::abs(d.y * u.x - d.x * u.y) / determinant;
+    const float along = std::abs(Cross(d, v)) / determinant;
+    const float across = std::abs(Cross(d, u)) / determinant;
     const float module = Module(i);
     stray.square += std::abs(module * std::max(along, across) - 1) / kRays;
     stray.round += std::abs(module * std::hypot(along, across) / kRoundWidth - 1) / kRays;

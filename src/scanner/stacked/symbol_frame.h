@@ -10,11 +10,6 @@
 
 namespace korvo::scanner {
 
-// Where the line from `a` along `way` crosses that from `b` along `other`.
-inline PointD Meet(PointD a, PointD way, PointD b, PointD other) {
-  return a + way * (Cross(b - a, other) / Cross(way, other));
-}
-
 // From 0 to 1, line after line: however many there are, they come from everywhere. Equal steps
 // might miss each third row.
 inline double ScatteredPlace(size_t line) {

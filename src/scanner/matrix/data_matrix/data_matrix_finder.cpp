@@ -370,7 +370,7 @@ class CornerFinder {
   std::optional<DataMatrixFinderL> Judge(PointD corner, Arm upper, Arm right) const {
     PointD a = upper.end - corner, b = right.end - corner;
     // The upright leg of an upright symbol comes a quarter turn before the other.
-    if (a.x * b.y - a.y * b.x < 0) {
+    if (Cross(a, b) < 0) {
       std::swap(a, b);
       std::swap(upper, right);
     }

@@ -15,13 +15,8 @@
 namespace korvo::scanner::DataMatrixTimingReader {
 namespace {
 
-float Distance(PointF a, PointF b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 constexpr double kMostSwing = 0.45;  // radians, as seen much from aside
 constexpr int kLeastChanges = 6;
-
-PointD ToPointD(PointF p) { return {p.x, p.y}; }
-PointF ToPointF(PointD p) { return {static_cast<float>(p.x), static_cast<float>(p.y)}; }
 
 // A line through an edge of alternating modules.
 struct TimingLine {
@@ -115,30 +110,29 @@ class Counter {
   const double module_;
 };
 
-std::optional<PointD> Cross(const TimingLine& a, const TimingLine& b) {
-  const double cross = a.way.x * b.way.y - a.way.y * b.way.x;
-  if (std::abs(cross) < 0.2) return std::nullopt;
-  const PointD between = b.from - a.from;
-  return a.from + a.way * ((between.x * b.way.y - between.y * b.way.x) / cross);
+// None where they run nearly the same way.
+std::optional<PointD> Meet(const TimingLine& a, const TimingLine& b) {
+  if (std::abs(Cross(a.way, b.way)) < 0.2) return std::nullopt;
+  return scanner::Meet(a.from, a.way, b.from, b.way);
 }
 
 // The middle of the module in which both edges meet.
 std::optional<PointD> FindFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
-  const PointD corner = ToPointD(finder.corner), upper = ToPointD(finder.upper),
-               right = ToPointD(finder.right);
+  const PointD corner = ToDouble(finder.corner), upper = ToDouble(finder.upper),
+               right = ToDouble(finder.right);
   const Counter counter(binary, finder.module);
   const TimingLine top = counter.FindLine(upper, corner, right);
   if (top.changes < kLeastChanges) return std::nullopt;
   const TimingLine side = counter.FindLine(right, corner, upper);
   if (side.changes < kLeastChanges) return std::nullopt;
-  return Cross(top, side);
+  return Meet(top, side);
 }
 
 // The same for a symbol that is seen from above, if paper surrounds it there.
 std::optional<PointD> GuessFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
   constexpr int kSamples = 16, kMostDark = 2;
-  const PointD corner = ToPointD(finder.corner), upper = ToPointD(finder.upper),
-               right = ToPointD(finder.right);
+  const PointD corner = ToDouble(finder.corner), upper = ToDouble(finder.upper),
+               right = ToDouble(finder.right);
   const PointD far = upper + right - corner;
   const PointD moduleUp = Unit(upper - corner) * finder.module;
   const PointD moduleRight = Unit(right - corner) * finder.module;
@@ -173,8 +167,8 @@ class GridFinder {
     constexpr float kLeastBend = 0.4f;  // modules
     const float most = std::max(std::abs(finder.upperBend), std::abs(finder.rightBend));
     if (most < kLeastBend * finder.module) return;
-    bend_ = {finder.upperBend * width_ / Distance(finder.right, finder.corner),
-             -finder.rightBend * height_ / Distance(finder.upper, finder.corner)};
+    bend_ = {finder.upperBend * width_ / Length(finder.right - finder.corner),
+             -finder.rightBend * height_ / Length(finder.upper - finder.corner)};
   }
 
   // Moves the far corner to where both edges alternate best.
@@ -182,9 +176,9 @@ class GridFinder {
     constexpr float kHopeless = 0.1f;
     Candidate best = Look(far);
     if (best.alternation < kHopeless) return best;
-    const PointD corner = ToPointD(finder_.corner);
-    const PointD right = (ToPointD(finder_.right) - corner) * (1 / width_);
-    const PointD up = (ToPointD(finder_.upper) - corner) * (1 / height_);
+    const PointD corner = ToDouble(finder_.corner);
+    const PointD right = (ToDouble(finder_.right) - corner) * (1 / width_);
+    const PointD up = (ToDouble(finder_.upper) - corner) * (1 / height_);
     for (const double step : {0.5, 0.25}) {
       for (const PointD way : {right * step, up * step, right * -step, up * -step}) {
         Candidate next = Look(far + way);
@@ -200,7 +194,7 @@ class GridFinder {
   Candidate Look(PointD far) const {
     ModuleGrid grid(modules_,
                     {PointF{0, 0}, {width_ - 0.5f, 0.5f}, {width_, height_}, {0, height_}},
-                    {finder_.upper, ToPointF(far), finder_.right, finder_.corner});
+                    {finder_.upper, Geometry::ToPointF(far), finder_.right, finder_.corner});
     if (bend_ != PointF{}) Bend(grid);
     return {grid, Alternation(grid, image_)};
   }
@@ -228,8 +222,8 @@ class GridFinder {
 // Of all sizes whose modules are about as wide as high, and as large as they seem.
 std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
                                       const DataMatrixFinderL& finder, PointD far) {
-  const double width = Distance(finder.right, finder.corner);
-  const double height = Distance(finder.upper, finder.corner);
+  const double width = Length(finder.right - finder.corner);
+  const double height = Length(finder.upper - finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
   std::vector<Candidate> candidates;
   const auto add = [&](Size modules) {

@@ -3,19 +3,18 @@
 namespace korvo::scanner {
 
 void FinderCandidate::MoveTo(PointF newCentre) {
-  const float dx = newCentre.x - centre.x, dy = newCentre.y - centre.y;
+  const PointF way = newCentre - centre;
   centre = newCentre;
   for (FinderRun* run : {&crossingAlong, &crossingAcross}) {
-    run->first = {run->first.x + dx, run->first.y + dy};
-    run->last = {run->last.x + dx, run->last.y + dy};
+    run->first = run->first + way;
+    run->last = run->last + way;
   }
 }
 
 PointF FinderCandidate::InModules(PointF target) const {
   const PointF u = crossingAlong.Module(), v = crossingAcross.Module();
-  const float dx = target.x - centre.x, dy = target.y - centre.y;
-  const float determinant = u.x * v.y - u.y * v.x;
-  return {(dx * v.y - dy * v.x) / determinant, (u.x * dy - u.y * dx) / determinant};
+  const PointF way = target - centre;
+  return {Cross(way, v) / Cross(u, v), Cross(u, way) / Cross(u, v)};
 }
 
 }  // namespace korvo::scanner

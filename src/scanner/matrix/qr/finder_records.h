@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "common/geometry.h"
+#include "scanner/imaging/vectors.h"
 
 // What the search for QR Code and Micro QR symbols hands from step to step. Coordinates are those
 // of the image: pixel (x, y) covers x to x + 1 and y to y + 1.

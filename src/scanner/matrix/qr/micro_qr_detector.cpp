@@ -13,15 +13,11 @@ constexpr int kFinderSize = 7;
 
 // The grid of the finder pattern alone.
 ModuleGrid GridOn(const FinderCandidate& finder) {
-  const auto side = [](const FinderRun& run) {
-    return PointF{run.last.x - run.first.x, run.last.y - run.first.y};
-  };
+  const auto side = [](const FinderRun& run) { return run.last - run.first; };
   const PointF u = side(finder.crossingAlong);
   PointF v = side(finder.crossingAcross);
-  if (u.x * v.y - u.y * v.x < 0) v = {-v.x, -v.y};
-  const auto at = [&](float x, float y) {
-    return PointF{finder.centre.x + x * u.x + y * v.x, finder.centre.y + x * u.y + y * v.y};
-  };
+  if (Cross(u, v) < 0) v = {-v.x, -v.y};
+  const auto at = [&](float x, float y) { return finder.centre + u * x + v * y; };
   return {{kFinderSize, kFinderSize},
           {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)}};
 }

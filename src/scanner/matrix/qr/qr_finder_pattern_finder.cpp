@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
 #include "scanner/matrix/square_pattern.h"
@@ -48,7 +49,7 @@ void KeepLeast(std::vector<T>& items, size_t most, Value value) {
   items.erase(end, items.end());
 }
 
-float Sine(const Neighbour& b, const Neighbour& c) { return b.way.x * c.way.y - b.way.y * c.way.x; }
+float Sine(const Neighbour& b, const Neighbour& c) { return Cross(b.way, c.way); }
 
 // Between the lengths, as a share of the longer one.
 float Difference(const Neighbour& b, const Neighbour& c) {
