@@ -41,6 +41,15 @@ TEST(LinearReading, ReadsTinySymbolsForwards) {
   EXPECT_EQ(Read(drawn, BarCodeReadType::IATA2of5), "IATA2of5 633021\n");
 }
 
+// Between pixels, narrow bars turn grey.
+TEST(LinearReading, ReadsTinySymbolsWhereverTheirBarsFall) {
+  for (const std::string text : {"4228599012259", "3118711129006", "6487898504409"}) {
+    const auto drawn = peers::DrawZint({.symbology = 13, .height = 40}, text, 1.03);
+    EXPECT_EQ(Read(drawn, BarCodeReadType::AllSupportedTypes),
+              "EAN13 " + text.substr(0, 12) + "\n");
+  }
+}
+
 TEST(LinearReading, ReadsWhereAShadowFalls) {
   const auto drawn = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);
   for (const double degrees : {0, 30, 100, 170, 180, 260, 320}) {

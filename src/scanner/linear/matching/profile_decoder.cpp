@@ -23,8 +23,8 @@ constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
 constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;
 constexpr float kMostError = 0.14f, kLeastLead = 25;
-// Of a single character, in errors of the whole symbol.
-constexpr float kMostUneven = 1.8f;
+// Of a single character or guard. Where modules are as wide as pixels, a guard may be grey.
+constexpr float kMostErrorOfPart = 0.25f;
 // Modules around the symbol that must be light, and how much ink each may have. The first has some
 // of the symbol's own.
 constexpr int kQuietModules = 4;
@@ -85,14 +85,14 @@ class Drawing final : public FittedDrawing {
     return std::sqrt(ErrorOf(drawn_, kMargin, count_ - kMargin) / (count_ - 2 * kMargin));
   }
   float LeastLead() const { return leastLead_; }
-  // Whether nothing is much further off than the rest: another symbol shares most of its looks with
-  // this one, but not the guards, and the bars of a longer one go on beyond its ends.
-  bool IsEven() const {
+  // Whether nothing is far off: another symbol shares most of its looks with this one, but not the
+  // guards, and the bars of a longer one go on beyond its ends.
+  bool FitsEverywhere() const {
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const int first = FirstStep(slot) + kMargin;
       const int last = FirstStep(slot) + Part(slot, blur_).length - kMargin;
       const float error = std::sqrt(ErrorOf(drawn_, first, last) / (last - first));
-      if (error > kMostUneven * Error()) return false;
+      if (error > kMostErrorOfPart) return false;
     }
     const int steps = count_ - 2 * kMargin;
     for (int i = 1; i < kQuietModules; ++i) {
@@ -238,7 +238,7 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& 
   for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
   const float error = drawing.Error();
   const float lead = drawing.LeastLead() / (error * error);
-  if (error > kMostError || lead < kLeastLead || !drawing.IsEven()) return std::nullopt;
+  if (error > kMostError || lead < kLeastLead || !drawing.FitsEverywhere()) return std::nullopt;
 
   Reading reading{.start = drawing.Character(0),
                   .stop = drawing.Character(layout.slots.size() - 1),
