@@ -45,12 +45,16 @@ std::optional<std::array<float, N>> ScanLineRuns(const GrayImage& binary, PointF
   int64_t x = static_cast<int64_t>((from.x + kStart * dx) * kOne);
   int64_t y = static_cast<int64_t>((from.y + kStart * dy) * kOne);
   const int64_t stepX = static_cast<int64_t>(dx * kOne), stepY = static_cast<int64_t>(dy * kOne);
+  const auto contains = [&](int64_t column, int64_t row) {
+    return static_cast<uint64_t>(column) < static_cast<uint64_t>(width) &&
+           static_cast<uint64_t>(row) < static_cast<uint64_t>(height);
+  };
+  const int64_t farthest = N * (most + int64_t{1});
+  const bool isInside = contains(x >> 16, y >> 16) &&
+                        contains((x + farthest * stepX) >> 16, (y + farthest * stepY) >> 16);
   const auto at = [&] {
     const int64_t column = x >> 16, row = y >> 16;
-    if (static_cast<uint64_t>(column) >= static_cast<uint64_t>(width) ||
-        static_cast<uint64_t>(row) >= static_cast<uint64_t>(height)) {
-      return -1;
-    }
+    if (!isInside && !contains(column, row)) return -1;
     return static_cast<int>(pixels[row * width + column]);
   };
   int colour = at();
@@ -117,18 +121,25 @@ RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float l
   const bool hasDot =
       mayHaveDot && binary.GetPixel(static_cast<int>(centre.x), static_cast<int>(centre.y)) == 0;
   RayOutline outline;
-  for (int i = 0; i < kRays; ++i) {
-    if (i - outline.seen > kRays - kLeastSeen) break;
-    const PointF way = Directions()[i];
-    const auto ends = FindRings(binary, centre, way, limit, hasDot);
-    if (!ends) continue;
+  const auto look = [&](int ray) {
+    const auto ends = FindRings(binary, centre, Directions()[ray], limit, hasDot);
+    if (!ends) return;
     const auto& [stone, light, dark] = *ends;
     // The middles between two edges lie 2 and 3 modules out, however wide the print is.
     const float inner = (stone + light) / 4, outer = (light + dark) / 6;
-    if (std::abs(inner - outer) > 0.25f * outer + 0.35f) continue;
-    outline.module[i] = (inner + outer) / 2;
-    outline.edge[i] = (stone + light + dark) / 3;
+    if (std::abs(inner - outer) > 0.25f * outer + 0.35f) return;
+    outline.module[ray] = (inner + outer) / 2;
+    outline.edge[ray] = (stone + light + dark) / 3;
     ++outline.seen;
+  };
+  // A row and a column have shown rings before: what has none is known by the ways between, soonest
+  // by those in the middle.
+  int looks = 0;
+  for (const int aside : {0, 1, -1, 2, -2, 3, -3, 4}) {
+    for (int quarter = 0; quarter < 4; ++quarter) {
+      look((kRays / 8 + aside + quarter * kRays / 4) % kRays);
+      if (++looks - outline.seen > kRays - kLeastSeen) return outline;
+    }
   }
   return outline;
 }
@@ -137,6 +148,7 @@ std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& cen
                                             bool mayHaveDot) {
   RayOutline outline = TraceOnce(binary, centre, limit, mayHaveDot);
   for (int round = 0; round < 3 && outline.seen >= kLeastSeen; ++round) {
+    if (!outline.MayBePattern()) return std::nullopt;
     const PointF offset = outline.CentreOffset();
     if (std::hypot(offset.x, offset.y) < 0.1f) break;
     centre = {centre.x + offset.x, centre.y + offset.y};
@@ -144,6 +156,14 @@ std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& cen
   }
   if (outline.seen < kLeastSeen) return std::nullopt;
   return outline;
+}
+
+bool RayOutline::MayBePattern() const {
+  constexpr float kMostStray = 0.2f;
+  const auto sides = FindSides();
+  if (!sides) return false;
+  const Stray stray = StrayFrom(*sides);
+  return std::min(stray.square, stray.round) < kMostStray;
 }
 
 PointF RayOutline::CentreOffset() const {

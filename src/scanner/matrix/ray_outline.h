@@ -78,6 +78,9 @@ struct RayOutline {
 
  private:
   static RayOutline TraceOnce(const GrayImage& binary, PointF centre, float limit, bool mayHaveDot);
+  // Whether it looks more or less like a square or a circle. Otherwise moving the centre is in
+  // vain: letters and textures are full of such places.
+  bool MayBePattern() const;
   PointF CentreOffset() const;
 };
 
