@@ -46,9 +46,10 @@ class Attempt {
   Attempt(const GrayImage& image, const SymbolFrame& frame) : image_(image), frame_(frame) {}
 
   std::optional<StackedSymbol> Read() {
-    constexpr float kLeastClarity = 0.35f;
+    constexpr float kLeastAtFirst = 0.25f, kLeastClarity = 0.4f;
     if (!CountsOn()) return std::nullopt;
     ChooseBlur(2);
+    if (clarity_ < kLeastAtFirst) return std::nullopt;
     Settle();
     if (clarity_ <= kLeastClarity) return std::nullopt;
     ReadAddresses();
