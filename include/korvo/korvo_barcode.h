@@ -183,8 +183,9 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
    Check digits are added for you: an EAN-13 comes as 12 digits. What does not fit is made to fit:
    in numbers, other characters are dropped, short ones are filled up with zeros and long ones are
-   cut. In linear symbols a character beyond U+00FF goes as two, its high byte first. Matrix symbols
-   and PDF417 hold any text, as UTF-8 where Latin-1 lacks a character. */
+   cut; one without digits is refused. In linear symbols a character beyond U+00FF goes as
+   two, its high byte first. Matrix symbols and PDF417 hold any text, as UTF-8 where Latin-1 lacks a
+   character. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
 char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);

@@ -28,7 +28,10 @@ std::string NameOf(SymbologyType symbology) {
 void SymbologyRenderer::PrepareEncoding() {
   displayText_ = GetText();
   const Text valid = ValidateData(displayText_);
-  if (valid.empty()) ThrowInvalidData();
+  // Without a digit there is no number: filled up with zeros, it would be somebody else's.
+  const bool isMadeUp =
+      symbology::IsAllDigits(valid) && symbology::DigitsOnly(displayText_).empty();
+  if (valid.empty() || isMadeUp) ThrowInvalidData();
   pattern_ = Encode(valid);
   if (pattern_.empty()) ThrowInvalidData();
   if (IsSplitTextType()) supplementText_ = NormalizeSupplement(settings_.supData);

@@ -118,7 +118,6 @@ std::string Rm4sccRenderer::Encode(const Text& text) {
 Text SingaporePostRenderer::ValidateData(const Text& text) const {
   constexpr size_t kDigits = 6;
   const Text digits = DigitsOnly(text).substr(0, kDigits);
-  if (digits.empty() && !symbology::IsBlank(text)) return {};
   return Text(kDigits - digits.size(), u'0') + digits;
 }
 
@@ -161,7 +160,6 @@ std::vector<uint16_t> ComputeParity(std::string_view bars) {
 }  // namespace
 
 Text AustraliaPostRenderer::ValidateData(const Text& text) const {
-  if (symbology::IsBlank(text)) return Text(kDeliveryPointDigits, u'0');
   const TextView deliveryPoint = TextView(text).substr(0, kDeliveryPointDigits);
   const bool isValid =
       deliveryPoint.size() == kDeliveryPointDigits && symbology::IsAllDigits(deliveryPoint);
@@ -258,7 +256,6 @@ MailCharacters EncodeMailValue(symbology::IntelligentMailValue value) {
 }  // namespace
 
 Text OneCodeRenderer::ValidateData(const Text& text) const {
-  if (symbology::IsBlank(text)) return u"01234567094987654321";
   const Text digits = DigitsOnly(text);
   const size_t routing = digits.size() - kTrackingDigits;
   const bool isValid = digits.size() >= kTrackingDigits && digits[1] <= u'4' &&
@@ -298,7 +295,7 @@ void OneCodeRenderer::ComputeBarHeightPixels() {
   metrics_.barHeight = ToInt(
       kHeight.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight)) *
       dpi);
-  metrics_.fourStateOffset = ToInt(metrics_.barHeight * 43 / 125.0f + 0.5f);
+  metrics_.fourStateOffset = ToInt(metrics_.barHeight * 43.0f / 125 + 0.5f);
 }
 
 }  // namespace korvo::generator

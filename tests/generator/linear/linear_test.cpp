@@ -200,6 +200,9 @@ TEST(Linear, RefusesWhatWouldNameAnotherNumber) {
   } cases[] = {
       {S::Code93Standard, u"abc"},            // nothing is left
       {S::Interleaved2of5, u"abc"},           //
+      {S::EAN13, u"abc"},                     // no number of zeros
+      {S::ISBN, u"-"},                        //
+      {S::SwissPostParcel, u" "},             //
       {S::Code39Extended, u"caf\u00E9"},      //
       {S::EAN13, u"590123412345", Never},     // no EAN without its check digit
       {S::Code93Standard, u"A", Never},       //

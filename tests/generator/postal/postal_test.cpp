@@ -238,6 +238,8 @@ TEST(Postal, RefusesWhatWouldReachSomebodyElse) {
     TextView data;
     CheckSumMode checksum = CheckSumMode::BySymbology;
   } cases[] = {
+      {S::OneCode, u" "},
+      {S::SingaporePost, u" "},
       {S::OneCode, u"0123456709498765432"},
       {S::OneCode, u"05234567094987654321"},
       {S::OneCode, u"012345670949876543211234567890"},
