@@ -122,7 +122,7 @@ float MostLikeness(std::span<const float> a, std::span<const float> b, size_t mo
 // Whether edges are so steep, and so far from each other, that blur hides no bars. `margin` pixels
 // at both ends may show other things.
 bool IsSharp(const ScanLine& line, size_t margin) {
-  constexpr double kLeast = 5.5;  // blurred symbols that were read had 5 at most
+  constexpr double kLeast = 3.6;  // symbols that only a drawing reads had 3.2 at most
   std::span<const uint8_t> samples = line.Samples();
   const double meanRun = static_cast<double>(samples.size()) / line.GetRuns().size();
   margin = std::min(margin, samples.size() / 3);
