@@ -150,11 +150,16 @@ TEST(LinearReading, ReadsSymbolsWhoseNarrowBarsAreGrey) {
   const struct {
     int symbology;
     const char *text, *found;
-  } symbols[] = {
-      {2, "31415926", "Matrix2of5 31415926\n"},     {3, "31415926", "Interleaved2of5 31415926\n"},
-      {4, "31415927", "IATA2of5 3141592\n"},        {7, "31415926", "Standard2of5 31415926\n"},
-      {8, "KORVO-39", "Code39Standard KORVO-39\n"}, {13, "4006381333931", "EAN13 400638133393\n"},
-      {18, "A31415926B", "Codabar 31415926\n"},     {25, "KORVO-93", "Code93Standard KORVO-93\n"}};
+  } symbols[] = {{2, "31415926", "Matrix2of5 31415926\n"},
+                 {3, "31415926", "Interleaved2of5 31415926\n"},
+                 {4, "31415927", "IATA2of5 3141592\n"},
+                 {7, "31415926", "Standard2of5 31415926\n"},
+                 {8, "KORVO-39", "Code39Standard KORVO-39\n"},
+                 {13, "4006381333931", "EAN13 400638133393\n"},
+                 {18, "A31415926B", "Codabar 31415926\n"},
+                 {25, "KORVO-93", "Code93Standard KORVO-93\n"},
+                 // White beside the grey middle.
+                 {13, "4451403688375", "EAN13 445140368837\n"}};
   for (const auto& [symbology, text, found] : symbols) {
     const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, 3.7);
     EXPECT_EQ(Read(peers::Blur(drawn, 3.3), BarCodeReadType::AllSupportedTypes), found);

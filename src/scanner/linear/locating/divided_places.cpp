@@ -42,19 +42,28 @@ class Neighbours {
   // Whether more bars stand between them, so narrow that blur makes an even grey of them. It ends
   // where the other bars do. Paper does not, and neither does the table that two labels lie on.
   bool ShareGrey() const {
-    constexpr double kBeyond = 16;        // pixels: past what blur leaves of the bars' ends
     constexpr double kLeastCommon = 0.7;  // guards are longer
-    constexpr float kLeastContrast = 20;
     const double first = std::max(a_.alongMin, b_.alongMin);
     const double last = std::min(a_.alongMax, b_.alongMax);
     if (last - first < kLeastCommon * std::max(a_.Length(), b_.Length())) return false;
     double from = std::min(a_.acrossMax, b_.acrossMax), to = std::max(a_.acrossMin, b_.acrossMin);
     if (to < from - kBeyond || to - from > last - first) return false;
-    // Where the grey ends above or below it is no longer even, and the places may touch there.
-    if (to < from + kBeyond) {
-      const double middle = (from + to) / 2;
-      from = middle - kBeyond / 2, to = middle + kBeyond / 2;
-    }
+    if (to - from >= kBeyond) return IsGrey(from, to, first, last);
+    // Where the grey ends above or below it is no longer even, and the places may touch there. The
+    // widest spaces may lie beside it.
+    const double middle = (from + to) / 2;
+    return std::ranges::any_of(std::array{0., -0.5, 0.5, -1., 1.}, [&](double aside) {
+      const double begin = middle + (aside - 0.5) * kBeyond;
+      return IsGrey(begin, begin + kBeyond, first, last);
+    });
+  }
+
+ private:
+  static constexpr double kBeyond = 16;  // pixels: past what blur leaves of the bars' ends
+
+  // Whether there is no white between these places across, but above or below the bars.
+  bool IsGrey(double from, double to, double first, double last) const {
+    constexpr float kLeastContrast = 20;
     const auto lightest = [&](double along) {
       return std::ranges::max(Sample(along, from, to)) / 256;
     };
@@ -64,7 +73,6 @@ class Neighbours {
     return grey + kLeastContrast < std::max(lightest(first - kBeyond), lightest(last + kBeyond));
   }
 
- private:
   std::vector<float> Sample(double along, double from, double to) const {
     std::vector<int32_t> sums(ToInt(to - from) + 1);
     AddSamples(image_, a_.At(along, from), a_.At(along, to), sums);
