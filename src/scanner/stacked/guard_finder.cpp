@@ -15,7 +15,7 @@ namespace {
 // How like the pattern a line must be, before and while its place is worked out, and then.
 constexpr float kLeastAtFirst = 0.7f, kLeastMeanwhile = 0.85f, kLeastScore = 0.9f;
 constexpr float kLeastMeanScore = 0.94f;  // of all lines together
-constexpr size_t kLeastHits = 2, kMostGuards = 200;
+constexpr size_t kLeastHits = 2, kMostGuards = 4000;
 
 // What both patterns have: a wide bar that begins them, and a space that is wider than the others.
 struct Shape {

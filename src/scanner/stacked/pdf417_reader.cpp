@@ -204,12 +204,13 @@ SymbolEdge EdgeOf(const Guard& guard, PointD top, PointD bottom) {
 
 // None where both guards do not belong together.
 std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
+  if (start.isStop || !stop.isStop) return std::nullopt;
   const auto pointAlike = [](PointD a, PointD b) { return Dot(Unit(a), Unit(b)) > 0.5; };
   const PointD top = stop.top - start.top, bottom = stop.bottom - start.bottom;
   const double heights = start.Height() / stop.Height();
-  if (start.isStop || !stop.isStop || heights < 0.4 || heights > 2.5 ||
-      !pointAlike(start.way, stop.way) || !pointAlike(start.Down(), stop.Down()) ||
-      !pointAlike(start.way, stop.edge - start.edge) || !pointAlike(top, bottom)) {
+  if (heights < 0.4 || heights > 2.5 || !pointAlike(start.way, stop.way) ||
+      !pointAlike(start.Down(), stop.Down()) || !pointAlike(start.way, stop.edge - start.edge) ||
+      !pointAlike(top, bottom)) {
     return std::nullopt;
   }
   const SymbolEdge left = EdgeOf(start, Unit(top), Unit(bottom));
@@ -243,8 +244,8 @@ class Pass {
   std::vector<StackedSymbol> Read() {
     for (const Guard& start : guards_) {
       for (const Guard& end : guards_) {
-        if (IsRead(start) || IsRead(end)) continue;
-        if (const auto frame = Pair(start, end)) Try(*frame, start.blur);
+        const auto frame = Pair(start, end);
+        if (frame && !IsRead(start) && !IsRead(end)) Try(*frame, start.blur);
       }
     }
     for (const Guard& guard : guards_) {
@@ -259,24 +260,26 @@ class Pass {
   }
 
  private:
-  static constexpr int kMostAttempts = 500;
+  static constexpr int kMostVain = 500;
 
   bool IsRead(const Guard& guard) const {
     return std::ranges::any_of(symbols_, [&](const auto& s) { return s.Contains(guard.Middle()); });
   }
 
   void Try(const SymbolFrame& frame, int blur) {
-    if (attempts_ == kMostAttempts || stop_()) return;
-    ++attempts_;
-    auto symbol = Attempt(image_, frame, blur).Read();
-    if (symbol) symbols_.push_back(std::move(*symbol));
+    if (vain_ == kMostVain || stop_()) return;
+    if (auto symbol = Attempt(image_, frame, blur).Read()) {
+      symbols_.push_back(std::move(*symbol));
+    } else {
+      ++vain_;
+    }
   }
 
   const GrayImage& image_;
   const std::span<const Guard> guards_;
   const std::function<bool()>& stop_;
   std::vector<StackedSymbol> symbols_;
-  int attempts_ = 0;
+  int vain_ = 0;  // attempts
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <set>
 
 #include "generator/renderer_factory.h"
 #include "scanner/scan_pipeline.h"
@@ -200,6 +201,20 @@ TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
   for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
   EXPECT_THAT(texts, testing::UnorderedElementsAre("first", "second", "third", "fourth", "fifth",
                                                    "QR", "Bars"));
+}
+
+TEST(Pdf417Recognizer, ReadsAsManyAsThereAre) {
+  constexpr int kColumns = 12, kRows = 25;
+  GrayPicture page(kColumns * 250, kRows * 90);
+  std::set<std::string> texts, read;
+  for (int i = 0; i < kColumns * kRows; ++i) {
+    const std::string text = std::to_string(100000 + i);
+    texts.insert(text);
+    peers::Paste(page, peers::DrawZint({.symbology = kPdf417}, text, 2, 4), i % kColumns * 250,
+                 i / kColumns * 90);
+  }
+  for (const DecodeResult& result : Scan(page, Pdf417)) read.insert(ToUtf8(result.Text()));
+  EXPECT_EQ(read, texts);
 }
 
 // Whatever else was read: low symbols that lie aslant are the hardest to find.
