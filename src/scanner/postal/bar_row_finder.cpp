@@ -314,7 +314,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
 std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
                                     double leastPitch) {
   // What all bars share is higher than this. Quiet zones are seen, too.
-  constexpr double kSpacing = 2, kMargin = 8;
+  constexpr double kSpacing = 2.5, kMargin = 8;
   struct Chain {
     int bars;
     BarRowSeed seed;

@@ -258,9 +258,9 @@ class RowWalker {
   std::vector<WalkedBar> Follow(int sign) {
     // Of what a bar stands aside from where it was expected, so much changes the next step. More of
     // it would follow the pixels of small pictures instead of the bars.
-    constexpr double kStepGain = 0.04, kMostBend = 0.25;
+    constexpr double kStepGain = 0.04;
     std::vector<WalkedBar> bars;
-    PointD middle = start_, latest{};
+    PointD middle = start_;
     while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
       const double offset = FollowOffset(centre);
@@ -276,30 +276,36 @@ class RowWalker {
       middle = middle + step_ * sign;
       down_ = down_ + step_ * (sign * turn_);
       if (bars.size() % BarRowSeed::kBars == 0) FollowLean(bars, sign);
-      if (bars.size() % kStretch != 0) continue;
-      // What the bars of this stretch share tells where the row has got to.
-      for (size_t i = bars.size() - kStretch; i < bars.size(); ++i) {
-        WalkedBar& bar = bars[i];
-        bar.middle = bar.middle + bar.down * zone_.Middle();
-        bar.top -= zone_.Middle();
-        bar.foot -= zone_.Middle();
-      }
-      const PointD before = bars[bars.size() - kStretch / 2 - 1].middle;
-      const PointD behind = bars[bars.size() - kStretch / 2].middle;
-      const PointD here = (before + behind) * 0.5;
-      if (bars.size() > kStretch) {
-        const PointD step = (here - latest) * (sign * 1.0 / kStretch);
-        if (Length(step - step_) > kMostBend * Length(step_)) return {};
-        step_ = step;
-      }
-      latest = here;
-      const PointD aside = Across(step_);
-      // Nobody can read bars that lie down.
-      if (Dot(down_, aside) < 0.5 * Dot(step_, step_)) return {};
-      middle = middle - down_ * (Dot(middle - here, aside) / Dot(down_, aside));
-      zone_ = CommonZone(zone_.Reach() + 1);
+      if (bars.size() % kStretch == 0 && !Realign(bars, sign, middle)) return {};
     }
     return bars;
+  }
+
+  // What the bars of the latest stretch share tells where the row has got to: their middles and
+  // `next`, where the next bar is expected, move there. False where the row bends or falls over.
+  bool Realign(std::vector<WalkedBar>& bars, int sign, PointD& next) {
+    constexpr double kMostBend = 0.25;
+    const size_t count = bars.size();
+    for (WalkedBar& bar : std::span(bars).last(kStretch)) {
+      bar.middle = bar.middle + bar.down * zone_.Middle();
+      bar.top -= zone_.Middle();
+      bar.foot -= zone_.Middle();
+    }
+    const auto middleBefore = [&](size_t end) {
+      return (bars[end - kStretch / 2 - 1].middle + bars[end - kStretch / 2].middle) * 0.5;
+    };
+    const PointD here = middleBefore(count);
+    if (count > kStretch) {
+      const PointD step = (here - middleBefore(count - kStretch)) * (sign * 1.0 / kStretch);
+      if (Length(step - step_) > kMostBend * Length(step_)) return false;
+      step_ = step;
+    }
+    const PointD aside = Across(step_);
+    // Nobody can read bars that lie down.
+    if (Dot(down_, aside) < 0.5 * Dot(step_, step_)) return false;
+    next = next - down_ * (Dot(next - here, aside) / Dot(down_, aside));
+    zone_ = CommonZone(zone_.Reach() + 1);
+    return true;
   }
 
   // Bars of one or two pixels melt into an even grey wherever they lie between the pixels: what
@@ -335,7 +341,7 @@ class RowWalker {
 }  // namespace
 
 std::optional<BarLean> FindLean(const GreyPlane& plane, PointD first, PointD step, PointD down) {
-  constexpr int kTilts = 2;
+  constexpr int kTilts = 3;
   constexpr double kTilt = 0.14;
   std::array<float, 2 * kTilts + 1> contrasts{};
   for (int i = -kTilts; i <= kTilts; ++i) {

@@ -6,14 +6,13 @@
 #include <iterator>
 #include <numbers>
 #include <optional>
-#include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/postal/bar_row.h"
+#include "scanner/postal/bar_row_reader.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
@@ -21,116 +20,9 @@ namespace {
 
 // Rows that turned out to be no code, until the image counts as a texture.
 constexpr int kMostAttempts = 20000;
-constexpr int kSidePerSpacing = 3500;
 // A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
 // picture that one half as large shows them as well, and other bars are sought in fewer places.
 constexpr int kLargeSide = 3600;
-
-// Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
-// of textures are.
-std::optional<std::vector<bool>> HeightClasses(const BarRow::End& end) {
-  constexpr float kLeastGap = 0.35f;  // of the whole range
-  std::vector<float> inks = end.ink;
-  std::ranges::sort(inks);
-  float gap = 0, middle = 0;
-  for (size_t i = 1; i < inks.size(); ++i) {
-    if (inks[i] - inks[i - 1] <= gap) continue;
-    gap = inks[i] - inks[i - 1];
-    middle = (inks[i] + inks[i - 1]) / 2;
-  }
-  if (gap < kLeastGap * (inks.back() - inks.front())) return std::nullopt;
-  std::vector<bool> isLong;
-  for (const float ink : end.ink) isLong.push_back(ink > middle);
-  return isLong;
-}
-
-// What one row says, if it is a code that the scan asks for.
-class RowReader {
- public:
-  RowReader(const ScanSettings& settings, const BarRow& row) : settings_(settings), row_(row) {}
-
-  std::optional<DecodeResult> Read() const {
-    if (row_.up.varies && row_.down.varies) return ReadFourStates();
-    if (row_.up.varies || row_.down.varies) return ReadTwoHeights();
-    return std::nullopt;
-  }
-
- private:
-  std::optional<DecodeResult> ReadFourStates() const {
-    const auto rises = HeightClasses(row_.up), descends = HeightClasses(row_.down);
-    if (!rises || !descends) return std::nullopt;
-    std::string bars;
-    for (size_t i = 0; i < row_.Size(); ++i) {
-      bars += (*rises)[i] ? ((*descends)[i] ? 'F' : 'A') : ((*descends)[i] ? 'D' : 'T');
-    }
-    if (auto result = ReadOneCode(bars)) return result;
-    if (auto result = ReadAustraliaPost(bars)) return result;
-    return ReadRm4scc(bars);
-  }
-
-  std::optional<DecodeResult> ReadTwoHeights() const {
-    const auto isTall = HeightClasses(row_.up.varies ? row_.up : row_.down);
-    if (!isTall) return std::nullopt;
-    std::string bars;
-    for (const bool tall : *isTall) bars += tall ? 'H' : 'L';
-    // The right way up, all bars stand on one line.
-    if (row_.down.varies) std::ranges::reverse(bars);
-    if (auto result = ReadPostnet(bars)) return result;
-    return ReadPlanet(bars);
-  }
-
-  std::optional<DecodeResult> ReadOneCode(std::string_view bars) const {
-    if (!Wants(BarCodeReadType::OneCode)) return std::nullopt;
-    return Report(IntelligentMailDecoder::DecodeOriented(bars), BarCodeReadType::OneCode);
-  }
-
-  std::optional<DecodeResult> ReadAustraliaPost(std::string_view bars) const {
-    if (!Wants(BarCodeReadType::AustraliaPost)) return std::nullopt;
-    return Report(FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode),
-                  BarCodeReadType::AustraliaPost);
-  }
-
-  std::optional<DecodeResult> ReadRm4scc(std::string_view bars) const {
-    if (!Wants(BarCodeReadType::RM4SCC)) return std::nullopt;
-    return Report(FourStateGroups::DecodeOriented(bars, settings_.checkMode),
-                  BarCodeReadType::RM4SCC);
-  }
-
-  std::optional<DecodeResult> ReadPostnet(std::string_view bars) const {
-    if (!Wants(BarCodeReadType::Postnet)) return std::nullopt;
-    return Report(PostnetDigitTables::Decode(bars, false, settings_.checkMode),
-                  BarCodeReadType::Postnet);
-  }
-
-  std::optional<DecodeResult> ReadPlanet(std::string_view bars) const {
-    if (!Wants(BarCodeReadType::Planet)) return std::nullopt;
-    return Report(PostnetDigitTables::Decode(bars, true, settings_.checkMode),
-                  BarCodeReadType::Planet);
-  }
-
-  bool Wants(BarCodeReadType type) const { return Contains(settings_.readTypes, type); }
-
-  std::optional<DecodeResult> Report(const std::optional<PostalText>& text,
-                                     BarCodeReadType type) const {
-    if (!text) return std::nullopt;
-    DecodeResult result(text->text, type);
-    result.checkText = text->checkText;
-    result.points.assign(row_.corners.begin(), row_.corners.end());
-    double angle = row_.angle;
-    // Bars of two heights tell it themselves.
-    const bool isUpsideDown = row_.up.varies ? text->isUpsideDown : true;
-    if (isUpsideDown) {
-      std::rotate(result.points.begin(), result.points.begin() + 2, result.points.end());
-      angle += 180;
-    }
-    result.angle = static_cast<float>(angle < 0 ? angle + 360 : angle);
-    result.confidence = static_cast<float>(row_.regularity);
-    return result;
-  }
-
-  const ScanSettings& settings_;
-  const BarRow& row_;
-};
 
 // Every place of an image is worth a few tries only.
 class PlacesTried {
@@ -188,7 +80,7 @@ class PostalScanEngine {
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 0);
+      for (SearchedView& view : views) ReadLines(view, degrees, 0, 3500);
     }
     if (isLarge) ReadThinBars();
     std::vector<double> angles = AnglesOfResults();
@@ -196,7 +88,7 @@ class PostalScanEngine {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 2);
+      for (SearchedView& view : views) ReadLines(view, degrees, 1, 2000);
     }
     return std::move(results_);
   }
@@ -224,7 +116,7 @@ class PostalScanEngine {
   // Bars that are gone in the half as large picture: in the whole one, but only where there are low
   // places with parallel bars.
   void ReadThinBars() {
-    constexpr double kLeastWidth = 36, kMostHeight = 100;
+    constexpr double kLeastWidth = 60, kMostHeight = 100;
     constexpr int kLeastPitch = 2;
     View view(context_.Gray(), 1);
     for (const BarPlace& place : context_.Plain().BarPlaces()) {
@@ -252,11 +144,11 @@ class PostalScanEngine {
   }
 
   // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
-  // share is as high as the next one is away.
-  void ReadLines(SearchedView& view, double degrees, int farther) {
-    // The more pixels a page has, the more of them are a bar's.
+  // share is as high as the next one is away. One more for so many pixels of the longer side: the
+  // more a page has, the more of them are a bar's.
+  void ReadLines(SearchedView& view, double degrees, int farther, int sidePerPixel) {
     const int longer = std::max(view.image.Width(), view.image.Height());
-    const int spacing = view.leastPitch + farther + longer / kSidePerSpacing;
+    const int spacing = view.leastPitch + farther + longer / sidePerPixel;
     ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
   }
 
@@ -286,7 +178,7 @@ class PostalScanEngine {
   std::optional<DecodeResult> ReadBars(const GreyPlane& plane,
                                        const std::vector<WalkedBar>& bars) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
-    return RowReader(context_.Settings(), MeasureBarRow(plane, bars)).Read();
+    return ReadBarRow(MeasureBarRow(plane, bars), context_.Settings());
   }
 
   void ReadAtRun(View& view, const BarRowSeed& seed) {
