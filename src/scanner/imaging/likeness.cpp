@@ -2,38 +2,56 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <cstring>
 
 #include "common/vectorized.h"
 
 namespace korvo::scanner {
 namespace {
 
+// Eight numbers that are worked on at once. Of loops over arrays of them the compiler makes
+// something four times as slow here.
 constexpr int kLanes = 8;
+using Lanes = float __attribute__((vector_size(kLanes * sizeof(float))));
 
 struct Sums {
   float a = 0, b = 0, aa = 0, bb = 0, ab = 0;
 };
 
-KORVO_VECTORIZED Sums Add(const float* __restrict a, const float* __restrict b, int count) {
+KORVO_VECTORIZED Sums Add(const float* a, const float* b, int count) {
   // Next to the first values, so that little is lost where the contrast is low.
   const float firstA = a[0], firstB = b[0];
-  float sums[5][kLanes] = {};
-  const auto add = [&](int i, int lane) {
-    const float x = a[i] - firstA, y = b[i] - firstB;
-    sums[0][lane] += x;
-    sums[1][lane] += y;
-    sums[2][lane] += x * x;
-    sums[3][lane] += y * y;
-    sums[4][lane] += x * y;
-  };
+  Lanes sumsA{}, sumsB{}, squaresA{}, squaresB{}, products{};
   int i = 0;
   for (; i + kLanes <= count; i += kLanes) {
-    for (int lane = 0; lane < kLanes; ++lane) add(i + lane, lane);
+    Lanes x, y;
+    std::memcpy(&x, a + i, sizeof x);
+    std::memcpy(&y, b + i, sizeof y);
+    x -= firstA;
+    y -= firstB;
+    sumsA += x;
+    sumsB += y;
+    squaresA += x * x;
+    squaresB += y * y;
+    products += x * y;
   }
-  for (; i < count; ++i) add(i, 0);
-  const auto total = [&](int k) { return std::accumulate(sums[k], sums[k] + kLanes, 0.f); };
-  return {total(0), total(1), total(2), total(3), total(4)};
+  Sums sums;
+  for (int lane = 0; lane < kLanes; ++lane) {
+    sums.a += sumsA[lane];
+    sums.b += sumsB[lane];
+    sums.aa += squaresA[lane];
+    sums.bb += squaresB[lane];
+    sums.ab += products[lane];
+  }
+  for (; i < count; ++i) {
+    const float x = a[i] - firstA, y = b[i] - firstB;
+    sums.a += x;
+    sums.b += y;
+    sums.aa += x * x;
+    sums.bb += y * y;
+    sums.ab += x * y;
+  }
+  return sums;
 }
 
 }  // namespace

@@ -446,17 +446,17 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
   Symbols symbols;
-  const auto read = [&](ScanLine& side) {
-    for (DecodeResult& result : look.readers.DecodeLine(side)) {
-      side.Locate(result);
+  const auto read = [&] {
+    for (DecodeResult& result : look.readers.DecodeLine(line)) {
+      line.Locate(result);
       groups_.Add(std::move(result), symbols);
     }
   };
-  read(line);
+  read();
   // It takes long to look for blurred symbols, and few lie beside each other.
   if (look.isForBlurred && groups_.IsProved(symbols)) return symbols;
-  ScanLine turned = line.Turned();
-  read(turned);
+  line.Turn();
+  read();
   return symbols;
 }
 

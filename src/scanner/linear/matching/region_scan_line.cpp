@@ -32,40 +32,45 @@ double NoiseOf(std::span<const uint8_t> samples) {
   return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
 }
 
-// The whole parts. Only floats are divided many at once, and these sums are small enough for them.
-KORVO_VECTORIZED void Divide(std::vector<int32_t>& sums, int count) {
-  for (int32_t& sum : sums) {
-    sum = static_cast<int32_t>(static_cast<float>(sum) / static_cast<float>(count));
+using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
+
+// Of so many lines.
+KORVO_VECTORIZED std::vector<uint8_t> MeanOf(const Sums& a, const Sums& b, int count) {
+  std::vector<uint8_t> mean(a.size());
+  const float part = 1 / (256 * static_cast<float>(count));
+  for (size_t i = 0; i < mean.size(); ++i) {
+    const float grey = static_cast<float>(a[i] + b[i]) * part + 0.5f;
+    mean[i] = static_cast<uint8_t>(static_cast<int32_t>(grey));
   }
+  return mean;
+}
+
+// Between the means of so many lines, in eighths of a level of grey and up to 255.
+KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, const Sums& b,
+                                                    int countB) {
+  std::vector<uint8_t> differences(a.size());
+  const float partA = 1 / (32 * static_cast<float>(countA));
+  const float partB = 1 / (32 * static_cast<float>(countB));
+  for (size_t i = 0; i < differences.size(); ++i) {
+    const float off = static_cast<float>(a[i]) * partA - static_cast<float>(b[i]) * partB;
+    differences[i] = static_cast<uint8_t>(std::min(static_cast<int32_t>(std::abs(off)), 255));
+  }
+  return differences;
 }
 
 // A few lines along a strip, added up, the odd ones apart from the even ones.
 struct StripLines {
-  std::vector<int32_t> even, odd;  // 256 for each level of grey
+  Sums even, odd;
   int evenCount = 0, oddCount = 0;
 
   // Their mean, which quiets the noise of the image.
-  std::vector<uint8_t> Mean() const {
-    std::vector<int32_t> sums = even;
-    for (size_t i = 0; i < odd.size(); ++i) sums[i] += odd[i];
-    Divide(sums, evenCount + oddCount);
-    std::vector<uint8_t> mean(sums.size());
-    for (size_t i = 0; i < mean.size(); ++i) mean[i] = static_cast<uint8_t>((sums[i] + 128) >> 8);
-    return mean;
-  }
+  std::vector<uint8_t> Mean() const { return MeanOf(even, odd, evenCount + oddCount); }
   // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
   // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
   double Noise() const {
-    constexpr int kLevel = 32;
-    std::vector<int32_t> a = even, b = odd;
-    Divide(a, evenCount);
-    Divide(b, oddCount);
     std::array<int, 256> counts{};
-    for (size_t i = 0; i < a.size(); ++i) {
-      const int difference = std::abs(a[i] - b[i]);
-      ++counts[std::min(difference / kLevel, 255)];
-    }
-    return Quantile(counts, 0.5) * kLevel / 256 / 0.6745 / 2;
+    for (const uint8_t off : DifferencesOf(even, evenCount, odd, oddCount)) ++counts[off];
+    return Quantile(counts, 0.5) / 8 / 0.6745 / 2;
   }
 };
 
@@ -74,10 +79,8 @@ StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corn
   const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
   const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
   const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
-  StripLines lines{.even = std::vector<int32_t>(size),
-                   .odd = std::vector<int32_t>(count > 1 ? size : 0),
-                   .evenCount = (count + 1) / 2,
-                   .oddCount = count / 2};
+  StripLines lines{
+      .even = Sums(size), .odd = Sums(size), .evenCount = (count + 1) / 2, .oddCount = count / 2};
   for (int i = 0; i < count; ++i) {
     const double across = (i + 0.5) / count;
     AddSamples(image, Between(corners[0], corners[3], across),

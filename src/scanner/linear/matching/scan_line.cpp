@@ -28,14 +28,12 @@ void ScanLineBase::Turn() {
   SetRuns(RunLengthList(runs_.rbegin(), runs_.rend()));
 }
 
-ScanLine ScanLine::Turned() const {
-  ScanLine turned = *this;
-  turned.Turn();
-  turned.corners_ = {corners_[2], corners_[3], corners_[0], corners_[1]};
-  turned.turned_ = !turned_;
-  turned.matched_.clear();
-  turned.blurred_.reset();
-  return turned;
+void ScanLine::Turn() {
+  ScanLineBase::Turn();
+  std::ranges::rotate(corners_, corners_.begin() + 2);
+  turned_ = !turned_;
+  matched_.clear();
+  blurred_.reset();
 }
 
 void ScanLine::Locate(DecodeResult& result) const {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <array>
-#include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -64,8 +64,8 @@ class ScanLine : public ScanLineBase {
  public:
   ScanContext& Context() const { return *context_; }
 
-  // The same line from its other end. Every reader sees each line from both.
-  ScanLine Turned() const;
+  // To the same line from its other end. Every reader sees each line from both.
+  void Turn();
   bool IsTurned() const { return turned_; }
 
   // Whether bars may run into each other, so that it is worth the time to look for symbols without
@@ -73,7 +73,7 @@ class ScanLine : public ScanLineBase {
   bool IsBlurred() const { return isBlurred_; }
   // Worked out once for all symbologies.
   const BlurredBars& Blurred() {
-    if (!blurred_) blurred_ = std::make_shared<BlurredBars>(Samples());
+    if (!blurred_) blurred_.emplace(Samples());
     return *blurred_;
   }
 
@@ -111,7 +111,7 @@ class ScanLine : public ScanLineBase {
   ScanContext* context_;
   std::array<PointD, 4> corners_;
   bool isBlurred_, turned_ = false;
-  std::shared_ptr<const BlurredBars> blurred_;
+  std::optional<BlurredBars> blurred_;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };
 

@@ -22,8 +22,8 @@ std::string ReadMiddle(const peers::GrayPicture& picture, bool turned = false) {
   const double y = picture.height / 2 + 0.5, right = picture.width - 0.5;
   RegionScanLine line(context, {{{0.5, y}, {right, y}, {right, y}, {0.5, y}}});
   line.lineNumber = 1;
-  ScanLine other = line.Turned();
-  return Describe(PharmacodeReader::Read(turned ? other : line));
+  if (turned) line.Turn();
+  return Describe(PharmacodeReader::Read(line));
 }
 
 TEST(Pharmacode, ReadsItsNumbers) {
