@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <utility>
 
 namespace korvo::scanner {
@@ -14,18 +15,24 @@ namespace {
 constexpr int kSteps = BlurredPart::kStepsOfModule;
 constexpr int kMostCharacters = 48;
 
-// The ink at a step where all is dark from an edge on, for each distance from the edge in steps.
-class BlurredEdge {
+// Bars as they look behind blur.
+class BlurredBar {
  public:
-  explicit BlurredEdge(float blur) {
+  explicit BlurredBar(float blur) {
     const float scale = 1 / (blur * std::sqrt(2.f) * kSteps);
-    for (int i = 0; i < 2 * kReach; ++i) ink_[i] = (1 + std::erf((i - kReach + 0.5f) * scale)) / 2;
+    for (int i = 0; i < 2 * kMost; ++i) ink_[i] = (1 + std::erf((i - kMost + 0.5f) * scale)) / 2;
   }
-  float operator[](int steps) const { return ink_[std::clamp(steps + kReach, 0, 2 * kReach - 1)]; }
+
+  // One between two steps.
+  void AddTo(std::span<float> ink, int begin, int end) const {
+    const float *fromBegin = &ink_[kMost - begin], *fromEnd = &ink_[kMost - end];
+    for (size_t i = 0; i < ink.size(); ++i) ink[i] += fromBegin[i] - fromEnd[i];
+  }
 
  private:
-  static constexpr int kReach = 16;  // farther away all is dark or white
-  std::array<float, 2 * kReach> ink_;
+  static constexpr int kMost = 100;  // steps of a part
+  // At each step where all is dark from the middle one on.
+  std::array<float, 2 * kMost> ink_;
 };
 
 BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
@@ -38,20 +45,20 @@ BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
   blurred.rows.assign((count + 1) * length, 0);
   blurred.columns.assign(length * stride, 0);
   blurred.squares.assign(count, 0);
-  const BlurredEdge edge(blur);
+  const BlurredBar blurredBar(blur);
   for (int p = 0; p < count; ++p) {
+    const std::span ink = std::span(blurred.rows).subspan(p * length, length);
+    int edge = BlurredPart::kMargin;
+    bool isBar = part.FirstIsBar();
+    for (int e = 0; e < part.ElementCount(); ++e, isBar = !isBar) {
+      const int next = edge + kSteps * symbology::ElementWidth(patterns[p].widths, e);
+      if (isBar) blurredBar.AddTo(ink, edge, next);
+      edge = next;
+    }
     for (int i = 0; i < length; ++i) {
-      float ink = 0;
-      int place = i - BlurredPart::kMargin;  // from the next edge
-      bool bar = part.FirstIsBar();
-      for (int e = 0; e < part.ElementCount(); ++e, bar = !bar) {
-        const int next = place - kSteps * symbology::ElementWidth(patterns[p].widths, e);
-        if (bar) ink += edge[place] - edge[next];
-        place = next;
-      }
-      blurred.rows[p * length + i] = blurred.columns[i * stride + p] = ink;
-      blurred.rows[count * length + i] += ink / count;
-      blurred.squares[p] += ink * ink;
+      blurred.columns[i * stride + p] = ink[i];
+      blurred.rows[count * length + i] += ink[i] / count;
+      blurred.squares[p] += ink[i] * ink[i];
     }
   }
   return blurred;
