@@ -223,6 +223,16 @@ Windows Widen(const Windows& windows, int reach) {
 // next, so that pixels, in the middle of their own places, are 1, 3, ... 15 steps on the way.
 constexpr int kWhole = 2 * kBlock;
 
+// Places between the darkest and the lightest pixels, 0 to 1 on the way.
+KORVO_VECTORIZED void FindLevel(const uint8_t* __restrict darkest,
+                                const uint8_t* __restrict lightest, float level,
+                                uint8_t* __restrict result, size_t count) {
+  for (size_t i = 0; i < count; ++i) {
+    const int dark = darkest[i], light = lightest[i];
+    result[i] = static_cast<uint8_t>(static_cast<int>(dark + level * (light - dark)));
+  }
+}
+
 // One row of thresholds, 16 times as large, for each pixel from the first middle on.
 KORVO_VECTORIZED void Stretch(const uint8_t* __restrict thresholds, uint16_t* __restrict result,
                               int blocks) {
@@ -318,10 +328,8 @@ class BlockContrast::RowThreshold {
  public:
   RowThreshold(const Range& range, float level, int width)
       : middles_(range.darkest.Width(), range.darkest.Height()), width_(width) {
-    for (size_t i = 0; i < middles_.Data().size(); ++i) {
-      const int darkest = range.darkest.Data()[i], lightest = range.lightest.Data()[i];
-      middles_.Data()[i] = static_cast<uint8_t>(darkest + level * (lightest - darkest));
-    }
+    FindLevel(range.darkest.Row(0), range.lightest.Row(0), level, middles_.Row(0),
+              middles_.Data().size());
     middles_ = Surround(middles_);
     blocks_ = middles_.Width() - 1;
     above_.resize(blocks_ * kBlock);
