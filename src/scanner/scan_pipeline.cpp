@@ -7,9 +7,19 @@
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_result_refiner.h"
+#include "scanner/linear/locating/result_places.h"
 #include "scanner/preprocessing_stages.h"
+#include "scanner/shapes/islands.h"
 
 namespace korvo::scanner {
+namespace {
+
+// On a page with so many of them the rest is worth a closer look.
+constexpr size_t kPageOfSymbols = 5;
+// What stands by itself: in pixels; and how many may say nothing, one after the other.
+constexpr int kLeastSide = 24, kMostVain = 50;
+
+}  // namespace
 
 ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recognizer> recognizers) {
   const bool full = settings.pipelineKind == PipelineKind::Full;
@@ -30,18 +40,52 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 void ScanPipeline::Process(ScanContext& context) const {
   for (const ScanStage stage : preparation_) stage(context);
   Failures failures;
+  Recognize(context, failures);
+  if (context.Results().empty()) failures.Rethrow();
+  LinearResultRefiner::Process(context);
+  if (context.Results().size() >= kPageOfSymbols) {
+    RecognizeApart(context, failures);
+    LinearResultRefiner::Process(context);
+  }
+  LinearResultRefiner::OrientPatchCodes(context);
+  // Callers get linear symbols first, in whatever order it was quickest to look for them.
+  std::stable_partition(
+      context.Results().begin(), context.Results().end(),
+      [](const DecodeResult& result) { return ReadTypeMask::IsLinear(result.readType); });
+}
+
+void ScanPipeline::Recognize(ScanContext& context, Failures& failures) const {
   for (const Recognizer& recognizer : recognition_) {
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
     failures.Guard([&] { recognizer.process(context); });
     if (recognizer.covers) context.CoverResults(known);
   }
-  if (context.Results().empty()) failures.Rethrow();
-  LinearResultRefiner::Process(context);
-  // Callers get linear symbols first, in whatever order it was quickest to look for them.
-  std::stable_partition(
-      context.Results().begin(), context.Results().end(),
-      [](const DecodeResult& result) { return ReadTypeMask::IsLinear(result.readType); });
+}
+
+void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
+  DecodeResultList& results = page.Results();
+  const ResultMap map(results);
+  const auto isRead = [&](const Rectangle& island) {
+    return std::ranges::any_of(map.Near(island), [&](size_t i) {
+      const PointD middle = MiddleOf(results[i]);
+      return middle.x >= island.x && middle.x < island.Right() && middle.y >= island.y &&
+             middle.y < island.Bottom();
+    });
+  };
+  int vain = 0;
+  for (const Rectangle& island : FindIslands(page.Plain().Contrast())) {
+    if (page.IsTimedOut() || vain == kMostVain) break;
+    if (std::min(island.width, island.height) < kLeastSide || isRead(island)) continue;
+    ScanContext part = page.CutOut(island);
+    Recognize(part, failures);
+    LinearResultRefiner::Process(part);
+    vain = part.Results().empty() ? vain + 1 : 0;
+    for (DecodeResult& result : part.Results()) {
+      for (Point& corner : result.points) corner = corner + Point{island.x, island.y};
+      results.push_back(std::move(result));
+    }
+  }
 }
 
 }  // namespace korvo::scanner

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "scanner/context/failures.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/recognizers.h"
 
@@ -21,6 +22,10 @@ class ScanPipeline {
   void Process(ScanContext& context) const;
 
  private:
+  void Recognize(ScanContext& context, Failures& failures) const;
+  // Looks once more at what stands by itself on a page and was not read: as if it were alone.
+  void RecognizeApart(ScanContext& page, Failures& failures) const;
+
   std::vector<ScanStage> preparation_;
   std::vector<Recognizer> recognition_;
 };

@@ -28,6 +28,12 @@ ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
   SetGray(std::move(gray));
 }
 
+ScanContext ScanContext::CutOut(const Rectangle& area) const {
+  ScanContext part(GrayImageOps::Crop(Gray(), GrayImageOps::ClampRect(Gray(), area)), settings_);
+  part.deadline_ = deadline_;
+  return part;
+}
+
 void ScanContext::SetGray(GrayImage gray) {
   views_ = {};
   views_.plain = std::make_unique<ImageView>(std::move(gray));

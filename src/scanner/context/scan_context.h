@@ -25,6 +25,9 @@ class ScanContext {
   // For an image that is grey already.
   explicit ScanContext(GrayImage gray, const ScanSettings& settings = {});
 
+  // A part of the image, to be scanned in what is left of the time.
+  ScanContext CutOut(const Rectangle& area) const;
+
   const ScanSettings& Settings() const { return settings_; }
   BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
   bool IsTimedOut() const { return deadline_ && std::chrono::steady_clock::now() >= *deadline_; }

@@ -9,7 +9,7 @@
 namespace korvo::scanner::GrayFilters {
 namespace {
 
-constexpr int kBlock = 8;
+constexpr int kBlock = BlockContrast::kBlock;
 
 using Range = BlockContrast::Range;
 
@@ -290,7 +290,8 @@ GrayImage Surround(const GrayImage& thresholds) {
 
 BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
   if (image.IsEmpty()) return;
-  Windows windows = Widen(MeasureBlocks(image), 1);
+  Windows blocks = MeasureBlocks(image), windows = Widen(blocks, 1);
+  blocks_ = std::move(blocks.range);
   range_ = windows.range;
   const int longer = std::max(range_.darkest.Width(), range_.darkest.Height());
   const size_t count = range_.darkest.Data().size();

@@ -23,9 +23,12 @@ class BlockContrast {
   // The same for paper alone: no shadow has an edge here.
   bool IsPaperEven() const;
 
+  static constexpr int kBlock = 8;  // pixels a side
   struct Range {
     GrayImage darkest, lightest;  // one pixel for each block
   };
+  // Of each block alone.
+  const Range& Blocks() const { return blocks_; }
 
  private:
   class RowThreshold;
@@ -33,7 +36,7 @@ class BlockContrast {
   bool AreEven(const GrayImage& values) const;
 
   const GrayImage& image_;
-  Range range_;
+  Range blocks_, range_;
 };
 
 }  // namespace korvo::scanner::GrayFilters

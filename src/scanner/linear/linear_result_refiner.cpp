@@ -171,7 +171,10 @@ void LinearResultRefiner::Process(ScanContext& context) {
   DropPharmacode(results, context.ReadTypeMask());
   MergeNearbyEqualReadings(results);
   SettlePairs(results, 0, SettleOverlap);
-  for (DecodeResult& result : results) {
+}
+
+void LinearResultRefiner::OrientPatchCodes(ScanContext& context) {
+  for (DecodeResult& result : context.Results()) {
     if (result.readType == PatchCode) PatchCodeReader::Orient(result, context.Gray().Size());
   }
 }

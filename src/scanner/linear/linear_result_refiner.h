@@ -4,10 +4,12 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-// The last step of a scan: of what lines and recognizers made of one place one result stays, and
-// results that are hardly symbols go. Nobody else decides that.
+// Of what lines and recognizers made of one place one result stays, and results that are hardly
+// symbols go. Nobody else decides that.
 struct LinearResultRefiner {
   static void Process(ScanContext& context);
+  // The last step of a scan: which way a Patch Code is read depends on where on the page it stands.
+  static void OrientPatchCodes(ScanContext& context);
 };
 
 }  // namespace korvo::scanner

@@ -115,6 +115,32 @@ TEST(Sheets, ReadWhatStandsInOrBesidePictures) {
   }
 }
 
+// A large page is no reason to look less closely at a small symbol on it.
+TEST(Sheets, HideNoTinySymbolThatStandsApart) {
+  const struct {
+    const char* what;
+    GrayPicture symbol;
+  } cases[] = {
+      {"an Aztec Code of one pixel a module", peers::DrawZint({.symbology = 92}, "Korvo", 1)},
+      {"a noisy Data Matrix on grey paper",
+       peers::Recolor(peers::AddNoise(peers::DrawZint({.symbology = 71}, "Korvo", 1), 20, 1), 10,
+                      126)},
+  };
+  std::set<std::string> expected = {"Korvo"};
+  GrayPicture page(1240, 1754);
+  for (int i = 0; i < 6; ++i) {
+    const std::string text = std::to_string(1000 + i);
+    expected.insert(text);
+    peers::Paste(page, peers::DrawZint({.symbology = 20, .height = 60}, text, 2), 50, 50 + 150 * i);
+  }
+  for (const auto& [what, symbol] : cases) {
+    EXPECT_EQ(TextsOn(symbol), std::set<std::string>{"Korvo"}) << what;
+    GrayPicture full = page;
+    peers::Paste(full, symbol, 700, 700);
+    EXPECT_EQ(TextsOn(full), expected) << what;
+  }
+}
+
 // Where no check character proves a text, bars beside it that nobody reads speak against it.
 TEST(Sheets, LoseNoMoreThanADamagedLabel) {
   const Sheet sheet{"", 3, 2, 12, {1240, 900}, 2, 20260101};
