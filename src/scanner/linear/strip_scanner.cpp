@@ -26,6 +26,8 @@ constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89, 0.33, 0.67, 
 constexpr size_t kFewStrips = 3;
 // Where so many places were read, the others hold labels, too.
 constexpr int kPageOfLabels = 5;
+// The confidence of drawings that look like the picture from one end only; others had 83 at most.
+constexpr float kSureDrawing = 90;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr double kBlurredHeight = 8;
 // Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
@@ -143,6 +145,12 @@ bool ShowSameBars(const BarPlace& a, const BarPlace& b) {
   return Geometry::AngleDifference(a.angle, b.angle) < kMostTurn && areNear(a.Width(), b.Width()) &&
          areNear(a.Length(), b.Length()) &&
          2.0 * Length(a.Middle() - b.Middle()) < std::min(a.Length(), a.Width());
+}
+
+float MostConfidence(const DecodeResultList& results) {
+  float most = 0;
+  for (const DecodeResult& result : results) most = std::max(most, result.confidence);
+  return most;
 }
 
 }  // namespace
@@ -445,18 +453,29 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
-  Symbols symbols;
   const auto read = [&] {
-    for (DecodeResult& result : look.readers.DecodeLine(line)) {
-      line.Locate(result);
-      groups_.Add(std::move(result), symbols);
-    }
+    DecodeResultList results = look.readers.DecodeLine(line);
+    for (DecodeResult& result : results) line.Locate(result);
+    return results;
   };
-  read();
+  Symbols symbols;
+  const auto add = [&](DecodeResultList results) {
+    for (DecodeResult& result : results) groups_.Add(std::move(result), symbols);
+  };
+  DecodeResultList results = read();
+  const bool hasTwoWidths = &look.readers == &narrowAndWideReaders_;
+  if (look.isForBlurred && hasTwoWidths && MostConfidence(results) < kSureDrawing) {
+    // Such drawings may look a little like the picture from its wrong end, too.
+    line.Turn();
+    DecodeResultList others = read();
+    add(MostConfidence(others) > MostConfidence(results) ? std::move(others) : std::move(results));
+    return symbols;
+  }
+  add(std::move(results));
   // It takes long to look for blurred symbols, and few lie beside each other.
   if (look.isForBlurred && groups_.IsProved(symbols)) return symbols;
   line.Turn();
-  read();
+  add(read());
   return symbols;
 }
 
