@@ -20,7 +20,7 @@ namespace {
 constexpr int kLeastLength = 8;  // of an edge, in pixels
 constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
-constexpr size_t kMostFound = 500;
+constexpr size_t kMostFound = 10000;
 
 // Leads from row to row, or from column to column.
 struct Edge {
@@ -77,6 +77,7 @@ class EdgeFollower {
 
  private:
   static constexpr int kMostMissing = 1;
+  static constexpr int kReach = 2;       // pixels aside of where an edge should go on
   static constexpr int kLeastBent = 30;  // pixels, of an edge
 
   // The slopes of all lines that lead past the places found so far. Pixels are whole, and so is the
@@ -155,7 +156,7 @@ class EdgeFollower {
         expected += static_cast<int>(cone->Middle() * static_cast<float>(ahead));
       }
       const int step = last.step + ahead + way * missing;
-      if (step >= 0 && step < rows_.Count()) {
+      if (step >= 0 && step < rows_.Count() && HasNoGap(last, {step, expected})) {
         if (const auto at = Find(*cone, step, expected)) {
           last = {step, *at};
           missing = 0;
@@ -181,9 +182,15 @@ class EdgeFollower {
     }
   }
 
+  // Whether the edge shows itself halfway, too: another symbol may stand in line, a module apart.
+  bool HasNoGap(End last, End next) const {
+    const int step = (last.step + next.step) / 2, place = (last.place + next.place) / 2;
+    return std::abs(next.step - last.step) <= kMostMissing + 1 ||
+           rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_) != 0;
+  }
+
   // The nearest one to where it should be, if the line can be there.
   std::optional<int> Find(Cone& cone, int step, int place) const {
-    constexpr int kReach = 2;
     const unsigned edges = rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_);
     if (edges == 0) return std::nullopt;
     static constexpr auto kNearest = NearestBits<kReach>();

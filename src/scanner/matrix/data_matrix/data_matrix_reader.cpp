@@ -39,21 +39,25 @@ class Pass {
     const auto finders = FindIn(view.Dark(), LeastSide(view.Image()), view.Scale());
     if (view.Scale() == 1) {
       const GrayImage& binary = view.Threshold();
-      for (const DataMatrixFinderL& finder : finders) ReadPlain(binary, finder);
+      size_t unread = 0;
+      for (const DataMatrixFinderL& finder : finders) {
+        if (unread == kMostUnread) break;
+        if (!IsRead(finder.upper, finder.right)) unread += !ReadPlain(binary, finder);
+      }
     }
-    ReadDrawn(finders);
+    ReadDrawn(Unread(finders));
   }
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
     constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
     const int leastSide = LeastSide(view.Image()) * 3 / 2;
     const GrayImage& binary = view.Threshold(kLevel);
-    const auto finders = FindIn(BitImage(binary), leastSide, view.Scale());
+    const auto finders = Unread(FindIn(BitImage(binary), leastSide, view.Scale()));
     for (const DataMatrixFinderL& finder : finders) {
       const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
       if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
       if (view.Scale() < 1 && !HasGrid(view.Image(), binary, finder.Scaled(view.Scale()))) continue;
-      ReadPlain(plain_.Threshold(kLevel), finder);
+      if (!IsRead(finder.upper, finder.right)) ReadPlain(plain_.Threshold(kLevel), finder);
     }
     ReadDrawn(finders);
   }
@@ -64,6 +68,8 @@ class Pass {
   bool SawUnread() const { return sawUnread_; }
 
  private:
+  static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
+
   // In a black and white picture that is `scale` times as large as the scanned one.
   std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, int leastSide, float scale) const {
     auto finders = DataMatrixFinder::Find(dark, leastSide, [&] { return context_.IsTimedOut(); });
@@ -84,9 +90,21 @@ class Pass {
         symbols_, [&](const DataMatrixSymbol& symbol) { return IsInside(middle, symbol.corners); });
   }
 
-  void ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
-    if (context_.IsTimedOut() || IsRead(finder.upper, finder.right)) return;
-    failures_.Guard([&] { ReadGrids(binary, finder); });
+  // The largest outside of all that was read.
+  std::vector<DataMatrixFinderL> Unread(const std::vector<DataMatrixFinderL>& finders) const {
+    std::vector<DataMatrixFinderL> unread;
+    for (const DataMatrixFinderL& finder : finders) {
+      if (unread.size() == kMostUnread) break;
+      if (!IsRead(finder.upper, finder.right)) unread.push_back(finder);
+    }
+    return unread;
+  }
+
+  // Whether it could be read.
+  bool ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
+    const size_t before = symbols_.size();
+    if (!context_.IsTimedOut()) failures_.Guard([&] { ReadGrids(binary, finder); });
+    return symbols_.size() > before;
   }
 
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {

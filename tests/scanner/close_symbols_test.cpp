@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "common/text.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+// As close together as their quiet zones allow, and more than a page of one kind usually has.
+TEST(CloseSymbols, AreAllRead) {
+  const struct {
+    const char* name;
+    int zint, gap, module, count;  // gap: modules between two of them
+  } kCases[] = {
+      {"QR Code", 58, 2, 2, 300},
+      {"Data Matrix", 71, 1, 2, 600},
+  };
+  for (const auto& c : kCases) {
+    constexpr int kColumns = 20;
+    std::set<std::string> texts, read;
+    GrayPicture page;
+    for (int i = 0; i < c.count; ++i) {
+      const std::string text = std::to_string(1000000 + 7919 * i);
+      texts.insert(text);
+      const GrayPicture symbol = peers::DrawZint({.symbology = c.zint}, text, c.module, 0);
+      const int gap = c.gap * c.module, width = symbol.width + gap, height = symbol.height + gap;
+      if (i == 0) {
+        page = GrayPicture(kColumns * width + 20, c.count / kColumns * height + 20);
+      }
+      peers::Paste(page, symbol, i % kColumns * width + 10, i / kColumns * height + 10);
+    }
+    ScanContext context(
+        GrayImage(page.pixels, page.width),
+        {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});
+    ScanPipeline(context.Settings()).Process(context);
+    for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
+    EXPECT_EQ(read, texts) << c.name;
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
