@@ -158,6 +158,8 @@ TEST(LinearReading, ReadsSymbolsWhoseNarrowBarsAreGrey) {
                  {13, "4006381333931", "EAN13 400638133393\n"},
                  {18, "A31415926B", "Codabar 31415926\n"},
                  {25, "KORVO-93", "Code93Standard KORVO-93\n"},
+                 // More blurred than it seems at first.
+                 {2, "867975091656", "Matrix2of5 867975091656\n"},
                  // White beside the grey middle.
                  {13, "4451403688375", "EAN13 445140368837\n"}};
   for (const auto& [symbology, text, found] : symbols) {

@@ -13,6 +13,7 @@ FittedDrawing::FittedDrawing(const SampleSequence& picture, const ModulePlace& p
     : picture_(picture),
       place_(place),
       blur_(blur),
+      lastBlur_(blur),
       ink_(steps),
       drawn_(steps),
       blurs_(blurs),
@@ -42,6 +43,7 @@ void FittedDrawing::FitToPicture() {
   MeasureInk();
   FitPlace();
   Resample();
+  lastBlur_ = blur_;
   ChooseBlur();
 }
 

@@ -19,6 +19,8 @@ class FittedDrawing {
 
   void FitToPicture();
   const ModulePlace& Place() const { return place_; }
+  // Whether the last fit found that the picture is sharper or more blurred than was believed.
+  bool HasNewBlur() const { return blur_ != lastBlur_; }
 
  protected:
   // Of so many steps, the first of which lies kMargin before `place`. `blurs` are known, the first
@@ -52,7 +54,7 @@ class FittedDrawing {
   const SampleSequence& picture_;
   ModulePlace place_;
   PaperLight light_{0, 255};
-  size_t blur_;
+  size_t blur_, lastBlur_;
   std::vector<float> ink_, drawn_;  // in the picture and in the drawing
 
  private:

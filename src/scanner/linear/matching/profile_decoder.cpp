@@ -240,10 +240,12 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& 
   const float lead = drawing.LeastLead() / (error * error);
   if (error > kMostError || lead < kLeastLead || !drawing.FitsEverywhere()) return std::nullopt;
 
+  // Light and place were measured with another blur.
+  for (int i = 0; i < kMostRounds && drawing.HasNewBlur(); ++i) drawing.FitToPicture();
   Reading reading{.start = drawing.Character(0),
                   .stop = drawing.Character(layout.slots.size() - 1),
                   .codes = {},
-                  .error = error,
+                  .error = drawing.Error(),
                   .lead = lead};
   for (size_t slot = 0; slot < layout.slots.size(); ++slot) {
     if (layout.slots[slot].isData) reading.codes += static_cast<char16_t>(drawing.Character(slot));
