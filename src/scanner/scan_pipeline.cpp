@@ -18,6 +18,8 @@ namespace {
 constexpr size_t kPageOfSymbols = 5;
 // What stands by itself: in pixels; and how many may say nothing, one after the other.
 constexpr int kLeastSide = 24, kMostVain = 50;
+// No reader looks harder at larger pictures than at the page itself.
+constexpr int64_t kMostPixels = 1'000'000;
 
 }  // namespace
 
@@ -76,7 +78,8 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
   int vain = 0;
   for (const Rectangle& island : FindIslands(page.Plain().Contrast())) {
     if (page.IsTimedOut() || vain == kMostVain) break;
-    if (std::min(island.width, island.height) < kLeastSide || isRead(island)) continue;
+    if (std::min(island.width, island.height) < kLeastSide) continue;
+    if (int64_t{island.width} * island.height > kMostPixels || isRead(island)) continue;
     ScanContext part = page.CutOut(island);
     Recognize(part, failures);
     LinearResultRefiner::Process(part);
