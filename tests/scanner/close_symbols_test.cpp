@@ -21,6 +21,7 @@ TEST(CloseSymbols, AreAllRead) {
     int zint, gap, module, count;  // gap: modules between two of them
   } kCases[] = {
       {"QR Code", 58, 2, 2, 300},
+      {"Micro QR Code", 97, 2, 2, 100},
       {"Data Matrix", 71, 1, 2, 600},
   };
   for (const auto& c : kCases) {

@@ -142,6 +142,7 @@ class Pass {
   }
 
   void ReadMicroQr() {
+    finders_.insert(finders_.end(), silent_.begin(), silent_.end());
     for (const FinderCandidate& finder : finders_) {
       if (context_.IsTimedOut()) return;
       if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
@@ -193,6 +194,8 @@ class Pass {
     for (const auto& candidate : MicroQrDetector::Detect(finder, image)) {
       auto symbol = DecodeMicroSymbol(candidate.grid, image);
       if (!symbol) continue;
+      std::erase_if(findings_.unreadable,
+                    [&](const PointQuad& corners) { return IsInside(finder.centre, corners); });
       findings_.symbols.push_back(std::move(*symbol));
       return;
     }
@@ -212,7 +215,14 @@ class Pass {
   }
   static int RowOf(float y) { return ToInt(y / kNear); }
   void RemoveNearCandidates() {
-    std::erase_if(finders_, [&](const FinderCandidate& finder) { return IsUsed(finder); });
+    std::erase_if(finders_, [&](const FinderCandidate& finder) {
+      if (!IsUsed(finder)) return false;
+      const bool isRead = std::ranges::any_of(findings_.symbols, [&](const QrSymbol& symbol) {
+        return IsInside(finder.centre, symbol.corners);
+      });
+      if (!isRead) silent_.push_back(finder);
+      return true;
+    });
   }
 
   const GrayImage& DarkOnLight(const FinderCandidate& finder) {
@@ -229,6 +239,8 @@ class Pass {
   GrayImage inverted_;
   const ScanContext& context_;
   std::vector<FinderCandidate> finders_;
+  // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
+  std::vector<FinderCandidate> silent_;
   size_t known_ = 0;  // of them, before the last search
   static constexpr float kNear = 3;
   std::multimap<int, PointF> used_;  // finder patterns whose symbol is known, by RowOf()
