@@ -243,9 +243,10 @@ class Pass {
 
   std::vector<StackedSymbol> Read() {
     for (const Guard& start : guards_) {
-      for (const Guard& end : guards_) {
-        const auto frame = Pair(start, end);
-        if (frame && !IsRead(start) && !IsRead(end)) Try(*frame, start.blur);
+      if (IsRead(start)) continue;
+      for (const SymbolFrame& frame : FramesFrom(start)) {
+        Try(frame, start.blur);
+        if (IsRead(start)) break;
       }
     }
     for (const Guard& guard : guards_) {
@@ -262,13 +263,27 @@ class Pass {
  private:
   static constexpr int kMostVain = 500;
 
-  bool IsRead(const Guard& guard) const {
-    return std::ranges::any_of(symbols_, [&](const auto& s) { return s.Contains(guard.Middle()); });
+  // Up to the other guards, the nearest first: on a page full of symbols many stand in line.
+  std::vector<SymbolFrame> FramesFrom(const Guard& start) const {
+    std::vector<SymbolFrame> frames;
+    for (const Guard& end : guards_) {
+      const auto frame = Pair(start, end);
+      if (frame && !IsRead(end)) frames.push_back(*frame);
+    }
+    std::ranges::stable_sort(frames, {}, &SymbolFrame::modules);
+    return frames;
   }
+
+  bool IsRead(PointD place) const {
+    return std::ranges::any_of(symbols_, [&](const auto& s) { return s.Contains(place); });
+  }
+  bool IsRead(const Guard& guard) const { return IsRead(guard.Middle()); }
 
   void Try(const SymbolFrame& frame, int blur) {
     if (vain_ == kMostVain || stop_()) return;
-    if (auto symbol = Attempt(image_, frame, blur).Read()) {
+    auto symbol = Attempt(image_, frame, blur).Read();
+    // Guards that seem to go on into the next symbol lead to the same one again.
+    if (symbol && !IsRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols_.push_back(std::move(*symbol));
     } else {
       ++vain_;
