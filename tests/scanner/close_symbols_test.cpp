@@ -22,7 +22,7 @@ TEST(CloseSymbols, AreAllRead) {
   } kCases[] = {
       {"QR Code", 58, 2, 2, 300},
       {"Micro QR Code", 97, 2, 2, 100},
-      {"PDF417", 55, 4, 2, 100},
+      {"PDF417", 55, 2, 2, 100},
       {"Data Matrix", 71, 1, 2, 600},
   };
   for (const auto& c : kCases) {

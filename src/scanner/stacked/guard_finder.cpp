@@ -203,13 +203,40 @@ Guard ToGuard(const GrayImage& image, const Shape& shape, const std::vector<Hit>
   return guard;
 }
 
+// Whether the wide bar ends between two lines that show it.
+bool HasGap(const GrayImage& image, const Shape& shape, const Sighting& one, const Sighting& next) {
+  const auto bar = [&](const Sighting& s) { return s.place + s.module * (shape.bar / 2.0); };
+  const PointD from = bar(one), to = bar(next);
+  const float dark = std::max(image.Bilinear(from), image.Bilinear(to));
+  const float light = image.Bilinear(one.place + one.module * (shape.spaceEnd - 1.5));
+  const int steps = static_cast<int>(Length(to - from));
+  for (int i = 1; i < steps; ++i) {
+    if (2 * image.Bilinear(Between(from, to, static_cast<double>(i) / steps)) > dark + light) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// Symbols may stand below each other, hardly apart: calls measure(chain) for what shows each.
+template <typename Measure>
+void ForEachPart(const GrayImage& image, const SightingChain& chain, Measure measure) {
+  const Sighting::Kind kind = chain[0].kind;
+  if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) return;
+  const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
+  auto first = chain.begin();
+  for (auto next = first + 1; next != chain.end(); ++next) {
+    if (!HasGap(image, shape, next[-1], *next)) continue;
+    if (next - first > 1) measure(SightingChain(first, next));
+    first = next;
+  }
+  if (chain.end() - first > 1) measure(SightingChain(first, chain.end()));
+}
+
 // None where the chain shows something else.
 std::optional<Guard> MeasureChain(const GrayImage& image, const SightingChain& chain) {
-  const Sighting::Kind kind = chain[0].kind;
-  if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) {
-    return std::nullopt;
-  }
-  const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
+  if (!MayBeHigh(chain)) return std::nullopt;
+  const Shape& shape = chain[0].kind == Sighting::kStop ? kStop : kStart;
   const std::vector<Hit> hits = FitSome(image, shape, chain);
   if (hits.size() < kLeastHits) return std::nullopt;
   Guard guard = ToGuard(image, shape, hits);
@@ -261,7 +288,9 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
   std::vector<Guard> found, guards;
   for (const auto& chain : chains) {
-    if (const auto guard = MeasureChain(image, chain)) found.push_back(*guard);
+    ForEachPart(image, chain, [&](const SightingChain& part) {
+      if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
+    });
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);
