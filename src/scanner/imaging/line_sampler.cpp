@@ -88,4 +88,19 @@ void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_
   AddAnywhere(image, x + end * dx, y + end * dy, dx, dy, sums.subspan(end));
 }
 
+int CountTurns(std::span<const int32_t> line) {
+  constexpr int kLeastChange = 8 * 256;  // as AddSamples counts them
+  int turns = 0, sign = 1;               // -1 while it gets darker
+  int32_t farthest = line[0];
+  for (const int32_t grey : line) {
+    const int32_t back = sign * (farthest - grey);
+    if (back < 0) farthest = grey;
+    if (back < kLeastChange) continue;
+    ++turns;
+    farthest = grey;
+    sign = -sign;
+  }
+  return turns;
+}
+
 }  // namespace korvo::scanner

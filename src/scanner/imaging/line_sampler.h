@@ -20,4 +20,7 @@ inline int BetweenPixels(const uint8_t* p, int width, int a, int b) {
 // level of grey, so that places between pixels are told apart, too. Outside the image all is white.
 void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_t> sums);
 
+// How often the grey of such a line turns from darker to lighter or back.
+int CountTurns(std::span<const int32_t> line);
+
 }  // namespace korvo::scanner

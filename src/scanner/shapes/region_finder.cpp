@@ -10,6 +10,7 @@
 
 #include "common/large_memory.h"
 #include "common/numbers.h"
+#include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
 namespace {
@@ -20,9 +21,9 @@ constexpr int kCell = 8;  // pixels
 constexpr float kLeastChange = 40, kLeastShare = 0.85f;
 // The cosine of twice the angle that the bars of neighbours may differ by.
 constexpr float kOneDirection = 0.765f;
-// The widest space in a symbol: in cells, and as a part of its height.
+// The widest space in a symbol: in cells, as a part of its height, and in its mean bars and spaces.
 constexpr int kWidestSpace = 3;
-constexpr double kWidestSpaceOfHeight = 0.15;
+constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
 constexpr size_t kFewestCells = 4;
 
 // How much the grey changes along both axes, as mean squares, and along both at once.
@@ -95,7 +96,8 @@ Change MeasureLast(const uint8_t* pixels, int stride) {
 class Search {
  public:
   explicit Search(const GrayImage& image)
-      : size_{image.Width() / kCell, image.Height() / kCell},
+      : image_(image),
+        size_{image.Width() / kCell, image.Height() / kCell},
         isFree_(size_.width + 2, size_.height + 2) {
     cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
     for (int row = 0; row < size_.height; ++row) {
@@ -143,11 +145,27 @@ class Search {
     Take(seed);
     GrowBeside(kWidestSpace);
     // Large symbols have wide spaces.
-    const int widest = ToInt(kWidestSpaceOfHeight * PlaceOfPatch().Length() / kCell);
+    const int ofHeight = ToInt(kWidestSpaceOfHeight * PlaceOfPatch().Length() / kCell);
+    const int widest = std::max(ofHeight, kWidestSpace);
     if (widest > kWidestSpace) GrowBeside(widest);
+    // Low ones may, too. The more of one is there, the better its bars tell how wide.
+    for (int last = widest, next; (next = WidestOfBars()) > last; last = next) {
+      GrowBeside(widest, next);
+    }
   }
 
-  void GrowBeside(int widestSpace) {
+  // In cells, by the mean bar or space on a line across the middle. A few tell nothing.
+  int WidestOfBars() const {
+    constexpr int kFewestTurns = 3;
+    const BarPlace place = PlaceOfPatch();
+    const double middle = (place.alongMin + place.alongMax) / 2;
+    std::vector<int32_t> line(ToInt(place.Width()) + 1);
+    AddSamples(image_, place.At(middle, place.acrossMin), place.At(middle, place.acrossMax), line);
+    const int turns = CountTurns(line);
+    return turns < kFewestTurns ? 0 : ToInt(kWidestSpaceOfBars * place.Width() / turns / kCell);
+  }
+
+  void GrowBeside(int widestSpace, int widestEven = 0) {
     for (size_t i = 0; i < patch_.size(); ++i) {
       const Point cell = patch_[i];
       if (IsAnyFreeBeside(cell)) {  // hardly ever
@@ -161,12 +179,32 @@ class Search {
         TakeIfAlike({cell.x + x, cell.y + y});
         TakeIfAlike({cell.x - x, cell.y - y});
       }
+      if (widestEven > 0) GrowOverEven(cell, across, widestEven);
     }
   }
 
+  // Takes the next cells to both sides where nothing but even grey lies between. Beside a word
+  // there are other letters.
+  void GrowOverEven(Point cell, PointD across, int widest) {
+    for (const int side : {-1, 1}) {
+      Point next = cell;
+      for (int way = 1; way <= widest && (way == 1 || IsEven(next)); ++way) {
+        const PointD aside = across * (side * way);
+        next = {cell.x + ToInt(std::round(aside.x)), cell.y + ToInt(std::round(aside.y))};
+      }
+      TakeIfAlike(next);
+    }
+  }
+
+  bool IsInside(Point cell) const {
+    return cell.x >= 0 && cell.y >= 0 && cell.x < size_.width && cell.y < size_.height;
+  }
+  bool IsEven(Point cell) const {
+    return IsInside(cell) && cells_[IndexOf(cell)].Total() <= kLeastChange;
+  }
+
   void TakeIfAlike(Point cell) {
-    if (cell.x < 0 || cell.y < 0 || cell.x >= size_.width || cell.y >= size_.height) return;
-    if (IsFree(cell) && cells_[IndexOf(cell)].HasDirectionOf(sum_)) Take(cell);
+    if (IsInside(cell) && IsFree(cell) && cells_[IndexOf(cell)].HasDirectionOf(sum_)) Take(cell);
   }
 
   void Take(Point cell) {
@@ -188,6 +226,7 @@ class Search {
     return place;
   }
 
+  const GrayImage& image_;
   Size size_;  // in cells
   LargeVector<Change> cells_;
   // Whether it has bars that belong to no patch yet. One more on each side, where there are none.

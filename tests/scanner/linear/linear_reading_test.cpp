@@ -10,6 +10,7 @@
 #include "scanner/linear/readers/code128_reader.h"
 #include "scanner/linear/readers/code39_readers.h"
 #include "scanner/linear/readers/ean13_reader.h"
+#include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -47,6 +48,32 @@ TEST(LinearReading, ReadsTinySymbolsWhereverTheirBarsFall) {
     const auto drawn = peers::DrawZint({.symbology = 13, .height = 40}, text, 1.03);
     EXPECT_EQ(Read(drawn, BarCodeReadType::AllSupportedTypes),
               "EAN13 " + text.substr(0, 12) + "\n");
+  }
+}
+
+// Their bars and spaces are so wide that some are wider than the symbol is high.
+TEST(LinearReading, ReadsLowSymbolsOfWideBars) {
+  const struct {
+    int symbology;
+    const char* text;
+    double module;
+    int height;
+    const char* found;
+  } symbols[] = {{13, "9523018328122", 8, 56, "EAN13 952301832812\n"},
+                 {13, "9523018328122", 16, 24, "EAN13 952301832812\n"},
+                 {29, "5891739666022", 5.3, 27, "DatabarOmniDirectional (01)5891739666022\n"},
+                 {20, "Korvo-4711", 11, 32, "Code128 Korvo-4711\n"},
+                 {8, "KORVO47", 16, 32, "Code39Standard KORVO47\n"}};
+  const auto other = peers::DrawZint({.symbology = 20, .height = 30}, "other", 2);
+  for (const auto& [symbology, text, module, height, found] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, module);
+    GrayPicture low(drawn.width, height), page(drawn.width, 300);
+    peers::Paste(low, drawn, 0, -drawn.height / 2);
+    peers::Paste(page, low, 0, 40);
+    peers::Paste(page, other, 0, 180);
+    EXPECT_EQ(Read(page, BarCodeReadType::AllSupportedTypes),
+              found + std::string("Code128 other\n"))
+        << module << " x " << height;
   }
 }
 

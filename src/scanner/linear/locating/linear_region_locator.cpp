@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <numeric>
-#include <span>
 #include <utility>
 
 #include "common/numbers.h"
@@ -189,22 +188,6 @@ void AddPlacesNear(const std::vector<EdgeSample>& edges, double direction,
   for (const double angle : MainAngles(edges)) {
     if (AreNear(angle, direction)) AddPlaces(edges, angle, places);
   }
-}
-
-// How often the grey of a line turns from darker to lighter or back.
-int CountTurns(std::span<const int32_t> line) {
-  constexpr int kLeastChange = 8 * 256;  // as AddSamples counts them
-  int turns = 0, sign = 1;               // -1 while it gets darker
-  int32_t farthest = line[0];
-  for (const int32_t grey : line) {
-    const int32_t back = sign * (farthest - grey);
-    if (back < 0) farthest = grey;
-    if (back < kLeastChange) continue;
-    ++turns;
-    farthest = grey;
-    sign = -sign;
-  }
-  return turns;
 }
 
 }  // namespace
