@@ -21,6 +21,17 @@ struct BarColumn {
   float& At(int step) { return values[kReach + step]; }
   float At(int step) const { return values[kReach + step]; }
 
+  // Takes what is lighter than the paper for paper: a grey label may end beside the bars. The other
+  // side tells how light it is, unless it has nothing but ink there.
+  void CutToPaper() {
+    const auto lightest = [](auto first, auto last) { return *std::max_element(first, last); };
+    const float above = lightest(values.begin(), values.begin() + kReach);
+    const float below = lightest(values.end() - kReach, values.end());
+    const float paper = std::min(above, below), darkest = *std::ranges::min_element(values);
+    if (paper - darkest < (std::max(above, below) - darkest) / 2) return;
+    for (float& value : values) value = std::min(value, paper);
+  }
+
   // Of ink, 1 where it is black: where the bar near that step ends, upwards with -1, downwards with
   // 1, in distances from bar to bar below the middle.
   double End(int sign, int near) const {
@@ -80,7 +91,9 @@ class GreyPlane {
   // Of the bar through `middle`; `down` leads as far down as the next bar is away.
   BarColumn Column(PointD middle, PointD down) const {
     const PointD step = down * (1.0 / BarColumn::kSteps);
-    return {Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
+    BarColumn column{Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
+    column.CutToPaper();
+    return column;
   }
 
  private:

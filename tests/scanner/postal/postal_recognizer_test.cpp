@@ -188,6 +188,22 @@ TEST(PostalRecognizer, FindsSymbolsBesideARuler) {
   }
 }
 
+// The page is lighter than the paper around the bars.
+TEST(PostalRecognizer, FindsSymbolsAtTheEdgeOfAGreyLabel) {
+  std::mt19937 random(5);
+  for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+    const auto label = peers::DrawZint({.symbology = code.zint}, code.text, 2, 2);
+    for (const int grey : {200, 165, 140}) {
+      peers::GrayPicture page(label.width + 100, 200, 255);
+      peers::Paste(page, peers::GrayPicture(label.width, 60, grey), 50, 50);
+      peers::Paste(page, peers::Recolor(label, 0, grey), 50, 110 - label.height);
+      const DecodeResultList results = Read(page);
+      ASSERT_EQ(results.size(), 1) << code.expected << " on " << grey;
+      EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+    }
+  }
+}
+
 // Where another code was read, only upright codes and those that stand like it are looked for.
 TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
   peers::GrayPicture page(500, 400);
