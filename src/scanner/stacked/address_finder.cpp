@@ -177,6 +177,57 @@ bool IsColumn(const SightingChain& chain) {
   return std::ranges::count(isThere, true) > 2;
 }
 
+// Whether nothing but paper lies between two lines that show addresses, at some height.
+bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
+  const auto greys = [&](PointD from) {
+    float darkest = 255, lightest = 0;
+    for (int i = 0; i < kAddress; ++i) {
+      const float grey = image.Bilinear(from + one.module * (i + 0.5));
+      darkest = std::min(darkest, grey);
+      lightest = std::max(lightest, grey);
+    }
+    return std::pair(darkest, lightest);
+  };
+  const auto [dark, light] = greys(one.place);
+  const int steps = static_cast<int>(Length(next.place - one.place));
+  for (int i = 1; i < steps; ++i) {
+    const PointD from = Between(one.place, next.place, static_cast<double>(i) / steps);
+    if (2 * greys(from).first > dark + light) return true;
+  }
+  return false;
+}
+
+// Symbols may stand below each other, hardly apart: what shows a column of addresses of each.
+std::vector<SightingChain> ColumnsOf(const GrayImage& image, Sighting::Kind kind,
+                                     const std::vector<SightingChain>& chains) {
+  std::vector<SightingChain> columns;
+  for (const SightingChain& chain : chains) {
+    if (chain[0].kind != kind || !IsColumn(chain)) continue;
+    SightingChain column;
+    const auto end = [&] {
+      if (IsColumn(column)) columns.push_back(column);
+      column.clear();
+    };
+    for (const Sighting& sighting : chain) {
+      if (!column.empty() && HasGap(image, column.back(), sighting)) end();
+      column.push_back(sighting);
+    }
+    end();
+  }
+  return columns;
+}
+
+// Whether some rows of both may be the same ones, be they a little aslant.
+bool AreBeside(const SightingChain& left, const SightingChain& right) {
+  constexpr double kMostSlope = 0.2;
+  const PointD way = Unit(left[0].module);
+  const PointD between = Between(right.front().place, right.back().place, 0.5) -
+                         Between(left.front().place, left.back().place, 0.5);
+  const double heights = Length(left.back().place - left.front().place) +
+                         Length(right.back().place - right.front().place);
+  return std::abs(Cross(way, between)) < heights / 2 + kMostSlope * std::abs(Dot(way, between));
+}
+
 }  // namespace
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
@@ -192,13 +243,16 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   }
 }
 
-std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains) {
+std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
+  // Modules from one side's first address to one of the other side, as seen much from aside.
+  constexpr double kFarthest = 3 * MicroPdf417Tables::kWidths.back();
   std::vector<SymbolFrame> frames;
-  for (const auto& left : chains) {
-    if (left[0].kind != Sighting::kLeftAddress || !IsColumn(left)) continue;
-    for (const auto& right : chains) {
-      if (right[0].kind != Sighting::kRightAddress || !IsColumn(right)) continue;
+  const auto rights = ColumnsOf(image, Sighting::kRightAddress, chains);
+  for (const auto& left : ColumnsOf(image, Sighting::kLeftAddress, chains)) {
+    const size_t before = frames.size();
+    for (const auto& right : rights) {
       const PointD between = right[0].place - left[0].place, module = left[0].module;
+      if (Length(between) > kFarthest * Length(module) || !AreBeside(left, right)) continue;
       if (Dot(Unit(module), Unit(right[0].module)) < 0.8 || Dot(between, module) < 0) continue;
       const double ratio = Length(module) / Length(right[0].module);
       if (ratio < 0.6 || ratio > 1.6) continue;
@@ -209,6 +263,9 @@ std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains) {
         frames.back().modules = width;
       }
     }
+    // Columns of different symbols reach farther up and down.
+    std::ranges::stable_sort(frames.begin() + static_cast<ptrdiff_t>(before), frames.end(), {},
+                             &SymbolFrame::Height);
   }
   return frames;
 }

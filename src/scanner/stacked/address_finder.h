@@ -14,7 +14,7 @@ namespace AddressFinder {
 // Adds what looks like an address beside a codeword.
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains);
 // What lies between columns of them.
-std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains);
+std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<SightingChain>& chains);
 
 }  // namespace AddressFinder
 }  // namespace korvo::scanner

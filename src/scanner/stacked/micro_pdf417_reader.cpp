@@ -201,17 +201,18 @@ class Attempt {
 std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const SymbolFrame> frames,
                                    const std::function<bool()>& stop) {
   std::vector<StackedSymbol> symbols;
-  const auto isRead = [&](const SymbolFrame& frame) {
-    const PointD middle = frame.LineAt(0.5, 0.5).At(frame.modules / 2);
+  const auto isRead = [&](PointD middle) {
     return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
   };
   constexpr int kMostVain = 100;  // in a row
   int vain = 0;
   for (const SymbolFrame& frame : frames) {
     if (stop() || vain == kMostVain) break;
-    if (isRead(frame)) continue;
+    if (isRead(frame.LineAt(0.5, 0.5).At(frame.modules / 2))) continue;
     ++vain;
-    if (auto symbol = Attempt(image, frame).Read()) {
+    auto symbol = Attempt(image, frame).Read();
+    // The addresses of several symbols may lead to the same one.
+    if (symbol && !isRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols.push_back(std::move(*symbol));
       vain = 0;
     }

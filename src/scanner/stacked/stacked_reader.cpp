@@ -54,7 +54,7 @@ std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micr
   };
   const auto chains = LookAtLines(view.Dark(), {}, kWays, kStep, kAslantStep, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
-  auto others = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(chains), stop);
+  auto others = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(image, chains), stop);
   std::ranges::move(others, std::back_inserter(symbols));
   return symbols;
 }
