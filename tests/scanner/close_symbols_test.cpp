@@ -23,6 +23,7 @@ TEST(CloseSymbols, AreAllRead) {
       {"QR Code", 58, 2, 2, 300},
       {"Micro QR Code", 97, 2, 2, 100},
       {"PDF417", 55, 2, 2, 100},
+      {"MicroPDF417", 84, 1, 2, 200},
       {"Data Matrix", 71, 1, 2, 600},
   };
   for (const auto& c : kCases) {

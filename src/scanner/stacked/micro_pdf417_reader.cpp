@@ -52,7 +52,16 @@ class Attempt {
     if (clarity_ < kLeastAtFirst) return std::nullopt;
     Settle();
     if (clarity_ <= kLeastClarity) return std::nullopt;
-    ReadAddresses();
+    // Some rows may lie above or below what the frame was made of, or else another symbol's.
+    for (const double beyond : {0.25, 0.5}) {
+      if (auto symbol = ReadRows(beyond)) return symbol;
+    }
+    return std::nullopt;
+  }
+
+ private:
+  std::optional<StackedSymbol> ReadRows(double beyond) {
+    ReadAddresses(beyond);
     const MicroPdf417Size* size = ChooseSize();
     if (!size) return std::nullopt;
     const auto left = FitRows(*size, true), right = FitRows(*size, false);
@@ -64,7 +73,6 @@ class Attempt {
     return StackedSymbol{std::move(*text), true, reader.Corners(0, layout.modules)};
   }
 
- private:
   PatternMatch ReadAddress(double place, bool isLeft, int blur) const {
     const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
     return StackedPatterns::OuterAddresses(blur).Match(
@@ -132,15 +140,15 @@ class Attempt {
     }
   }
 
-  // Some rows may lie above or below what the frame was made of.
-  void ReadAddresses() {
-    constexpr double kBeyond = 0.5;
+  // Those of the frame, and of a part of its height above and below.
+  void ReadAddresses(double beyond) {
+    seen_.clear();
     constexpr int kMost = 80;
     constexpr float kLeastCertainty = 0.3f;
     const int lines = std::clamp(ToInt(frame_.Height()), 12, kMost);
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
-        const double place = (i + 0.5) / lines * (1 + 2 * kBeyond) - kBeyond;
+        const double place = (i + 0.5) / lines * (1 + 2 * beyond) - beyond;
         const PatternMatch match = ReadAddress(place, isLeft, blur_);
         if (match.Certainty() > kLeastCertainty)
           seen_.push_back({place, isLeft, match.pattern + 1});
