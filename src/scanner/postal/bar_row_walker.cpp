@@ -196,6 +196,7 @@ class RowWalker {
   // long rows: the paper beyond the ends of each bar tells how light it is there.
   std::optional<BarColumn> InkAt(PointD middle) {
     BarColumn column = plane_.Column(middle, down_);
+    column.CutToPaper();
     const float lightest = *std::ranges::max_element(column.values);
     if (lightest < (black_ + white_) / 2) return std::nullopt;
     white_ += (lightest - white_) / 2;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/line_sampler.h"
@@ -22,13 +23,15 @@ struct BarColumn {
   float At(int step) const { return values[kReach + step]; }
 
   // Takes what is lighter than the paper for paper: a grey label may end beside the bars. The other
-  // side tells how light it is, unless it has nothing but ink there.
+  // side tells how light it is, unless it has nothing but ink there. Noise makes less difference.
   void CutToPaper() {
-    const auto lightest = [](auto first, auto last) { return *std::max_element(first, last); };
-    const float above = lightest(values.begin(), values.begin() + kReach);
-    const float below = lightest(values.end() - kReach, values.end());
-    const float paper = std::min(above, below), darkest = *std::ranges::min_element(values);
-    if (paper - darkest < (std::max(above, below) - darkest) / 2) return;
+    constexpr float kInk = 0.6f, kNoise = 0.75f;
+    const float above = *std::max_element(values.begin(), values.begin() + kReach);
+    const float below = *std::max_element(values.end() - kReach, values.end());
+    const auto [paper, lightest] = std::pair(std::min(above, below), std::max(above, below));
+    const float darkest = *std::ranges::min_element(values);
+    const float share = (paper - darkest) / std::max(lightest - darkest, 1.f);
+    if (share < kInk || share > kNoise) return;
     for (float& value : values) value = std::min(value, paper);
   }
 
@@ -91,9 +94,7 @@ class GreyPlane {
   // Of the bar through `middle`; `down` leads as far down as the next bar is away.
   BarColumn Column(PointD middle, PointD down) const {
     const PointD step = down * (1.0 / BarColumn::kSteps);
-    BarColumn column{Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
-    column.CutToPaper();
-    return column;
+    return {Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
   }
 
  private:

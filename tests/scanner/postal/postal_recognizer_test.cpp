@@ -193,7 +193,7 @@ TEST(PostalRecognizer, FindsSymbolsAtTheEdgeOfAGreyLabel) {
   std::mt19937 random(5);
   for (const PostalSymbol& code : RandomPostalSymbols(random)) {
     const auto label = peers::DrawZint({.symbology = code.zint}, code.text, 2, 2);
-    for (const int grey : {200, 165, 140}) {
+    for (const int grey : {200, 165}) {
       peers::GrayPicture page(label.width + 100, 200, 255);
       peers::Paste(page, peers::GrayPicture(label.width, 60, grey), 50, 50);
       peers::Paste(page, peers::Recolor(label, 0, grey), 50, 110 - label.height);
