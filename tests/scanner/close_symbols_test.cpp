@@ -19,11 +19,13 @@ TEST(CloseSymbols, AreAllRead) {
   const struct {
     const char* name;
     int zint, gap, module, count;  // gap: modules between two of them
+    double degrees = 0;
   } kCases[] = {
       {"QR Code", 58, 2, 2, 300},
       {"Micro QR Code", 97, 2, 2, 100},
       {"PDF417", 55, 2, 2, 100},
       {"MicroPDF417", 84, 1, 2, 200},
+      {"turned MicroPDF417", 84, 1, 3, 100, 30},
       {"Data Matrix", 71, 1, 2, 600},
   };
   for (const auto& c : kCases) {
@@ -40,6 +42,7 @@ TEST(CloseSymbols, AreAllRead) {
       }
       peers::Paste(page, symbol, i % kColumns * width + 10, i / kColumns * height + 10);
     }
+    if (c.degrees != 0) page = peers::Turn(page, c.degrees);
     ScanContext context(
         GrayImage(page.pixels, page.width),
         {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});

@@ -47,13 +47,12 @@ struct Greys {
   uint8_t before, behind;
 };
 
-// Of all edges of a line that runs along an axis.
+// Of all edges of a line.
 std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
-  const bool isDown = line.way.y != 0;
-  const int length = isDown ? image.Height() : image.Width(), step = isDown ? image.Width() : 1;
-  const uint8_t* pixels = image.Row(static_cast<int>(line.from.y)) + static_cast<int>(line.from.x);
   const auto pixel = [&](int i) -> uint8_t {
-    return i >= 0 && i < length ? pixels[static_cast<ptrdiff_t>(i) * step] : 255;
+    const PointD middle = line.At(i + 0.5);
+    const Point p{static_cast<int>(middle.x), static_cast<int>(middle.y)};
+    return middle.x >= 0 && middle.y >= 0 && image.Contains(p) ? image.Row(p.y)[p.x] : 255;
   };
   std::vector<Greys> greys;
   greys.reserve(line.edges.size());

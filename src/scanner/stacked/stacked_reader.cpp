@@ -68,13 +68,16 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& vie
   const bool isNearlyStraight = std::abs(way.y) < 0.01;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
-    // Straight lines have shown all guards before.
+    // Straight lines have shown all guards and addresses before.
     if (pdf417 && !isStraight) GuardFinder::Look(line, image, seen);
+    if (micro && !isStraight && !isNearlyStraight) AddressFinder::Look(line, image, seen);
     if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
   };
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, stop, look);
   auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
+  if (!symbols.empty()) return symbols;
+  symbols = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(image, chains), stop);
   if (!symbols.empty()) return symbols;
   return MicroPdf417Reader::ReadAll(image, SegmentFinder::Measure(chains), stop);
 }
