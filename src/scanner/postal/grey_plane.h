@@ -40,7 +40,8 @@ struct BarColumn {
   double End(int sign, int near) const {
     constexpr int kMostAside = 5;
     constexpr float kHalf = 0.5f;
-    int i = std::clamp(near, kMostAside - kReach, kReach - kMostAside);
+    constexpr int kFarthest = kReach - 1 - kMostAside;
+    int i = std::clamp(near, -kFarthest, kFarthest);
     for (int way = 1; way <= 2 * kMostAside && At(i) < kHalf; ++way) i += way % 2 ? way : -way;
     while (std::abs(i + sign) < kReach && At(i + sign) >= kHalf) i += sign;
     const float here = At(i), beyond = At(i + sign);

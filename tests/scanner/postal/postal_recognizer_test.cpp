@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_finder.h"
+#include "scanner/postal/grey_plane.h"
 #include "scanner/postal/postal_decoders.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
@@ -253,6 +255,16 @@ TEST(PostalRecognizer, RefusesDamagedCodes) {
   EXPECT_EQ(PostnetDigitTables::Decode(postnet, false, CheckMode::Required)->text, u"12345");
   EXPECT_FALSE(
       PostnetDigitTables::Decode("HHHLLL" + postnet.substr(6), false, CheckMode::Required));
+}
+
+// A bar is sought where the others of its row are, which may be as far up or down as one can see.
+TEST(PostalRecognizer, SeeksNoBarBeyondWhatItSees) {
+  const BarColumn paper{};
+  for (const int sign : {-1, 1}) {
+    for (const int near : {-BarColumn::kReach, 0, BarColumn::kReach}) {
+      EXPECT_LT(std::abs(paper.End(sign, near)) * BarColumn::kSteps, BarColumn::kReach);
+    }
+  }
 }
 
 }  // namespace
