@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "scanner/context/read_types.h"
-#include "scanner/linear/locating/bar_tracer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/neighbour_profiles.h"
 #include "scanner/linear/read_type_result_groups.h"

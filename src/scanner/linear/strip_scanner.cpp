@@ -453,6 +453,10 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
+  return ReadBothWays(line, look);
+}
+
+StripScanner::Symbols StripScanner::ReadBothWays(ScanLine& line, const Look& look) {
   const auto read = [&] {
     DecodeResultList results = look.readers.DecodeLine(line);
     for (DecodeResult& result : results) line.Locate(result);

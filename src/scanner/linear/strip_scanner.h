@@ -73,6 +73,8 @@ class StripScanner {
   // Which symbols the strip reads that begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
                     const Look& look);
+  // The line from both of its ends, which leaves it turned.
+  Symbols ReadBothWays(ScanLine& line, const Look& look);
 
   struct Scanned {
     BarPlace place;
