@@ -188,30 +188,23 @@ bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
     return std::pair(darkest, lightest);
   };
   const auto [dark, light] = greys(one.place);
-  const int steps = static_cast<int>(Length(next.place - one.place));
-  for (int i = 1; i < steps; ++i) {
-    const PointD from = Between(one.place, next.place, static_cast<double>(i) / steps);
-    if (2 * greys(from).first > dark + light) return true;
-  }
-  return false;
+  const float middle = (dark + light) / 2;
+  return IsPaperBetween(one.place, next.place,
+                        [&](PointD place) { return greys(place).first > middle; });
 }
 
-// Symbols may stand below each other, hardly apart: what shows a column of addresses of each.
+// What shows a column of addresses of one symbol each.
 std::vector<SightingChain> ColumnsOf(const GrayImage& image, Sighting::Kind kind,
                                      const std::vector<SightingChain>& chains) {
+  const auto hasGap = [&](const Sighting& one, const Sighting& next) {
+    return HasGap(image, one, next);
+  };
   std::vector<SightingChain> columns;
   for (const SightingChain& chain : chains) {
     if (chain[0].kind != kind || !IsColumn(chain)) continue;
-    SightingChain column;
-    const auto end = [&] {
-      if (IsColumn(column)) columns.push_back(column);
-      column.clear();
-    };
-    for (const Sighting& sighting : chain) {
-      if (!column.empty() && HasGap(image, column.back(), sighting)) end();
-      column.push_back(sighting);
+    for (SightingChain& part : SplitAtGaps(chain, hasGap)) {
+      if (IsColumn(part)) columns.push_back(std::move(part));
     }
-    end();
   }
   return columns;
 }

@@ -209,28 +209,20 @@ bool HasGap(const GrayImage& image, const Shape& shape, const Sighting& one, con
   const PointD from = bar(one), to = bar(next);
   const float dark = std::max(image.Bilinear(from), image.Bilinear(to));
   const float light = image.Bilinear(one.place + one.module * (shape.spaceEnd - 1.5));
-  const int steps = static_cast<int>(Length(to - from));
-  for (int i = 1; i < steps; ++i) {
-    if (2 * image.Bilinear(Between(from, to, static_cast<double>(i) / steps)) > dark + light) {
-      return true;
-    }
-  }
-  return false;
+  return IsPaperBetween(from, to,
+                        [&](PointD place) { return 2 * image.Bilinear(place) > dark + light; });
 }
 
-// Symbols may stand below each other, hardly apart: calls measure(chain) for what shows each.
-template <typename Measure>
-void ForEachPart(const GrayImage& image, const SightingChain& chain, Measure measure) {
+// What shows a guard of one symbol each.
+std::vector<SightingChain> GuardsIn(const GrayImage& image, const SightingChain& chain) {
   const Sighting::Kind kind = chain[0].kind;
-  if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) return;
+  if ((kind != Sighting::kStart && kind != Sighting::kStop) || !MayBeHigh(chain)) return {};
   const Shape& shape = kind == Sighting::kStop ? kStop : kStart;
-  auto first = chain.begin();
-  for (auto next = first + 1; next != chain.end(); ++next) {
-    if (!HasGap(image, shape, next[-1], *next)) continue;
-    if (next - first > 1) measure(SightingChain(first, next));
-    first = next;
-  }
-  if (chain.end() - first > 1) measure(SightingChain(first, chain.end()));
+  auto parts = SplitAtGaps(chain, [&](const Sighting& one, const Sighting& next) {
+    return HasGap(image, shape, one, next);
+  });
+  std::erase_if(parts, [](const SightingChain& part) { return part.size() < 2; });
+  return parts;
 }
 
 // None where the chain shows something else.
@@ -288,9 +280,9 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
   std::vector<Guard> found, guards;
   for (const auto& chain : chains) {
-    ForEachPart(image, chain, [&](const SightingChain& part) {
+    for (const SightingChain& part : GuardsIn(image, chain)) {
       if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
-    });
+    }
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);

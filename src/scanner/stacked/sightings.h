@@ -51,6 +51,28 @@ class SightingChains {
   std::vector<SightingChain> closed_;
 };
 
+// The parts of a chain that belong to one symbol each: others may stand below it, hardly apart.
+// hasGap(one, next) tells whether paper lies between two neighbouring lines.
+template <typename HasGap>
+std::vector<SightingChain> SplitAtGaps(const SightingChain& chain, HasGap hasGap) {
+  std::vector<SightingChain> parts;
+  for (const Sighting& sighting : chain) {
+    if (parts.empty() || hasGap(parts.back().back(), sighting)) parts.emplace_back();
+    parts.back().push_back(sighting);
+  }
+  return parts;
+}
+
+// Whether isPaper(place) holds for any pixel on the way.
+template <typename IsPaper>
+bool IsPaperBetween(PointD from, PointD to, IsPaper isPaper) {
+  const int steps = static_cast<int>(Length(to - from));
+  for (int i = 1; i < steps; ++i) {
+    if (isPaper(Between(from, to, static_cast<double>(i) / steps))) return true;
+  }
+  return false;
+}
+
 // What lies between the places so many modules from those of two chains, from the uppermost of them
 // to the lowest. Rows run square to both sides, as far as one can tell.
 SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
