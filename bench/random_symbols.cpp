@@ -120,10 +120,13 @@ peers::GrayPicture Draw(const Symbology& symbology, const std::string& text, dou
                          text, moduleSize);
 }
 
+bool AreSame(const std::string& reading, const std::string& text) {
+  return Plain(reading) == Plain(text);
+}
+
 bool Says(const std::string& reading, const Symbology& symbology, const std::string& text) {
-  const std::string plain = Plain(reading);
-  return plain == Plain(text) || plain == Plain(symbology.implied + text) ||
-         (symbology.type == UPCE && plain == Plain(ToUpca(text)));
+  return AreSame(reading, text) || AreSame(reading, symbology.implied + text) ||
+         (symbology.type == UPCE && AreSame(reading, ToUpca(text)));
 }
 
 }  // namespace korvo::bench

@@ -28,5 +28,7 @@ peers::GrayPicture Draw(const Symbology& symbology, const std::string& text, dou
 // Whether a reader tells the text. They differ in brackets, separators, the zeros that make UPC-A
 // an EAN-13, UPC-E's zeros, and the letters at Codabar's ends.
 bool Says(const std::string& reading, const Symbology& symbology, const std::string& text);
+// The same without UPC-E's zeros.
+bool AreSame(const std::string& reading, const std::string& text);
 
 }  // namespace korvo::bench

@@ -13,6 +13,7 @@
 #include "common/errors.h"
 #include "common/text.h"
 #include "drawing/image.h"
+#include "raster/image_file.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/zbar_peer.h"
 #include "tests/support/zxing_peer.h"
@@ -113,9 +114,16 @@ std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType t
 void Save(const peers::GrayPicture& picture, const std::string& name) {
   const char* folder = std::getenv("SAVE");
   if (!folder) return;
-  std::ofstream file(std::string(folder) + "/" + name + ".pgm", std::ios::binary);
-  file << "P5 " << picture.width << " " << picture.height << " 255\n";
-  file.write(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size());
+  raster::Pixels pixels(picture.width, picture.height);
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const uint32_t gray = picture.At(x, y);
+      raster::SetArgb(pixels.Row(y) + 4 * x, 0xFF000000 | gray << 16 | gray << 8 | gray);
+    }
+  }
+  const std::vector<uint8_t> png = raster::EncodePng(pixels);
+  std::ofstream file(std::string(folder) + "/" + name + ".png", std::ios::binary);
+  file.write(reinterpret_cast<const char*>(png.data()), std::ssize(png));
 }
 
 }  // namespace korvo::bench

@@ -35,7 +35,7 @@ std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType t
                             const std::string& zxingFormats = "", int times = 1,
                             bool zxingShrinks = true);
 
-// As a PGM file in the folder that the environment variable SAVE names, if any.
+// As a PNG file in the folder that the environment variable SAVE names, if any.
 void Save(const peers::GrayPicture& picture, const std::string& name);
 
 }  // namespace korvo::bench
