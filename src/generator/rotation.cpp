@@ -57,13 +57,15 @@ raster::Pixels HalfTurn(const raster::Pixels& source) {
   return turned;
 }
 
-raster::Pixels Turn(const raster::Pixels& source, float degrees) {
-  const Size size = RotatedSize(source.Size(), degrees);
+raster::Pixels Turn(const raster::Pixels& source, float degrees, float stretch) {
+  const Size size = RotatedSize(source.Size(), degrees, stretch);
   raster::Pixels turned(size.width, size.height);
   raster::Canvas canvas(turned);
   AffineMatrix matrix;
   matrix.TranslatePrepend(size.width / 2.0f, size.height / 2.0f);
+  matrix.ScalePrepend(1, stretch);
   matrix.RotatePrepend(degrees);
+  matrix.ScalePrepend(1, 1 / stretch);
   matrix.TranslatePrepend(source.Width() / -2.0f, source.Height() / -2.0f);
   canvas.SetMatrix(matrix);
   const RectangleF area{0, 0, static_cast<float>(source.Width()),
@@ -74,13 +76,13 @@ raster::Pixels Turn(const raster::Pixels& source, float degrees) {
 
 }  // namespace
 
-Size RotatedSize(Size size, float degrees) {
+Size RotatedSize(Size size, float degrees, float stretch) {
   const int turns = QuarterTurns(degrees);
   if (turns >= 0) return turns % 2 == 0 ? size : Size{size.height, size.width};
   const double angle = degrees * std::numbers::pi / 180;
   const double cosine = std::abs(std::cos(angle)), sine = std::abs(std::sin(angle));
-  return {ToInt(std::nearbyint(size.width * cosine + size.height * sine)),
-          ToInt(std::nearbyint(size.width * sine + size.height * cosine))};
+  return {ToInt(std::nearbyint(size.width * cosine + size.height / stretch * sine)),
+          ToInt(std::nearbyint(size.width * stretch * sine + size.height * cosine))};
 }
 
 drawing::Bitmap RotateImage(drawing::Bitmap image, float degrees) {
@@ -95,7 +97,7 @@ drawing::Bitmap RotateImage(drawing::Bitmap image, float degrees) {
     case 3:
       return drawing::Bitmap(HalfTurn(QuarterTurn(image.Pixels())), dpiY, dpiX);
     default:
-      return drawing::Bitmap(Turn(image.Pixels(), degrees), dpiX, dpiY);
+      return drawing::Bitmap(Turn(image.Pixels(), degrees, dpiY / dpiX), dpiX, dpiY);
   }
 }
 

@@ -94,6 +94,8 @@ class SymbologyRenderer {
   // A length of the settings, not rounded, at most 999.
   float HorizontalPixels(float length) const;
   float VerticalPixels(float length) const;
+  // As long on paper, along the other side.
+  float ToVertical(float horizontalPixels) const;
 
   GeneratorSettings settings_;
   RenderMetrics metrics_;
@@ -118,6 +120,8 @@ class SymbologyRenderer {
   void PlaceVertically(int barsHeight);
   Rectangle TextArea(int top) const;
   std::optional<PlacedText> Place(TextView text, const text::Font& font) const;
+  void TurnResolution();
+  Size TurnedPictureSize() const;
   void ChooseModuleWidth(Size target);
   [[noreturn]] void ThrowDoesNotFit() const;
 

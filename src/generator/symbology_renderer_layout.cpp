@@ -73,18 +73,22 @@ float SymbologyRenderer::VerticalPixels(float length) const {
       kMaxLength);
 }
 
+float SymbologyRenderer::ToVertical(float horizontalPixels) const {
+  return horizontalPixels * settings_.resolution.dpiY / settings_.resolution.dpiX;
+}
+
 void SymbologyRenderer::ComputeModuleWidthPixels() {
-  metrics_.moduleWidth = ToInt(HorizontalPixels(settings_.x));
+  metrics_.moduleWidth = WholePixels(HorizontalPixels(settings_.x));
 }
 
 void SymbologyRenderer::ComputeBarHeightPixels() {
-  metrics_.barHeight = ToInt(VerticalPixels(settings_.barHeight));
+  metrics_.barHeight = WholePixels(VerticalPixels(settings_.barHeight));
 }
 
 void SymbologyRenderer::ComputeBorderPixels() {
   if (!settings_.hasBorder || settings_.borderWidth == 0) return;
-  metrics_.borderX = Round(HorizontalPixels(settings_.borderWidth));
-  metrics_.borderY = Round(VerticalPixels(settings_.borderWidth));
+  metrics_.borderX = std::max(Round(HorizontalPixels(settings_.borderWidth)), 1);
+  metrics_.borderY = std::max(Round(VerticalPixels(settings_.borderWidth)), 1);
 }
 
 void SymbologyRenderer::ComputeSizes() {
@@ -191,7 +195,7 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
   RenderMetrics& m = metrics_;
   m.mainWidth = m.symbolWidth = barsWidth;
   if (!supplementPattern_.empty()) {
-    const int space = ToInt(HorizontalPixels(settings_.supSpace));
+    const int space = WholePixels(HorizontalPixels(settings_.supSpace));
     m.symbolWidth += std::max(space, kSupplementQuietZone * m.moduleWidth) +
                      static_cast<int>(supplementPattern_.size()) * m.moduleWidth;
   }
@@ -227,10 +231,10 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   const float fixedHeight = 2 * m.borderY + topHeight + bottomHeight + textHeight;
 
   // A linear symbol may touch what stands above and below it.
-  const int quietZone = IsLinear(pattern_) ? 0 : QuietZone();
-  float above = std::max<float>(VerticalPixels(settings_.margins.top), quietZone), below = 0;
+  const float quietZone = IsLinear(pattern_) ? 0 : std::ceil(ToVertical(QuietZone()));
+  float above = std::max(VerticalPixels(settings_.margins.top), quietZone), below = 0;
   if (settings_.autoResize) {
-    below = std::max<float>(VerticalPixels(settings_.margins.bottom), quietZone);
+    below = std::max(VerticalPixels(settings_.margins.bottom), quietZone);
     m.imageHeight = Round(fixedHeight + barsHeight + above + below);
   } else {
     const int room = ToInt(m.imageHeight - fixedHeight - 2 * quietZone);
@@ -253,13 +257,25 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   }
 }
 
+// The resolution is that of the turned picture.
+void SymbologyRenderer::TurnResolution() {
+  if (std::abs(std::fmod(settings_.rotate, 180.0f)) != 90) return;
+  std::swap(settings_.resolution.dpiX, settings_.resolution.dpiY);
+}
+
+Size SymbologyRenderer::TurnedPictureSize() const {
+  return RotatedSize({metrics_.imageWidth, metrics_.imageHeight}, settings_.rotate, ToVertical(1));
+}
+
 drawing::Bitmap SymbologyRenderer::RenderImage() {
+  TurnResolution();
   PrepareEncoding();
   ComputeLayout();
   return DrawPicture().TakeImage();
 }
 
 std::vector<uint8_t> SymbologyRenderer::RenderPng() {
+  TurnResolution();
   PrepareEncoding();
   ComputeLayout();
   return DrawPicture().TakePng();
@@ -268,7 +284,7 @@ std::vector<uint8_t> SymbologyRenderer::RenderPng() {
 SymbolCanvas SymbologyRenderer::DrawPicture() {
   const Size size{metrics_.imageWidth, metrics_.imageHeight};
   CheckPictureSize(size);
-  CheckPictureSize(RotatedSize(size, settings_.rotate));
+  CheckPictureSize(TurnedPictureSize());
   SymbolCanvas canvas(size, settings_, pattern_, metrics_,
                       {metrics_.symbolX, metrics_.symbolY + metrics_.barsTop});
   canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
@@ -340,22 +356,23 @@ void SymbologyRenderer::DrawLogo(SymbolCanvas& canvas) {
   const drawing::Image& logo = *settings_.qrCodeLogoImage;
   const float side = metrics_.mainWidth;
   const float scale = 0.2f * side / std::max(logo.Width(), logo.Height());
-  const float width = logo.Width() * scale, height = logo.Height() * scale;
-  canvas.DrawImage(logo,
-                   {(side - width) / 2, metrics_.barsTop + (side - height) / 2, width, height});
+  const float width = logo.Width() * scale, height = ToVertical(logo.Height() * scale);
+  const float middle = (metrics_.barsTop + metrics_.barsBottom) / 2.0f;
+  canvas.DrawImage(logo, {(side - width) / 2, middle - height / 2, width, height});
 }
 
 drawing::Bitmap SymbologyRenderer::RenderToSize(Size size) {
-  const Size target{
-      ToInt(BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiX, size.width)),
-      ToInt(
-          BarcodeUnitConverter::ToPixels(settings_.unit, settings_.resolution.dpiY, size.height))};
+  const Size target{WholePixels(BarcodeUnitConverter::ToPixels(
+                        settings_.unit, settings_.resolution.dpiX, size.width)),
+                    WholePixels(BarcodeUnitConverter::ToPixels(
+                        settings_.unit, settings_.resolution.dpiY, size.height))};
   if (target.width < 1 || target.height < 1 || target.width > kMaxAskedSide ||
       target.height > kMaxAskedSide) {
     throw BarcodeException("A picture of " + Describe(target) +
                            " was asked for; its sides must be 1 to " +
                            std::to_string(kMaxAskedSide) + ".");
   }
+  TurnResolution();
   PrepareEncoding();
   settings_.autoResize = true;
   settings_.hasBorder = false;
@@ -387,7 +404,7 @@ void SymbologyRenderer::ChooseModuleWidth(Size target) {
     settings_.x = (width + 0.5f) * unitsPerPixel;
     settings_.y = settings_.x * rowShape;
     ComputeLayout();
-    const Size size = RotatedSize({metrics_.imageWidth, metrics_.imageHeight}, settings_.rotate);
+    const Size size = TurnedPictureSize();
     if (size.width <= target.width && size.height <= target.height) return;
   }
   throw BarcodeException("The symbol does not fit into " + Describe(target) + ".");

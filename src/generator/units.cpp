@@ -1,5 +1,7 @@
 #include "generator/units.h"
 
+#include "common/numbers.h"
+
 namespace korvo::generator {
 
 float BarcodeUnitConverter::ToPixels(GraphicsUnit unit, float dpi, float value) {
@@ -55,5 +57,7 @@ float BarcodeUnitConverter::ToInches(GraphicsUnit unit, float dpi, float value) 
   }
   return 0;
 }
+
+int WholePixels(float pixels) { return ToInt(pixels + 0.01f); }
 
 }  // namespace korvo::generator

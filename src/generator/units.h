@@ -13,4 +13,8 @@ struct BarcodeUnitConverter {
   static float ToInches(GraphicsUnit unit, float dpi, float value);
 };
 
+// The whole pixels of a length. What misses one by less than a hundredth is that pixel: 0.25 mm at
+// 203 dpi are 1.998 pixels, and two for everybody.
+int WholePixels(float pixels);
+
 }  // namespace korvo::generator

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 
 #include "common/errors.h"
@@ -12,6 +13,8 @@
 
 namespace korvo::generator {
 namespace {
+
+using S = SymbologyType;
 
 std::string Read(const raster::Pixels& pixels) {
   const auto readings = peers::ReadZxing(ToGray(pixels), "Code128");
@@ -101,11 +104,81 @@ TEST(Drawing, SizesThePictureToTheSymbol) {
   settings.hasBorder = true;
   settings.SetBorderWidth(3);
   EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{46 * 2 + 41 + 6, 57}));
+  settings.SetBorderWidth(0.2f);  // the thinnest one can see
+  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{46 * 2 + 41 + 2, 53}));
   settings.SetRotate(90);
-  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{57, 46 * 2 + 41 + 6}));
+  EXPECT_EQ(GenerateImage(settings).GetSize(), (Size{53, 46 * 2 + 41 + 2}));
   // Ten modules stay clear beside a border.
+  settings.SetBorderWidth(3);
   settings.SetMargins({0, 0, 5, 6});
   EXPECT_EQ(GenerateImage(settings).Height(), 46 * 2 + 40 + 6);
+}
+
+// 46 modules, without margins.
+TEST(Drawing, GivesWholePixelsToWhatIsAHairsbreadthShort) {
+  const struct {
+    GraphicsUnit unit;
+    float dpi, x;
+    int pixels;
+  } cases[] = {
+      {GraphicsUnit::Millimeter, 203, 0.25f, 2}, {GraphicsUnit::Millimeter, 203, 0.5f, 4},
+      {GraphicsUnit::Millimeter, 203, 0.33f, 2}, {GraphicsUnit::Millimeter, 96, 2 * 25.4f / 96, 2},
+      {GraphicsUnit::Inch, 300, 0.01f, 3},       {GraphicsUnit::Pixel, 96, 2.98f, 2},
+      {GraphicsUnit::Pixel, 96, 0.3f, 1}};
+  for (const auto& c : cases) {
+    GeneratorSettings settings = Settings(u"12");
+    settings.SetResolution({c.dpi, c.dpi});
+    settings.unit = c.unit;
+    settings.SetX(c.x);
+    settings.SetBarHeight(10 * c.x);
+    settings.SetMargins({0, 0, 0, 0});
+    settings.textPosition = TextPosition::None;
+    EXPECT_EQ(GenerateImage(settings).Width(), 46 * c.pixels) << c.x << " at " << c.dpi;
+  }
+}
+
+// As a printer puts it on paper, 600 dots an inch.
+peers::GrayPicture Print(const drawing::Bitmap& image) {
+  const float stepX = image.GetHorizontalResolution() / 600;
+  const float stepY = image.GetVerticalResolution() / 600;
+  const peers::GrayPicture picture = ToGray(image.Pixels());
+  peers::GrayPicture paper(static_cast<int>(picture.width / stepX),
+                           static_cast<int>(picture.height / stepY));
+  for (int y = 0; y < paper.height; ++y) {
+    for (int x = 0; x < paper.width; ++x) {
+      paper.At(x, y) = picture.At(static_cast<int>(x * stepX), static_cast<int>(y * stepY));
+    }
+  }
+  return paper;
+}
+
+TEST(Drawing, KeepsModulesSquareWhereDotsAreNot) {
+  constexpr Resolution kResolutions[] = {{300, 600}, {600, 300}, {300, 96}, {203, 600}};
+  for (const S symbology : {S::QR, S::DataMatrix, S::Aztec}) {
+    for (const Resolution& resolution : kResolutions) {
+      for (const float degrees : {0.0f, 90.0f, 180.0f, 30.0f}) {
+        if (symbology != S::QR && degrees == 30) continue;  // the judge needs them upright
+        GeneratorSettings settings = Settings(u"KORVO 128");
+        settings.symbology = symbology;
+        settings.SetResolution(resolution);
+        settings.SetRotate(degrees);
+        settings.textPosition = TextPosition::None;
+        const drawing::Bitmap image = GenerateImage(settings);
+        EXPECT_EQ(image.GetVerticalResolution(), resolution.dpiY);
+        const peers::GrayPicture paper = Print(image);
+        const auto readings = peers::ReadZxing(paper);
+        ASSERT_EQ(readings.size(), 1u)
+            << static_cast<int64_t>(symbology) << " at " << resolution.dpiX << " x "
+            << resolution.dpiY << ", " << degrees;
+        const auto [left, top] = readings[0].corners[0];
+        const auto length = [&](int i) {
+          const auto [x, y] = readings[0].corners[i];
+          return std::hypot(x - left, y - top);
+        };
+        EXPECT_NEAR(length(1) / length(3), 1, 0.1);
+      }
+    }
+  }
 }
 
 TEST(Drawing, DashesTheBorder) {

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "common/errors.h"
-#include "common/numbers.h"
 #include "generator/pattern.h"
 #include "generator/units.h"
 #include "symbology/element_patterns.h"
@@ -112,7 +111,7 @@ void PharmacodeRenderer::ComputeBarHeightPixels() {
   SymbologyRenderer::ComputeBarHeightPixels();
   const float least = BarcodeUnitConverter::ToPixels(GraphicsUnit::Millimeter,
                                                      settings_.resolution.dpiY, kMinMillimeters);
-  metrics_.barHeight = std::max(metrics_.barHeight, ToInt(least));
+  metrics_.barHeight = std::max(metrics_.barHeight, WholePixels(least));
 }
 
 }  // namespace korvo::generator

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "common/errors.h"
-#include "common/numbers.h"
 #include "generator/pattern.h"
 #include "generator/units.h"
 #include "symbology/check_characters.h"
@@ -123,7 +122,7 @@ void Code16KRenderer::ComputeBarHeightPixels() {
   constexpr float kLeast = 0.3f, kMost = 0.4f, kUsual = 0.35f;
   const float dpi = settings_.resolution.dpiY;
   const float asked = BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight);
-  metrics_.barHeight = ToInt((asked < kLeast || asked > kMost ? kUsual : asked) * dpi);
+  metrics_.barHeight = WholePixels((asked < kLeast || asked > kMost ? kUsual : asked) * dpi);
 }
 
 // The outer lines reach into the quiet zones.

@@ -10,6 +10,4 @@ std::string AztecRenderer::Encode(const Text& text) {
                                     settings_.aztecLayers);
 }
 
-void AztecRenderer::ComputeBarHeightPixels() { metrics_.barHeight = metrics_.moduleWidth; }
-
 }  // namespace korvo::generator

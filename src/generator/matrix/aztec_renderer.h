@@ -1,17 +1,16 @@
 #pragma once
 
-#include "generator/symbology_renderer.h"
+#include "generator/matrix/matrix_renderer.h"
 
 namespace korvo::generator {
 
 // Aztec Code (ISO/IEC 24778): the smallest symbol, or the layers that aztecLayers asks for.
-class AztecRenderer : public SymbologyRenderer {
+class AztecRenderer : public MatrixRenderer {
  public:
-  using SymbologyRenderer::SymbologyRenderer;
+  using MatrixRenderer::MatrixRenderer;
 
  protected:
   std::string Encode(const Text& text) override;
-  void ComputeBarHeightPixels() override;
 };
 
 }  // namespace korvo::generator

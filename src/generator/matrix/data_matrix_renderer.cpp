@@ -22,7 +22,7 @@ bool IsTypedGs1Data(TextView text) {
 }  // namespace
 
 DataMatrixRenderer::DataMatrixRenderer(const GeneratorSettings& settings)
-    : SymbologyRenderer(settings) {
+    : MatrixRenderer(settings) {
   const int rows = settings.rowCount, columns = settings.columnCount;
   if (rows == 0 && columns == 0) return;
   askedSize_ = symbology::DataMatrixSizeTable::Find(rows, columns);
@@ -41,8 +41,6 @@ std::string DataMatrixRenderer::Encode(const Text& text) {
 std::string DataMatrixRenderer::EncodeText(TextView text) const {
   return DataMatrixEcc200Encoder::Encode(text, askedSize_);
 }
-
-void DataMatrixRenderer::ComputeBarHeightPixels() { metrics_.barHeight = metrics_.moduleWidth; }
 
 std::string Gs1DataMatrixRenderer::Encode(const Text& text) {
   // Characters above 255 come here as two, which may look like ASCII.

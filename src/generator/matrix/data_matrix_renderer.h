@@ -1,6 +1,6 @@
 #pragma once
 
-#include "generator/symbology_renderer.h"
+#include "generator/matrix/matrix_renderer.h"
 #include "symbology/data_matrix_tables.h"
 
 namespace korvo::generator {
@@ -8,14 +8,13 @@ namespace korvo::generator {
 // Data Matrix ECC 200 (ISO/IEC 16022): the smallest square symbol, or the size that rowCount and
 // columnCount ask for. A text that begins with "è" and a digit and is ASCII otherwise is GS1 data;
 // every "è" in it stands for FNC1.
-class DataMatrixRenderer : public SymbologyRenderer {
+class DataMatrixRenderer : public MatrixRenderer {
  public:
   // Throws BarcodeException for a size that Data Matrix does not have.
   explicit DataMatrixRenderer(const GeneratorSettings& settings);
 
  protected:
   std::string Encode(const Text& text) override;
-  void ComputeBarHeightPixels() override;
 
   // `text` holds bytes, or ASCII characters and kFnc1.
   std::string EncodeText(TextView text) const;

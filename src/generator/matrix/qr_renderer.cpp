@@ -41,6 +41,4 @@ std::string QrCodeRenderer::Encode(const Text& text) {
   return pattern;
 }
 
-void QrCodeRenderer::ComputeBarHeightPixels() { metrics_.barHeight = metrics_.moduleWidth; }
-
 }  // namespace korvo::generator

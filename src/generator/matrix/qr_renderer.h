@@ -1,17 +1,16 @@
 #pragma once
 
-#include "generator/symbology_renderer.h"
+#include "generator/matrix/matrix_renderer.h"
 
 namespace korvo::generator {
 
 // QR Code (ISO/IEC 18004), versions 1 to 40, as small as the text allows.
-class QrCodeRenderer : public SymbologyRenderer {
+class QrCodeRenderer : public MatrixRenderer {
  public:
-  using SymbologyRenderer::SymbologyRenderer;
+  using MatrixRenderer::MatrixRenderer;
 
  protected:
   std::string Encode(const Text& text) override;
-  void ComputeBarHeightPixels() override;
 };
 
 }  // namespace korvo::generator

@@ -79,10 +79,10 @@ void PostnetRenderer::ComputeBarHeightPixels() {
   constexpr PostalLength kShort{0.04f, 0.06f, 0.05f};
   constexpr float kAskedShort = 5;
   const float dpi = settings_.resolution.dpiY;
-  metrics_.barHeight = ToInt(
+  metrics_.barHeight = WholePixels(
       kTall.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight)) * dpi);
-  metrics_.shortBarHeight =
-      ToInt(kShort.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, kAskedShort)) * dpi);
+  metrics_.shortBarHeight = WholePixels(
+      kShort.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, kAskedShort)) * dpi);
 }
 
 void FourStateRenderer::ComputeModuleWidthPixels() {
@@ -292,7 +292,7 @@ void OneCodeRenderer::ComputeModuleWidthPixels() {
 void OneCodeRenderer::ComputeBarHeightPixels() {
   constexpr PostalLength kHeight{0.125f, 0.165f, 0.145f};
   const float dpi = settings_.resolution.dpiY;
-  metrics_.barHeight = ToInt(
+  metrics_.barHeight = WholePixels(
       kHeight.Choose(BarcodeUnitConverter::ToInches(settings_.unit, dpi, settings_.barHeight)) *
       dpi);
   metrics_.fourStateOffset = ToInt(metrics_.barHeight * 43.0f / 125 + 0.5f);

@@ -7,6 +7,7 @@
 #include "common/numbers.h"
 #include "generator/byte_text.h"
 #include "generator/pattern.h"
+#include "generator/units.h"
 #include "symbology/pdf417_tables.h"
 #include "symbology/reed_solomon_encoder.h"
 #include "symbology/text_filter.h"
@@ -197,7 +198,7 @@ std::string Pdf417Renderer::DrawRows(const Pdf417Codewords& codewords, const Gri
 }
 
 void Pdf417Renderer::ComputeBarHeightPixels() {
-  metrics_.barHeight = ToInt(VerticalPixels(settings_.y));
+  metrics_.barHeight = WholePixels(VerticalPixels(settings_.y));
 }
 
 bool MacroPdf417Renderer::HasMacroBlock() const {
