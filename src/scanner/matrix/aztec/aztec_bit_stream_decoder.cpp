@@ -1,11 +1,27 @@
 #include "scanner/matrix/aztec/aztec_bit_stream_decoder.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "common/errors.h"
 
 namespace korvo::scanner {
+namespace {
+
+// Where the header ends that numbers a symbol of several: the name of them all between blanks, if
+// they have one, and two letters, the symbol's place and how many there are. 0 where it is not
+// there, or not yet.
+size_t HeaderEnd(std::string_view text) {
+  const size_t name = text.starts_with(' ') ? text.find(' ', 1) : 0;
+  if (name == text.npos) return 0;
+  const size_t end = (name > 0 ? name + 1 : 0) + 2;
+  if (text.size() < end) return 0;
+  const char place = text[end - 2], count = text[end - 1];
+  return 'A' <= place && place <= count && count <= 'Z' ? end : 0;
+}
+
+}  // namespace
 
 int AztecBitStreamDecoder::Read(int bits) {
   if (!Has(bits)) throw IndexOutOfRangeException("The data of an Aztec symbol ends too early.");
@@ -14,8 +30,26 @@ int AztecBitStreamDecoder::Read(int bits) {
   return value;
 }
 
+void AztecBitStreamDecoder::Add(std::string_view bytes) {
+  if (!isHeader_) return text_.Add(eci_, bytes);
+  header_ += bytes;
+  if (const size_t end = HeaderEnd(header_)) EndHeader(end);
+}
+
+void AztecBitStreamDecoder::EndHeader(size_t length) {
+  isHeader_ = false;
+  Add(header_.substr(length));
+}
+
+bool AztecBitStreamDecoder::IsOneOfSeveral() const {
+  // To another mode and back at once, for nothing.
+  constexpr std::array<uint8_t, 10> kMark = {1, 1, 1, 0, 1, 1, 1, 1, 0, 1};
+  return bits_.size() > kMark.size() && std::equal(kMark.begin(), kMark.end(), bits_.begin());
+}
+
 EciBytes AztecBitStreamDecoder::Decode() {
   constexpr int kFlag = 0;
+  isHeader_ = IsOneOfSeveral();
   while (Has(AztecCodeBits(mode_))) {
     const int code = Read(AztecCodeBits(mode_));
     if (mode_ == Mode::Punct && code == kFlag) {
@@ -24,13 +58,14 @@ EciBytes AztecBitStreamDecoder::Decode() {
       ReadFlag();
       mode_ = latched_;
     } else if (code == symbology::kAztecBinaryShift && mode_ != Mode::Punct) {
-      // A shift that led here is still to come into effect.
+      latched_ = mode_;
       ReadBinaryShift();
     } else if (!ApplyLatchOrShift(code)) {
       AddCharacter(code);
       mode_ = latched_;
     }
   }
+  if (isHeader_) EndHeader(0);
   return std::move(text_);
 }
 
@@ -42,6 +77,7 @@ bool AztecBitStreamDecoder::ApplyLatchOrShift(int code) {
   }
   for (const Mode to : {Mode::Punct, Mode::Upper}) {
     if (symbology::AztecShiftCode(mode_, to) != code) continue;
+    latched_ = mode_;
     mode_ = to;
     return true;
   }
@@ -86,6 +122,7 @@ void AztecBitStreamDecoder::ReadFlag() {
     }
     eci = 10 * eci + digit;
   }
+  if (isHeader_) EndHeader(0);
   eci_ = eci;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -26,7 +27,12 @@ class AztecBitStreamDecoder {
 
   bool Has(int bits) const { return bits <= static_cast<int>(bits_.size()) - position_; }
   int Read(int bits);
-  void Add(std::string_view bytes) { text_.Add(eci_, bytes); }
+  void Add(std::string_view bytes);
+
+  // Several symbols that hold a text together say so before it.
+  bool IsOneOfSeveral() const;
+  // What follows so much of it is text.
+  void EndHeader(size_t length);
 
   bool ApplyLatchOrShift(int code);
   void AddCharacter(int code);
@@ -35,9 +41,12 @@ class AztecBitStreamDecoder {
 
   std::vector<uint8_t> bits_;
   int position_ = 0;
-  // The mode of the next code, and of those after its character.
+  // The mode of the next code, and of those after its character. A shift ends in the mode that it
+  // began in, even where only another shift had led there.
   Mode mode_ = Mode::Upper, latched_ = Mode::Upper;
   int eci_ = EciBytes::kNoEci;
+  bool isHeader_ = false;
+  std::string header_;
   EciBytes text_;
 };
 

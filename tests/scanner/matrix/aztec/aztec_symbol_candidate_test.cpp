@@ -120,6 +120,10 @@ TEST(AztecSymbolCandidate, ReadsWhatWritersMakeOfTexts) {
        "0104012345123456"
        "10ABC\x1D"
        "217"},
+      // One of several symbols: what numbers them is no text.
+      {{.appendPlace = 1, .appendCount = 3}, "Hello Part 2"},
+      {{.appendPlace = 26, .appendCount = 26, .appendId = "No.7"}, " AB"},
+      {{.eci = 26, .appendPlace = 2, .appendCount = 2}, "\u70b9"},
   };
   for (auto c : cases) {
     c.settings.symbology = kAztec;
@@ -137,7 +141,8 @@ TEST(AztecSymbolCandidate, ReadsAnyBytes) {
                                              "abcdefghijkl ",
                                              "\x01\x1B@\\^_`|~\x7F",
                                              "!\"#$%&'()*+,-./:;<=>?[]{}\r\n ",
-                                             "\x80\xA0\xFF z"};
+                                             "\x80\xA0\xFF z",
+                                             "3333hijITIT"};
   std::mt19937 random(3);
   for (int i = 0; i < 1000; ++i) {
     std::string bytes = "x";  // blanks alone say nothing
