@@ -40,12 +40,20 @@ CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame,
 std::optional<Pdf417Text> CodewordReader::Read() {
   if (!frame_.hasLeft || !frame_.hasRight) Reach();
   frame_.modules = layout_.modules;
-  const std::vector<double> shifts = Align();
+  Align();
   const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
-    if (auto text = Correct(ReadRows(lines, shifts, isEven))) return text;
+    if (auto text = Correct(ReadRows(lines, isEven))) return text;
   }
   return std::nullopt;
+}
+
+int CodewordReader::CountRows(double from, const std::function<int(int row)>& expected) const {
+  int count = 0;
+  for (int row = 0; row < layout_.rows; ++row) {
+    count += ReadCodeword(SampleRow(row), row, from + shifts_.back()).pattern == expected(row);
+  }
+  return count;
 }
 
 std::array<PointD, 4> CodewordReader::Corners(double first, double end) const {
@@ -144,7 +152,7 @@ PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, doubl
 
 // How many modules aside each column is, because paper bends and lenses distort: from both edges to
 // the middle, or from the one that is known to the other.
-std::vector<double> CodewordReader::Align() const {
+void CodewordReader::Align() {
   std::vector<ModuleLine> lines;
   for (const int row : someRows_) lines.push_back(SampleRow(row));
   const auto clarityAt = [&](double from) {
@@ -154,7 +162,7 @@ std::vector<double> CodewordReader::Align() const {
     }
     return clarity;
   };
-  std::vector<double> shifts(layout_.columns.size());
+  shifts_.resize(layout_.columns.size());
   double shift = 0;
   const auto align = [&](int column) {
     constexpr double kMostAside = 0.7;
@@ -169,24 +177,22 @@ std::vector<double> CodewordReader::Align() const {
         shift += step;
       }
     }
-    shifts[column] = shift;
+    shifts_[column] = shift;
   };
-  const int columns = static_cast<int>(shifts.size());
+  const int columns = static_cast<int>(shifts_.size());
   const int middle = !frame_.hasRight ? columns : !frame_.hasLeft ? 0 : columns / 2;
   for (int i = 0; i < middle; ++i) align(i);
   shift = 0;
   for (int i = columns; i-- > middle;) align(i);
-  return shifts;
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.
 std::vector<PatternMatch> CodewordReader::ReadRows(const std::vector<ModuleLine>& lines,
-                                                   const std::vector<double>& shifts,
                                                    bool isEven) const {
   std::vector<PatternMatch> matches;
   for (int row = 0; row < layout_.rows; ++row) {
-    for (size_t i = 0; i < shifts.size(); ++i) {
-      const double from = layout_.columns[i] + shifts[i];
+    for (size_t i = 0; i < shifts_.size(); ++i) {
+      const double from = layout_.columns[i] + shifts_[i];
       PatternMatch best = ReadCodeword(lines[row], row, from);
       for (const double aside : {-0.25, 0.25}) {
         if (isEven) break;

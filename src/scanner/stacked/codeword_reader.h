@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -31,6 +32,10 @@ class CodewordReader {
 
   std::optional<Pdf417Text> Read();
 
+  // Once the text was read: how many rows have the codeword that `expected` tells at a module
+  // behind the last column.
+  int CountRows(double from, const std::function<int(int row)>& expected) const;
+
   // Clockwise from the top left one, of what stands between two modules.
   std::array<PointD, 4> Corners(double first, double end) const;
 
@@ -53,9 +58,8 @@ class CodewordReader {
   ModuleLine SampleRow(int row) const;
   std::vector<ModuleLine> SampleRows() const;
   PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;
-  std::vector<double> Align() const;
-  std::vector<PatternMatch> ReadRows(const std::vector<ModuleLine>& lines,
-                                     const std::vector<double>& shifts, bool isEven) const;
+  void Align();
+  std::vector<PatternMatch> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
   std::optional<Pdf417Text> Correct(const std::vector<PatternMatch>& matches) const;
 
   const GrayImage& image_;
@@ -64,6 +68,7 @@ class CodewordReader {
   const StackedLayout& layout_;
   const RowPlaces leftRows_, rightRows_;
   const std::vector<int> someRows_;
+  std::vector<double> shifts_;  // of the columns, in modules
 };
 
 }  // namespace korvo::scanner

@@ -52,42 +52,51 @@ class Attempt {
     if (!MeasureSize()) return std::nullopt;
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
-    const double row = (left ? *left : *right).factors[1] * frame_.Height();
-    if (row < frame_.left.module) return std::nullopt;  // none is so low
     const StackedLayout layout = Layout();
     CodewordReader reader(image_, frame_, blur_, layout, left ? *left : *right,
                           right ? *right : *left);
     auto text = reader.Read();
     if (!text) return std::nullopt;
     constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
-    constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
-    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, layout.modules + kStop)};
+    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, End(reader))};
   }
 
  private:
+  // Where the symbol ends. A truncated one has neither right row indicators nor more of the stop
+  // pattern than a bar of one module.
+  double End(const CodewordReader& reader) const {
+    constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
+    const int indicators = kCodeword * (size_.columns + 1);
+    const auto indicator = [&](int row) { return size_.Right(row); };
+    const bool isWhole =
+        frame_.hasRight || 4 * reader.CountRows(indicators, indicator) > size_.rows;
+    return isWhole ? indicators + kCodeword + kStop : indicators + 1;
+  }
+
   bool HasBothEdges() const { return frame_.hasLeft && frame_.hasRight; }
 
   // By the row indicators. A few lines first: they show whether there is a symbol at all.
   bool MeasureSize() {
-    constexpr int kFirst = 12, kLeast = 40, kPerRow = 3;
-    ReadIndicators(kFirst);
+    constexpr int kFirst = 15, kLeast = 40, kPerRow = 3;
+    ReadIndicators(kFirst, RestlessPlace);
     if (!Vote()) return false;
     if (HasBothEdges()) {
       const double modules = kCodeword * (size_.columns + 2);
       if (std::abs(frame_.modules / modules - 1) < 0.15) frame_.modules = modules;
     }
     Settle();
-    ReadIndicators(std::max(kLeast, kPerRow * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)));
+    ReadIndicators(std::max(kLeast, kPerRow * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)),
+                   ScatteredPlace);
     return Vote() && IsPossible();
   }
 
-  void ReadIndicators(int lines) {
+  void ReadIndicators(int lines, double (*place)(size_t line)) {
     constexpr int kLeastOther = 900;  // values that no indicator has
     seen_.clear();
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         if (!(isLeft ? frame_.hasLeft : frame_.hasRight)) continue;
-        const Indication seen = ReadIndicator(ScatteredPlace(i), isLeft);
+        const Indication seen = ReadIndicator(place(i), isLeft);
         if (seen.value >= 0 && seen.value < kLeastOther) seen_.push_back(seen);
       }
     }

@@ -16,6 +16,13 @@ inline double ScatteredPlace(size_t line) {
   return std::fmod((static_cast<double>(line) + 0.5) * std::numbers::phi, 1);
 }
 
+// The same for a few lines that shall meet rows of all three kinds. No step recurs: whichever does
+// is nearly a multiple of three rows in some symbols.
+inline double RestlessPlace(size_t line) {
+  const auto i = static_cast<double>(line);
+  return std::fmod(i * (std::numbers::phi + 0.002 * i), 1);
+}
+
 // A straight line that all rows of a symbol begin or end at.
 struct SymbolEdge {
   PointD top, bottom;

@@ -68,6 +68,17 @@ TEST(Pdf417Recognizer, ReadsAllLevelsInFewAndManyRows) {
   }
 }
 
+// The few lines that a symbol is first judged by must meet rows of all three kinds.
+TEST(Pdf417Recognizer, ReadsAnyNumberOfRows) {
+  for (int rows = 8; rows <= 90; ++rows) {
+    for (const int symbology : {kPdf417, kTruncated}) {
+      const GrayPicture picture = peers::DrawZint(
+          {.symbology = symbology, .option1 = 1, .option2 = 2, .option3 = rows}, "417", 2);
+      EXPECT_EQ(Tell(picture, Pdf417), "Pdf417 417\n") << symbology << " of " << rows << " rows";
+    }
+  }
+}
+
 TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
   for (int columns = 1; columns <= 4; ++columns) {
     for (size_t length = 1; length < 240; length += length / 8 + 1) {
@@ -147,7 +158,7 @@ TEST(Pdf417Recognizer, ReadsWornSymbols) {
 }
 
 TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
-  for (const int symbology : {kPdf417, kMicroPdf417}) {
+  for (const int symbology : {kPdf417, kTruncated, kMicroPdf417}) {
     constexpr int kQuiet = 10, kModule = 3;
     const GrayPicture upright = peers::DrawZint({.symbology = symbology}, "Korvo", kModule, kQuiet);
     for (int degrees = 0; degrees < 360; degrees += 15) {
@@ -201,6 +212,27 @@ TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
   for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
   EXPECT_THAT(texts, testing::UnorderedElementsAre("first", "second", "third", "fourth", "fifth",
                                                    "QR", "Bars"));
+}
+
+// Truncated symbols end where others still have their right row indicators and a stop pattern.
+TEST(Pdf417Recognizer, ReadsWhatStandsOnTheRightOfTruncatedSymbols) {
+  constexpr int kModule = 2, kMargin = 20;
+  const struct {
+    peers::ZintSettings settings;
+    const char* text;
+  } neighbours[] = {{{.height = 30}, "Bars"}, {{.symbology = kTruncated}, "another"}};
+  const GrayPicture left = peers::DrawZint({.symbology = kTruncated}, "left", kModule, 0);
+  for (const auto& [settings, text] : neighbours) {
+    for (const int gap : {3, 12}) {
+      const GrayPicture right = peers::DrawZint(settings, text, kModule, 0);
+      GrayPicture page(left.width + right.width + gap * kModule + 2 * kMargin, 120);
+      peers::Paste(page, left, kMargin, kMargin);
+      peers::Paste(page, right, kMargin + left.width + gap * kModule, kMargin);
+      std::vector<std::string> texts;
+      for (const DecodeResult& result : Scan(page)) texts.push_back(ToUtf8(result.Text()));
+      EXPECT_THAT(texts, testing::UnorderedElementsAre("left", text)) << gap << " modules apart";
+    }
+  }
 }
 
 TEST(Pdf417Recognizer, ReadsAsManyAsThereAre) {
