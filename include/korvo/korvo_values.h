@@ -687,15 +687,36 @@ KorvoHandle DateTime_FromBinary(uint64_t unused, int64_t binary, char** error);
 double DateTime_ToOADate(KorvoHandle date, char** error);
 KorvoHandle DateTime_FromOADate(double days, char** error);
 
-/* Texts as the culture of the calling thread has them. A format is one letter or a pattern.
-   Letters: d D  short and long date     g G  short date with short or long time    y  year and
-   month t T  short and long time     f F  long date with short or long time     m  month and day U
-   as F, in UTC            o r s u  the same in every culture, to the tick only with o Patterns:
-     yyyy yy year   M MM month   MMM MMMM its name   d dd day   ddd dddd its name   g era
-     H HH hour   h hh hour of half a day   tt which half   m mm minute   s ss second
-     f to fffffff fraction of a second, with F without zeros at its end   K z zz zzz offset from UTC
-     / : the culture's separators   'text' \c as it stands   % before a single letter
+/* clang-format off */
+/* Texts as the culture of the calling thread has them. A format is one letter or a pattern. The
+   letters, each with what it gives in en-US:
+
+     d  3/9/2026                           D  Monday, March 9, 2026
+     t  3:05 PM                            T  3:05:07 PM
+     g  3/9/2026 3:05 PM                   G  3/9/2026 3:05:07 PM
+     f  Monday, March 9, 2026 3:05 PM      F  Monday, March 9, 2026 3:05:07 PM
+     m  March 9                            U  as F, in UTC
+     y  March 2026
+
+   The same in every culture:
+
+     s  2026-03-09T15:05:07                o  2026-03-09T15:05:07.0000000, to the tick
+     u  2026-03-09 15:05:07Z               r  Mon, 09 Mar 2026 15:05:07 GMT
+
+   In a pattern stand
+
+     yyyy yy    year                       H HH       hour
+     M MM       month                      h hh       hour of half a day
+     MMM MMMM   its name, short or long    t tt       which half: A or AM
+     d dd       day                        m mm       minute
+     ddd dddd   its name, short or long    s ss       second
+     g          era                        f fffffff  fraction of a second, in 1 to 7 digits
+     K z zz zzz offset from UTC            F FFFFFFF  the same without zeros at its end
+     / :        the culture's separators   'text' \c  as it stands
+                                           %          before a pattern of a single letter
+
    ToString gives "G". GetDateTimeFormats gives a text for each of the letters. */
+/* clang-format on */
 char* DateTime_ToString(KorvoHandle date, char** error);
 char* DateTime_ToStringF(KorvoHandle date, const char* format, char** error);
 char* DateTime_ToLongDateString(KorvoHandle date, char** error);
@@ -704,9 +725,11 @@ char* DateTime_ToLongTimeString(KorvoHandle date, char** error);
 char* DateTime_ToShortTimeString(KorvoHandle date, char** error);
 IntPtrArray DateTime_GetDateTimeFormats(KorvoHandle date, char** error);
 
-/* Parse reads what the letters write in the thread's culture or the invariant one, and dates like
-   2026-12-31; with an offset or "Z" behind it, a time becomes local time. ParseExactSF reads only
-   what the format writes. What is missing of a date is taken from today. */
+/* Parse reads what the letters write and dates as people write them in the thread's culture: under
+   de-DE "9.6.2026", "09/06/2026" and "9. Juni 2026" are one day. Numbers are in the order of the
+   short date, or begin with a year of four digits: 2026-03-09 is read everywhere. With an offset or
+   "Z" behind it, a time becomes local time. ParseExactSF reads only what the format writes. What is
+   missing of a date is taken from today. */
 KorvoHandle DateTime_Parse(const char* text, char** error);
 KorvoHandle DateTime_ParseExactSF(const char* text, const char* format, char** error);
 
@@ -863,10 +886,16 @@ KorvoHandle Regex_MatchesIPOM(KorvoHandle regex, const char* input, const char* 
 KorvoHandle Regex_MatchesI(KorvoHandle regex, const char* input, char** error);
 KorvoHandle Regex_MatchesIS(KorvoHandle regex, const char* input, int32_t start, char** error);
 
-/* Replaces all matches, or the first `count`. In the replacement $1, ${1} and ${name} stand for
-   groups,
-   $& for the match, $` and $' for what is before and behind it, $+ for the last group, $_ for the
-   input, $$ for a dollar sign. */
+/* clang-format off */
+/* Replaces all matches, or the first `count`. In the replacement stand
+
+     $1 ${1} ${name}   what a group took
+     $+                what the last group took
+     $&                the match
+     $` $'             the input before and behind the match
+     $_                the whole input
+     $$                a dollar sign */
+/* clang-format on */
 char* Regex_Replace(const char* input, const char* pattern, const char* replacement, char** error);
 char* Regex_ReplaceIPRO(const char* input, const char* pattern, const char* replacement,
                         int32_t options, char** error);

@@ -46,7 +46,8 @@ Text Field(char16_t letter, size_t count) {
 
 struct Piece {
   bool isField;
-  Text text;  // in our letters, or as it is written
+  Text text;             // in our letters, or as it is written
+  bool isAlone = false;  // a weekday in the form that it has alone
 };
 
 std::vector<Piece> Split(const icu::UnicodeString& pattern) {
@@ -70,7 +71,7 @@ std::vector<Piece> Split(const icu::UnicodeString& pattern) {
     } else {
       const int32_t start = i;
       while (pattern[i + 1] == c) ++i;
-      pieces.push_back({true, Field(c, i + 1 - start)});
+      pieces.push_back({true, Field(c, i + 1 - start), c == u'c'});
     }
   }
   return pieces;
@@ -109,6 +110,18 @@ Text Joined(const std::vector<Piece>& pieces, const DateTimeFormat& format) {
   return pattern;
 }
 
+void AddWords(const std::vector<Piece>& pieces, std::vector<Text>& words) {
+  for (const Piece& piece : pieces) {
+    bool isWithin = false;
+    for (const char16_t c : piece.isField ? Text() : piece.text) {
+      const bool isPart = !IsBlank(c) && !u_ispunct(c);
+      if (isPart && !isWithin) words.emplace_back();
+      if (isPart) words.back() += c;
+      isWithin = isPart;
+    }
+  }
+}
+
 std::vector<Text> Names(const icu::UnicodeString* names, int32_t count) {
   std::vector<Text> texts;
   for (int32_t i = 0; i < count; ++i) texts.push_back(ToText(names[i]));
@@ -124,16 +137,17 @@ void TakeNames(const icu::Locale& locale, DateTimeFormat& format) {
     const auto* names = symbols.getMonths(count, context, width);
     return Names(names, count);
   };
-  const auto days = [&](auto width) {
-    const auto* names = symbols.getWeekdays(count, DateFormatSymbols::FORMAT, width);
+  const auto days = [&](auto context, auto width) {
+    const auto* names = symbols.getWeekdays(count, context, width);
     return Names(names + 1, count - 1);  // the first is empty
   };
   format.months = months(DateFormatSymbols::FORMAT, DateFormatSymbols::WIDE);
   format.monthsAlone = months(DateFormatSymbols::STANDALONE, DateFormatSymbols::WIDE);
   format.shortMonths = months(DateFormatSymbols::FORMAT, DateFormatSymbols::ABBREVIATED);
   format.shortMonthsAlone = months(DateFormatSymbols::STANDALONE, DateFormatSymbols::ABBREVIATED);
-  format.days = days(DateFormatSymbols::WIDE);
-  format.shortDays = days(DateFormatSymbols::ABBREVIATED);
+  format.days = days(DateFormatSymbols::FORMAT, DateFormatSymbols::WIDE);
+  format.otherDays = days(DateFormatSymbols::STANDALONE, DateFormatSymbols::WIDE);
+  format.shortDays = days(DateFormatSymbols::FORMAT, DateFormatSymbols::ABBREVIATED);
   const auto* halves = symbols.getAmPmStrings(count);
   format.halves = Names(halves, 2);
   const auto* eras = symbols.getEras(count);
@@ -171,10 +185,16 @@ DateTimeFormat::DateTimeFormat(const std::string& name) {
     return Split(generator->getBestPattern(fields, status));
   };
   const auto numeric = date(DateFormat::kShort), clock = time(DateFormat::kShort);
+  const auto full = date(DateFormat::kFull);
+  if (std::ranges::any_of(full, &Piece::isAlone)) std::swap(days, otherDays);
+  dateWords = {era};
+  for (const auto& pieces : {numeric, date(DateFormat::kMedium), date(DateFormat::kLong), full}) {
+    AddWords(pieces, dateWords);
+  }
   dateSeparator = SeparatorOf(numeric, u"/");
   timeSeparator = SeparatorOf(clock, u":");
   shortDate = Joined(numeric, *this);
-  longDate = Joined(date(DateFormat::kFull), *this);
+  longDate = Joined(full, *this);
   monthDay = Joined(ofFields(u"MMMMd"), *this);
   yearMonth = Joined(ofFields(u"yMMMM"), *this);
   shortTime = Joined(clock, *this);

@@ -29,8 +29,10 @@ struct DateTimeFormat {
   std::vector<Text> months, monthsAlone;
   std::vector<Text> shortMonths, shortMonthsAlone;
   std::vector<Text> days, shortDays;  // from Sunday on
+  std::vector<Text> otherDays;        // forms that are only read: "on Monday" in Finnish
   std::vector<Text> halves;           // before and after noon
   Text era;
+  std::vector<Text> dateWords;  // that stand between the parts of a date, like "de"
 };
 
 }  // namespace korvo::values

@@ -10,14 +10,29 @@
 namespace korvo::values {
 namespace {
 
-// Letter case does not matter, nor does it whether a blank allows a line to break.
-UChar32 Folded(char16_t c) { return IsBlank(c) ? u' ' : u_foldCase(c, U_FOLD_CASE_DEFAULT); }
+bool IsUnseen(UChar32 c) { return u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); }
 
-bool StartsWith(TextView text, TextView word) {
-  return text.size() >= word.size() &&
-         std::equal(word.begin(), word.end(), text.begin(),
-                    [](char16_t a, char16_t b) { return Folded(a) == Folded(b); });
+// Letter case does not matter, nor which kind of blank, apostrophe, digit or Turkish i it is.
+UChar32 Folded(char16_t c) {
+  if (c == u'’') return u'\'';
+  if (c == u'İ' || c == u'ı') return u'i';
+  if (u_isdigit(c)) return u'0' + u_charDigitValue(c);
+  return IsBlank(c) ? u' ' : u_foldCase(c, U_FOLD_CASE_DEFAULT);
 }
+
+// How much of the text the word takes; nothing where the text begins with something else.
+std::optional<size_t> LengthOf(TextView word, TextView text) {
+  size_t length = 0;
+  for (const char16_t c : word) {
+    if (IsUnseen(c)) continue;
+    if (length == text.size() || Folded(text[length]) != Folded(c)) return std::nullopt;
+    ++length;
+  }
+  return length;
+}
+
+// What may stand between the parts of a date. A colon stands in times.
+bool IsBetween(char16_t c) { return IsBlank(c) || (u_ispunct(c) && c != u':'); }
 
 // A field may stand in a text twice, but must not tell two things.
 bool Set(std::optional<int32_t>& field, int32_t value) {
@@ -30,6 +45,19 @@ bool Set(std::optional<int32_t>& field, int32_t value) {
 int32_t FullYear(int32_t year) { return year + (year < 50 ? 2000 : 1900); }
 
 }  // namespace
+
+Text AsSeen(TextView text) {
+  Text seen;
+  for (size_t i = 0; i < text.size();) {
+    const char32_t c = NextCodePoint(text, i);
+    if (u_isdigit(c)) {
+      seen += static_cast<char16_t>(u'0' + u_charDigitValue(c));
+    } else if (!IsUnseen(c)) {
+      AppendCodePoint(seen, c);
+    }
+  }
+  return seen;
+}
 
 std::optional<DateTime> DateTimeReader::Read(const std::vector<PatternPiece>& pattern) {
   for (size_t i = 0; i < pattern.size(); ++i) {
@@ -56,13 +84,9 @@ bool DateTimeReader::TakePiece(const PatternPiece& piece) {
     case u'y':
       return TakeYear(count);
     case u'M':
-      if (count < 3) return TakeNumber(month_, count, 12);
-      return TakeName(
-          month_, 1,
-          {&format_.months, &format_.monthsAlone, &format_.shortMonths, &format_.shortMonthsAlone});
+      return count < 3 ? TakeNumber(month_, count, 12) : TakeMonthName();
     case u'd':
-      if (count < 3) return TakeNumber(day_, count, 31);
-      return TakeName(weekday_, 0, {&format_.days, &format_.shortDays});
+      return count < 3 ? TakeNumber(day_, count, 31) : TakeWeekday();
     case u'g':
       return TakeWord(format_.era);
     case u'H':
@@ -136,6 +160,16 @@ bool DateTimeReader::TakeFraction(const PatternPiece& piece) {
   return digits >= fewest && Set(fraction_, ticks);
 }
 
+bool DateTimeReader::TakeMonthName() {
+  return TakeName(
+      month_, 1,
+      {&format_.months, &format_.monthsAlone, &format_.shortMonths, &format_.shortMonthsAlone});
+}
+
+bool DateTimeReader::TakeWeekday() {
+  return TakeName(weekday_, 0, {&format_.days, &format_.otherDays, &format_.shortDays});
+}
+
 // The longest name that fits: "Mai" may begin another one.
 bool DateTimeReader::TakeName(Field& field, int32_t first,
                               const std::vector<const std::vector<Text>*>& lists) {
@@ -143,9 +177,17 @@ bool DateTimeReader::TakeName(Field& field, int32_t first,
   int32_t index = 0;
   for (const auto* names : lists) {
     for (size_t i = 0; i < names->size(); ++i) {
-      const Text& name = (*names)[i];
-      if (name.size() <= longest || !StartsWith(text_, name)) continue;
-      longest = name.size();
+      TextView name = (*names)[i];
+      // Dzongkha calls March "3" for short, which is no name to anybody who reads a date.
+      if (isLenient_ && std::ranges::all_of(name, u_isdigit)) continue;
+      auto length = LengthOf(name, text_);
+      // Few people set the point of a short name.
+      if (!length && isLenient_ && name.ends_with(u'.')) {
+        name.remove_suffix(1);
+        length = LengthOf(name, text_);
+      }
+      if (length.value_or(0) <= longest) continue;
+      longest = *length;
       index = static_cast<int32_t>(i);
     }
   }
@@ -180,13 +222,89 @@ bool DateTimeReader::TakeOffset() {
 }
 
 bool DateTimeReader::TakeWord(TextView word) {
-  if (!StartsWith(text_, word)) return false;
-  text_.remove_prefix(word.size());
+  const auto length = LengthOf(word, text_);
+  if (!length) return false;
+  text_.remove_prefix(*length);
   return true;
 }
 
 void DateTimeReader::SkipBlanks() {
   while (!text_.empty() && IsBlank(text_[0])) text_.remove_prefix(1);
+}
+
+bool DateTimeReader::TakeDate(bool weekdayFirst) {
+  SkipBlanks();
+  if (weekdayFirst && !TakeWeekday()) return false;
+  std::vector<Number> numbers;
+  while (numbers.size() + month_.has_value() < 3) {
+    // A name may begin with a digit, like "3月", or with a word: "במרץ" is "in March".
+    if (TakeBetween() || (!month_ && (TakeMonthName() || TakeShortenedMonth()))) continue;
+    Number number{};
+    for (; number.digits < text_.size() && IsDigit(text_[number.digits]); ++number.digits) {
+      if (number.digits == 4) return false;
+      number.value = number.value * 10 + text_[number.digits] - u'0';
+    }
+    text_.remove_prefix(number.digits);
+    if (number.digits > 0) {
+      numbers.push_back(number);
+    } else if (!TakeDateWord() && !TakeWeekday()) {  // "日" is Sunday, too
+      return false;
+    }
+  }
+  while (TakeBetween() || TakeDateWord() || TakeWeekday()) continue;
+  return SetDate(numbers);
+}
+
+// "Sep" where the culture writes "Sept": letters that begin the name of one month alone.
+bool DateTimeReader::TakeShortenedMonth() {
+  size_t length = 0;
+  while (length < text_.size() && u_isalpha(text_[length])) ++length;
+  const TextView word = text_.substr(0, length);
+  if (length < 3) return false;
+  Field found;
+  for (int32_t i = 0; i < std::ssize(format_.months); ++i) {
+    if (!LengthOf(word, format_.months[i]) && !LengthOf(word, format_.monthsAlone[i])) continue;
+    if (found) return false;
+    found = i + 1;
+  }
+  if (!found) return false;
+  text_.remove_prefix(length);
+  month_ = found;
+  return true;
+}
+
+bool DateTimeReader::TakeBetween() {
+  if (text_.empty() || !IsBetween(text_[0])) return false;
+  text_.remove_prefix(1);
+  return true;
+}
+
+bool DateTimeReader::TakeDateWord() {
+  const size_t before = text_.size();
+  return std::ranges::any_of(format_.dateWords, [&](const Text& word) {
+    return TakeWord(word) && text_.size() < before;  // a word may be a sign that nobody sees
+  });
+}
+
+bool DateTimeReader::SetDate(const std::vector<Number>& numbers) {
+  Text order;
+  for (const PatternPiece& piece : ReadPattern(format_.shortDate, u"dMy", OtherLetters::kLiteral)) {
+    if (piece.letter && order.find(piece.letter) == Text::npos) order += piece.letter;
+  }
+  if (numbers[0].digits > 2) order = u"yMd";
+  if (month_) {
+    std::erase(order, u'M');
+    if (numbers[1].digits > 2) order = u"dy";
+  }
+  if (order.size() != numbers.size()) return false;
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const auto [value, digits] = numbers[i];
+    const bool isYear = order[i] == u'y';
+    if (isYear ? digits != 2 && digits != 4 : digits > 2) return false;
+    Field& field = isYear ? year_ : order[i] == u'M' ? month_ : day_;
+    field = isYear && digits == 2 ? FullYear(value) : value;
+  }
+  return true;
 }
 
 std::optional<DateTime> DateTimeReader::Moment() {
@@ -201,7 +319,7 @@ std::optional<DateTime> DateTimeReader::Moment() {
   const int32_t month = month_.value_or(1), day = day_.value_or(1);
   int32_t hour = hour_.value_or(0);
   if (half_ && hour <= 12) hour = hour % 12 + *half_ * 12;
-  if (*year_ < 1 || *year_ > 9999 || month < 1 || day < 1) return std::nullopt;
+  if (*year_ < 1 || *year_ > 9999 || month < 1 || month > 12 || day < 1) return std::nullopt;
   if (day > DateTime::DaysInMonth(*year_, month)) return std::nullopt;
 
   DateTime time =

@@ -9,7 +9,11 @@
 
 namespace korvo::values {
 
-// Reads one text by one pattern.
+// What a reader takes: a text without the signs that nobody sees, marks of writing direction among
+// them, and with the digits of every script as 0 to 9.
+Text AsSeen(TextView text);
+
+// Reads one text once.
 class DateTimeReader {
  public:
   // Leniently, blanks and zeros in front do not count, years may have two digits, and an offset
@@ -21,9 +25,25 @@ class DateTimeReader {
   // Nothing where the text is not written so, or tells of no moment.
   std::optional<DateTime> Read(const std::vector<PatternPiece>& pattern);
 
+  // Takes a date as people write it, from the front of the text: its numbers in the order in which
+  // the culture writes them or with a year of four digits first, whatever stands between; or a day
+  // and a year beside the name of the month. Read() goes on behind it. `weekdayFirst` settles names
+  // like "mar", which is Tuesday and March.
+  bool TakeDate(bool weekdayFirst);
+
  private:
   using Field = std::optional<int32_t>;
+  struct Number {
+    int32_t value;
+    size_t digits;
+  };
 
+  bool TakeMonthName();
+  bool TakeShortenedMonth();
+  bool TakeWeekday();
+  bool TakeBetween();
+  bool TakeDateWord();
+  bool SetDate(const std::vector<Number>& numbers);
   bool TakePiece(const PatternPiece& piece);
   bool TakeLiteral(TextView literal);
   bool TakeNumber(Field& field, size_t count, int32_t last);

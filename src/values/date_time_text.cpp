@@ -167,28 +167,41 @@ DateTime ParseDateTimeExact(TextView text, TextView format) {
   StandardFormat read{Text(format)};
   if (format.size() == 1) read = StandardFormatOf(format[0], *culture);
   const auto names = read.isInvariant ? CultureInfo::Invariant()->Dates() : culture;
-  DateTimeReader reader(text, *names, DateTimeReader::kExact);
+  const Text seen = AsSeen(text);
+  DateTimeReader reader(seen, *names, DateTimeReader::kExact);
   auto time = reader.Read(ReadPattern(read.pattern, kPatternLetters, OtherLetters::kLiteral));
   if (!time) throw FormatException("Format_BadDateTime");
   return format == u"U" ? ToLocalTime(*time) : *time;
 }
 
-std::optional<DateTime> TryParseDateTime(TextView text) {
-  const auto read = [&](TextView pattern, const DateTimeFormat& names) {
-    DateTimeReader reader(text, names, DateTimeReader::kLenient);
+std::optional<DateTime> TryParseDateTime(TextView typed) {
+  const Text text = AsSeen(typed);
+  const auto read = [&](TextView pattern, DateTimeReader reader) {
     return reader.Read(ReadPattern(pattern, kPatternLetters, OtherLetters::kLiteral));
   };
-  const auto invariant = CultureInfo::Invariant()->Dates();
-  for (const auto& names : {CultureInfo::Current()->Dates(), invariant}) {
-    for (const char16_t letter : TextView(u"GgdFfDTtmy")) {
-      if (const auto time = read(StandardFormatOf(letter, *names).pattern, *names)) return time;
+  const auto culture = CultureInfo::Current()->Dates();
+  const DateTimeReader own(text, *culture, DateTimeReader::kLenient);
+  for (const char16_t letter : TextView(u"GgdfFDTtmy")) {
+    if (const auto time = read(StandardFormatOf(letter, *culture).pattern, own)) return time;
+  }
+  for (const bool weekdayFirst : {true, false}) {
+    DateTimeReader reader = own;
+    if (!reader.TakeDate(weekdayFirst)) continue;
+    for (const Text& pattern :
+         {Text(), culture->longTime, culture->shortTime, Text(u"HH:mm:ss.FFFFFFF"), Text(u"HH:mm"),
+          Text(u"THH:mm:ss.FFFFFFF"), Text(u"THH:mm")}) {
+      if (const auto time = read(pattern, reader)) return time;
     }
   }
-  for (const TextView pattern : {u"yyyy-MM-dd", u"yyyy-MM-dd HH:mm", u"yyyy-MM-dd HH:mm:ss.FFFFFFF",
-                                 u"yyyy-MM-ddTHH:mm:ss.FFFFFFF", u"ddd, dd MMM yyyy HH:mm:ss"}) {
-    if (const auto time = read(pattern, *invariant)) return time;
+  // No dates of numbers: whoever writes the day first means another one.
+  const auto invariant = CultureInfo::Invariant()->Dates();
+  const DateTimeReader everywhere(text, *invariant, DateTimeReader::kLenient);
+  for (const char16_t letter : TextView(u"fFDTtmy")) {
+    if (const auto time = read(StandardFormatOf(letter, *invariant).pattern, everywhere)) {
+      return time;
+    }
   }
-  return std::nullopt;
+  return read(u"ddd, dd MMM yyyy HH:mm:ss", everywhere);
 }
 
 DateTime ParseDateTime(TextView text) {

@@ -24,9 +24,10 @@ Text FormatDateTime(const DateTime& time, TextView format);
 // Every text that a standard letter gives.
 std::vector<Text> AllStandardTexts(const DateTime& time);
 
-// Reads what the standard letters write, here or everywhere, and dates like 2026-12-31, with more
-// or fewer zeros and blanks. A text that names an offset or UTC becomes local time; what is missing
-// of a date comes from today.
+// Reads what the standard letters write and dates as people write them: numbers in the culture's
+// order or with a year of four digits first, whatever stands between them, or a day and a year
+// beside the name of the month. A date in English that names the month is read everywhere. A text
+// that names an offset or UTC becomes local time; what is missing of a date comes from today.
 DateTime ParseDateTime(TextView text);
 std::optional<DateTime> TryParseDateTime(TextView text);
 // Only what the format writes.

@@ -1,7 +1,9 @@
 #include "values/date_time.h"
 
 #include <gtest/gtest.h>
+#include <unicode/smpdtfmt.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <tuple>
@@ -154,6 +156,91 @@ TEST(DateTimeText, IsReadBackInEveryCulture) {
     }
   }
   SetCulture(u"");
+}
+
+using Style = icu::DateFormat::EStyle;
+
+// How ICU writes a day in a culture, with that culture's digits or with ours.
+Text WrittenByIcu(const CultureInfo& culture, const DateTime& day, Style style, bool ownDigits) {
+  std::string name = ToUtf8(culture.Name());
+  std::replace(name.begin(), name.end(), '-', '_');
+  icu::Locale locale(name.c_str());
+  UErrorCode status = U_ZERO_ERROR;
+  locale.setKeywordValue("calendar", "gregorian", status);
+  if (!ownDigits) locale.setKeywordValue("numbers", "latn", status);
+  const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createDateInstance(style, locale));
+  format->setTimeZone(*icu::TimeZone::getGMT());
+  icu::UnicodeString text;
+  format->format(UDate(day.ticks - DateTime::kUnixEpoch) / kTicksPerMillisecond, text);
+  return {text.getBuffer(), size_t(text.length())};
+}
+
+TEST(DateTimeText, IsWrittenAndReadAsPeopleDoInEveryCulture) {
+  for (const auto& culture : CultureInfo::All(CultureInfo::kNeutral | CultureInfo::kSpecific)) {
+    const Text name = culture->Name();
+    if (name.empty()) continue;
+    CultureInfo::SetCurrent(CultureInfo::kFormats, culture);
+    for (const DateTime& day : {Day(2026, 3, 9), Day(2004, 5, 6), Day(2011, 12, 10)}) {
+      for (const auto style : {Style::kShort, Style::kMedium, Style::kLong, Style::kFull}) {
+        if (style == Style::kShort && name.starts_with(u"haw")) continue;  // months as "iii"
+        for (const bool ownDigits : {true, false}) {
+          const Text text = WrittenByIcu(*culture, day, style, ownDigits);
+          ASSERT_EQ(TryParseDateTime(text), day) << ToUtf8(name + u": " + text);
+        }
+      }
+      Text full = WrittenByIcu(*culture, day, Style::kFull, false);
+      for (const char16_t blank : {u'\u00A0', u'\u202F'}) {
+        std::replace(full.begin(), full.end(), blank, u' ');
+      }
+      ASSERT_EQ(ToUtf8(FormatDateTime(day, u"D")), ToUtf8(full)) << ToUtf8(name);
+
+      Text numbers = FormatDateTime(day, u"d");
+      for (const char16_t between : TextView(u"/.- ")) {
+        const auto isBetween = [](char16_t c) { return c < u'0' || c > u'9'; };
+        std::replace_if(numbers.begin(), numbers.end(), isBetween, between);
+        ASSERT_EQ(TryParseDateTime(numbers), day) << ToUtf8(name + u": " + numbers);
+      }
+    }
+  }
+  SetCulture(u"");
+}
+
+TEST(DateTimeText, IsNeverReadInAnotherOrder) {
+  const struct {
+    TextView culture, text;
+    std::string date;  // empty where none is meant for sure
+  } cases[] = {
+      {u"en-US", u"March 9, 2026", "2026-03-09"},
+      {u"en-US", u"Mon Mar 9 2026 3:05 PM", "2026-03-09"},
+      {u"en-US", u"9 March 2026", "2026-03-09"},
+      {u"en-US", u"Tue March 9, 2026", ""},  // it was a Monday
+      {u"en-GB", u"9 Sep 26", "2026-09-09"},
+      {u"en-GB", u"03/09/2026 15:05", "2026-09-03"},
+      {u"de-DE", u"09/03/2026", "2026-03-09"},
+      {u"de-DE", u"Mo, 9. März 2026 15:05", "2026-03-09"},
+      {u"de-DE", u"12/31/2026", ""},
+      {u"de-DE", u"2026/03/09T15:05", "2026-03-09"},
+      {u"fr-FR", u"lundi 9 mars 2026", "2026-03-09"},
+      {u"fr-FR", u"9 jui 2026", ""},  // June or July
+      {u"es-ES", u"mar 9 junio 2026", "2026-06-09"},
+      {u"es-ES", u"9 mar 2026", "2026-03-09"},
+      {u"fi-FI", u"maanantaina 9. maaliskuuta 2026", "2026-03-09"},
+      {u"tr-TR", u"6 MAYIS 2026", "2026-05-06"},
+      {u"ar-EG", u"9/3/2026", "2026-03-09"},
+      {u"sv-SE", u"26-03-09", "2026-03-09"},
+      {u"sv-SE", u"09/03/2026", ""},
+      {u"en-US", u"9:3:2026", ""},
+      {u"en-US", u"3/9/126", ""},
+      {u"en-US", u"3/9/2026/1", ""},
+      {u"en-US", u"9 March May 2026", ""},
+  };
+  for (const auto& c : cases) {
+    SetCulture(c.culture);
+    const auto time = TryParseDateTime(c.text);
+    EXPECT_EQ(time ? ToUtf8(FormatDateTime(*time, u"yyyy-MM-dd")) : "", c.date) << ToUtf8(c.text);
+  }
+  SetCulture(u"fi-FI");
+  EXPECT_EQ(FormatDateTime(Day(2026, 3, 9), u"dddd"), u"maanantai");
 }
 
 TEST(DateTimeText, IsReadByPatternOrFreely) {
