@@ -1,7 +1,9 @@
 // photographs FOLDER [SYMBOLOGY [alone]]: reads every picture of a folder whose index.json tells
-// what each says, with our scanner, zxing-cpp and zbar, and prints who reads how many, wrong texts
-// and processor times. With a symbology it also lists each picture that somebody misses; "alone"
-// asks our scanner and zxing-cpp for nothing but the symbology of the picture.
+// what each says, with our scanner, zxing-cpp and zbar, and prints who reads how many texts, wrong
+// ones and processor times. With a symbology it also lists each picture that somebody misses;
+// "alone" asks our scanner and zxing-cpp for nothing but the symbology of the picture. Pictures of
+// whole pages have a list of texts and no symbology: the first word of their file's name groups
+// them.
 
 #include <algorithm>
 #include <array>
@@ -18,7 +20,8 @@ namespace korvo::bench {
 namespace {
 
 struct Photograph {
-  std::string file, symbology, text;
+  std::string file, symbology;
+  std::vector<std::string> texts;
 };
 
 // What to ask for when only one symbology is wanted. zxing-cpp's names; none means all.
@@ -83,7 +86,7 @@ std::string JsonString(const std::string& json, size_t& i) {
   return plain;
 }
 
-// The index is a list of flat objects of strings.
+// The index is a list of objects of strings, and lists of strings.
 std::vector<Photograph> ReadIndex(const std::string& path) {
   std::ifstream file(path);
   std::stringstream content;
@@ -91,9 +94,15 @@ std::vector<Photograph> ReadIndex(const std::string& path) {
   const std::string json = content.str();
   std::vector<Photograph> photographs;
   std::string key;
+  bool isList = false;
   for (size_t i = 0; i < json.size();) {
     const char c = json[i++];
     if (c == '{') photographs.emplace_back();
+    if (c == '[') isList = !key.empty();
+    if (c == ']') {
+      isList = false;
+      key.clear();
+    }
     if (c != '"' || photographs.empty()) continue;
     const std::string value = JsonString(json, i);
     if (key.empty()) {
@@ -103,8 +112,12 @@ std::vector<Photograph> ReadIndex(const std::string& path) {
     Photograph& photograph = photographs.back();
     if (key == "file") photograph.file = value;
     if (key == "symbology") photograph.symbology = value;
-    if (key == "text") photograph.text = value;
-    key.clear();
+    if (key == "text" || key == "texts") photograph.texts.push_back(value);
+    if (!isList) key.clear();
+  }
+  for (Photograph& photograph : photographs) {
+    if (!photograph.symbology.empty()) continue;
+    photograph.symbology = photograph.file.substr(0, photograph.file.find('-'));
   }
   return photographs;
 }
@@ -134,12 +147,12 @@ std::string ExpandUpce(std::string digits) {
 
 // Readers differ in whether they tell check digits, start letters and number systems, and an
 // add-on may come as a text of its own.
-bool Says(const std::string& read, const Photograph& photograph) {
-  const std::string text = Plain(photograph.text);
-  std::string plain = photograph.symbology == "upce" ? ExpandUpce(read) : Plain(read);
+bool Says(const std::string& read, const std::string& written, const std::string& symbology) {
+  const std::string text = Plain(written);
+  std::string plain = symbology == "upce" ? ExpandUpce(read) : Plain(read);
   // The label of an imported car says so before its number.
-  if (photograph.symbology == "vin" && plain.starts_with("I")) plain.erase(0, 1);
-  const size_t rest = photograph.symbology.ends_with("extension") ? 7 : 2;
+  if (symbology == "vin" && plain.starts_with("I")) plain.erase(0, 1);
+  const size_t rest = symbology.ends_with("extension") ? 7 : 2;
   return !plain.empty() && text.find(plain) != std::string::npos &&
          plain.size() + rest >= text.size();
 }
@@ -149,13 +162,22 @@ struct Score {
   double milliseconds = 0;
 };
 
-enum class Outcome { kMissed, kRead, kWrong };
-
-Outcome Judge(const std::vector<std::string>& texts, const Photograph& photograph) {
-  for (const std::string& text : texts) {
-    if (Says(text, photograph)) return Outcome::kRead;
-  }
-  return texts.empty() ? Outcome::kMissed : Outcome::kWrong;
+// A text is wrong where nobody wrote it and one of those that somebody wrote is missing.
+Score Judge(const std::vector<std::string>& texts, const Photograph& photograph) {
+  const auto says = [&](const std::string& read, const std::string& written) {
+    return Says(read, written, photograph.symbology);
+  };
+  const auto isRead = [&](const std::string& written) {
+    return std::ranges::any_of(texts, [&](const std::string& read) { return says(read, written); });
+  };
+  const auto isWritten = [&](const std::string& read) {
+    return std::ranges::any_of(photograph.texts,
+                               [&](const std::string& written) { return says(read, written); });
+  };
+  const int count = static_cast<int>(photograph.texts.size());
+  const int read = static_cast<int>(std::ranges::count_if(photograph.texts, isRead));
+  const int others = static_cast<int>(texts.size() - std::ranges::count_if(texts, isWritten));
+  return {read, std::min(others, count - read)};
 }
 
 int Run(const std::string& folder, const std::string& only, bool alone) {
@@ -165,21 +187,20 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     const peers::GrayPicture picture = Load(folder + "/" + photograph.file);
     const Wanted wanted = alone ? Alone(photograph.symbology) : Wanted{};
     auto& [count, scores] = table[photograph.symbology];
-    ++count;
+    const int written = static_cast<int>(photograph.texts.size());
+    count += written;
     std::string line;
     bool missed = false;
     const auto readings = Race(picture, wanted.type, wanted.zxing, 3);
     for (size_t i = 0; i < scores.size(); ++i) {
       const auto& [texts, milliseconds] = readings[i];
       scores[i].milliseconds += milliseconds;
-      const Outcome outcome = Judge(texts, photograph);
-      scores[i].read += outcome == Outcome::kRead;
-      scores[i].wrong += outcome == Outcome::kWrong;
-      missed = missed || outcome != Outcome::kRead;
-      line += outcome == Outcome::kRead     ? "  read  "
-              : outcome == Outcome::kMissed ? "  -     "
-                                            : "  WRONG ";
-      if (outcome == Outcome::kWrong) line += "'" + Plain(texts[0]).substr(0, 30) + "' ";
+      const Score score = Judge(texts, photograph);
+      scores[i].read += score.read;
+      scores[i].wrong += score.wrong;
+      missed = missed || score.read < written;
+      line += "  " + std::to_string(score.read) + " of " + std::to_string(written);
+      if (score.wrong > 0) line += " WRONG '" + Plain(texts[0]).substr(0, 30) + "'";
     }
     if (!only.empty() && missed) std::printf("%-42s %s\n", photograph.file.c_str(), line.c_str());
   }
