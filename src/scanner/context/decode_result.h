@@ -72,6 +72,7 @@ class DecodeResult {
   BarCodeReadType readType{};  // one flag
   float angle = 0;             // degrees
   float confidence = 0;        // 0 to 100
+  float module = 0;            // of a linear symbol, or its narrow elements, in pixels of its line
 
   // The symbol's runs on its scan line, and the codes of its start and stop patterns.
   int startRun = 0, endRun = 0;

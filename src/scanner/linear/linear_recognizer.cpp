@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "scanner/context/read_types.h"
+#include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/linear_region_locator.h"
-#include "scanner/linear/neighbour_profiles.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/code16k_reader.h"
@@ -103,7 +103,7 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   }
   DecodeResultList results = groups.Take();
   AssembleCode16K(results);
-  CheckNeighbourProfiles(context.Gray(), context.ReadTypeMask(), results);
+  DropDoubtful(context, results);
   return results;
 }
 

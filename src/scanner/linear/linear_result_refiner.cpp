@@ -117,9 +117,9 @@ bool IsConfirmed(const DecodeResult& result) {
 // Whether such a text is worth telling, wherever it stands.
 bool IsPlausible(const DecodeResult& result) {
   constexpr double kLeastHeight = 4;  // of bars, in pixels
-  // How poor a reading may be that one line made, a text without a check character, a text of two
-  // characters, and one that letters look like.
-  constexpr float kLeastOfLine = 65, kLeastUnchecked = 77, kLeastOfShort = 75, kLeastOfLikely = 90;
+  // How poor a reading may be that one line made, a text of two characters, and one that letters
+  // look like.
+  constexpr float kLeastOfLine = 65, kLeastOfShort = 75, kLeastOfLikely = 90;
   if (!IsOneDimensional(result)) return true;
   const Text& text = result.Text();
   if (text.empty()) return false;
@@ -132,10 +132,6 @@ bool IsPlausible(const DecodeResult& result) {
     if (traits.isOfFewBars || result.confidence < (isNoisy ? 85 : kLeastOfLine)) return false;
   }
   if (result.readType == Code11 && HasArea(result) && WidthOf(result) < 7.0 * text.size()) {
-    return false;
-  }
-  if (traits.proof == Proof::WeakGuards && result.checkText.empty() &&
-      result.confidence < kLeastUnchecked) {
     return false;
   }
   if (text.size() > 2) return true;

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "scanner/imaging/geometry.h"
+#include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/bar_tracer.h"
 #include "scanner/linear/reader_registry.h"
 
@@ -23,13 +24,6 @@ bool IsSure(const DecodeResult& symbol) {
 }
 
 }  // namespace
-
-bool IsClearlyRead(const DecodeResult& result) {
-  constexpr float kClear = 95;
-  const int votes = result.VoteCount();
-  if (result.Text().size() > ReaderRegistry::TraitsOf(result.readType).shortText) return votes > 1;
-  return votes > 4 || (votes > 2 && result.confidence >= kClear);
-}
 
 void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
   const auto find = [&](auto liesThere) {
@@ -75,7 +69,7 @@ void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& r
 
 bool ReadTypeResultGroups::IsClear(size_t symbol) const {
   const SymbolTraits& traits = ReaderRegistry::TraitsOf(results_[symbol].readType);
-  return traits.proof == Proof::Check || IsClearlyRead(results_[symbol]);
+  return traits.isProved || IsClearlyRead(results_[symbol]);
 }
 
 bool ReadTypeResultGroups::IsProved(const Symbols& symbols) const {

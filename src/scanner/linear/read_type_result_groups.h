@@ -10,10 +10,6 @@
 
 namespace korvo::scanner {
 
-// Whether enough lines read a symbol that no check character proves. Parts of symbols may read as
-// short texts.
-bool IsClearlyRead(const DecodeResult& symbol);
-
 // The symbols that the lines of a scan read. Several readings of one symbol count as votes.
 class ReadTypeResultGroups {
  public:

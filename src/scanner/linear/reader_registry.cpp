@@ -2,6 +2,7 @@
 
 #include <array>
 #include <bit>
+#include <limits>
 
 #include "scanner/context/read_types.h"
 #include "scanner/linear/readers/codabar_reader.h"
@@ -27,7 +28,6 @@ namespace korvo::scanner {
 namespace {
 
 using enum BarCodeReadType;
-using enum Proof;
 
 constexpr SymbolTraits kEan = {.bars = Bars::EanUpc, .hasAddOns = true, .family = EAN13};
 constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true};
@@ -35,25 +35,37 @@ constexpr SymbolTraits kCode128 = {.family = Code128};
 constexpr SymbolTraits kCode93 = {.family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
-constexpr SymbolTraits kBarsOnly = {.bars = Bars::Others, .isOfFewBars = true};
+constexpr SymbolTraits kPharmacode = {
+    .bars = Bars::Others,
+    .isOfFewBars = true,
+    .clearance = Clearance{
+        .leastHeight = 0.15, .mostHeight = 5, .quietZone = 7, .ofWidth = 0.3, .ofHeight = 0.8}};
+constexpr SymbolTraits kPatchCode = {
+    .bars = Bars::Others,
+    .isOfFewBars = true,
+    .clearance = Clearance{.leastHeight = 0.5, .mostHeight = 15, .quietZone = 9.5}};
 
-constexpr SymbolTraits kCodabar = {
-    .bars = Bars::NarrowAndWide, .proof = Guards, .modules = 11, .shortText = 3};
+constexpr SymbolTraits kCodabar = {.bars = Bars::NarrowAndWide, .isProved = false, .shortText = 3};
 constexpr SymbolTraits kCode11 = {
-    .bars = Bars::NarrowAndWide, .proof = Guards, .isEverywhere = true};
+    .bars = Bars::NarrowAndWide, .isProved = false, .isEverywhere = true};
 constexpr SymbolTraits kCode39 = {
-    .bars = Bars::NarrowAndWide, .proof = LongGuards, .modules = 14, .family = Code39Standard};
+    .bars = Bars::NarrowAndWide, .isProved = false, .family = Code39Standard};
 constexpr SymbolTraits kCheckedCode39 = {.bars = Bars::NarrowAndWide, .family = Code39Standard};
 // Two of five, and MSI.
-constexpr SymbolTraits Digits(int modules, bool isEverywhere, BarCodeReadType family = {}) {
+constexpr SymbolTraits Digits(bool isEverywhere, BarCodeReadType family = {}) {
   return {.bars = Bars::NarrowAndWide,
-          .proof = WeakGuards,
-          .modules = modules,
+          .isProved = false,
           .shortText = 3,
+          .textOfPart = 3,
           .isEverywhere = isEverywhere,
           .family = family};
 }
-constexpr SymbolTraits kInterleaved = Digits(8, false, Interleaved2of5);
+constexpr SymbolTraits kInterleaved = Digits(false, Interleaved2of5);
+constexpr SymbolTraits kMsi = [] {
+  SymbolTraits traits = Digits(true);
+  traits.textOfPart = std::numeric_limits<size_t>::max();
+  return traits;
+}();
 constexpr SymbolTraits WithAddOns(SymbolTraits traits) {
   traits.hasAddOns = true;
   return traits;
@@ -81,14 +93,14 @@ constexpr ReaderPlugin kPlugins[] = {
     {UPCA, UpcaReader::Read, kEan, EAN8},
     {UPCE, UpceReader::Read, kEan},
     {Supplement, SupplementReader::Read, kAddOn},
-    {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(13, true))},
+    {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},
     {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},
-    {Matrix2of5, Matrix2of5Reader::Read, Digits(9, true)},
+    {Matrix2of5, Matrix2of5Reader::Read, Digits(true)},
     {ItalianPost25, ItalianPost25Reader::Read, kInterleaved},
-    {IATA2of5, Iata2of5Reader::Read, Digits(13, true)},
+    {IATA2of5, Iata2of5Reader::Read, Digits(true)},
     {ITF14, Itf14Reader::Read, kInterleaved, ItalianPost25 | Interleaved2of5},
     {ITF6, Itf6Reader::Read, kInterleaved, Interleaved2of5},
-    {MSI, MsiReader::Read, Digits(12, true)},
+    {MSI, MsiReader::Read, kMsi},
     {VIN, VinReader::Read, kCheckedCode39, Code39Standard | Code39Extended},
     {DeutschePostIdentcode, DeutschePostIdentcodeReader::Read, kInterleaved},
     {DeutschePostLeitcode, DeutschePostLeitcodeReader::Read, kInterleaved},
@@ -99,8 +111,8 @@ constexpr ReaderPlugin kPlugins[] = {
     {DatabarLimited, DataBarLimitedReader::Read, {}},
     {DatabarExpanded, DataBarExpandedReader::Read, {}},
     {Code16K, Code16KReader::Read, kStacked},
-    {Pharmacode, PharmacodeReader::Read, kBarsOnly},
-    {PatchCode, PatchCodeReader::Read, kBarsOnly},
+    {Pharmacode, PharmacodeReader::Read, kPharmacode},
+    {PatchCode, PatchCodeReader::Read, kPatchCode},
 };
 
 // Nobody would ask for a type that the mask leaves out.

@@ -19,26 +19,28 @@ enum class Bars {
   Others,         // not sought: blur makes them of anything, or leaves too little of them
 };
 
-// What tells a whole symbol from what is left of a damaged one.
-enum class Proof {
-  Check,       // a check character
-  LongGuards,  // guards as long as characters
-  Guards,
-  WeakGuards,  // parts of a symbol begin and end like a whole one
+// How a symbol of a few bars, which are found anywhere, must stand apart from all else.
+struct Clearance {
+  double leastHeight, mostHeight;  // in widths of the symbol
+  double quietZone;                // in narrow elements
+  // What else must be clear to both sides, as parts of the symbol.
+  double ofWidth = 0, ofHeight = 0;
 };
 
 // What symbols of a type are like, and what that says of texts that were read.
 struct SymbolTraits {
   Bars bars = Bars::Modules;
-  Proof proof = Proof::Check;
-  // Modules of a character, about.
-  int modules = 8;
+  // Whether a check character tells a whole symbol from what is left of a damaged one.
+  bool isProved = true;
   // Parts of other symbols read as texts up to this length.
   size_t shortText = 0;
+  // Parts of a symbol begin and end like a whole one, and read as texts up to this length.
+  size_t textOfPart = 0;
   // Letters and patterns look like short symbols.
   bool isEverywhere = false;
   // Any few bars look like one.
   bool isOfFewBars = false;
+  std::optional<Clearance> clearance = std::nullopt;
   // Whether an add-on may stand behind it.
   bool hasAddOns = false;
   // All types of a family have the same bars, or are built on each other. It goes by one of them.

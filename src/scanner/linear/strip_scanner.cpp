@@ -288,8 +288,9 @@ bool StripScanner::ScanDamaged(const BarPlace& place, int number) {
   around.acrossMin -= kWidest * place.Length();
   around.acrossMax += kWidest * place.Length();
   // On a high strip a scratch across the bars is hardly a shadow.
-  const bool found = ScanThirds(around, number, false) && groups_.IsProvedAt(place.Middle());
-  return found || ScanThirds(place, number, true);
+  const bool found = ScanThirds(around, number, std::nullopt) && groups_.IsProvedAt(place.Middle());
+  return found || ScanThirds(place, number, Fault::Slits) ||
+         ScanThirds(place, number, Fault::Specks);
 }
 
 bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
@@ -315,16 +316,16 @@ bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
   return found;
 }
 
-bool StripScanner::ScanThirds(const BarPlace& place, int number, bool mendsBars) {
-  const double contrast = mendsBars ? RegionScanLine::kClear : RegionScanLine::kStrong;
-  const Look look{readers_, contrast, mendsBars};
+bool StripScanner::ScanThirds(const BarPlace& place, int number, std::optional<Fault> mends) {
+  const double contrast = mends ? RegionScanLine::kClear : RegionScanLine::kStrong;
+  const Look look{readers_, contrast, mends};
   const double third = place.Length() / 3;
   bool found = false;
   for (int i = 0; i < 3 && !context_.IsTimedOut(); ++i) {
     const Symbols symbols = ScanStrip(place, place.alongMin + i * third, third, number, look);
     found |= groups_.IsProved(symbols);
     // What a printer or a lens does to the bars it does all the way down.
-    if (mendsBars && symbols.empty()) break;
+    if (mends && symbols.empty()) break;
   }
   return found;
 }
@@ -448,7 +449,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   const auto corners = CornersOf(strip), barCorners = CornersOf(bars);
   RegionScanLine line(context_, corners, look.leastContrast, look.isForBlurred,
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
-  if (look.mendsBars && !line.MendBars()) return {};
+  if (look.mends && !line.Mend(*look.mends)) return {};
   if (look.weighsBars) line.WeighBars();
   if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "scanner/linear/linear_recognizer.h"
 #include "scanner/linear/locating/linear_region_locator.h"
+#include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 
@@ -30,13 +32,14 @@ class StripScanner {
 
  private:
   using Symbols = ReadTypeResultGroups::Symbols;
+  using Fault = RegionScanLine::Fault;
   // How a strip is read.
   struct Look {
     const ReaderSet& readers;
-    double leastContrast;       // see RegionScanLine
-    bool mendsBars = false;     // see RegionScanLine::MendBars()
-    bool weighsBars = false;    // see RegionScanLine::WeighBars()
-    bool isForBlurred = false;  // see ScanLine::IsBlurred()
+    double leastContrast;                       // see RegionScanLine
+    std::optional<Fault> mends = std::nullopt;  // see RegionScanLine::Mend()
+    bool weighsBars = false;                    // see RegionScanLine::WeighBars()
+    bool isForBlurred = false;                  // see ScanLine::IsBlurred()
   };
 
   // Begins with few strips and adds more between those that read different symbols, or none. Few
@@ -58,9 +61,9 @@ class StripScanner {
   bool WasVain(const BarPlace& place) const;
   // For bars that stand close to other things: without these.
   bool ScanCores(const BarPlace& place, int number);
-  // For scratches, and dead dots of a printer.
+  // For scratches, dead dots of a printer, and dust on a scanner.
   bool ScanDamaged(const BarPlace& place, int number);
-  bool ScanThirds(const BarPlace& place, int number, bool mendsBars);
+  bool ScanThirds(const BarPlace& place, int number, std::optional<Fault> mends);
   // For bars that run into each other, by their ink where they still have edges, and then by
   // drawing them. That takes long, so that one family follows the other.
   bool ScanAllBlurred(const BarPlace& place, int number);

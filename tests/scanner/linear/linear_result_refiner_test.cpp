@@ -135,8 +135,6 @@ TEST(Refiner, DropsWhatIsHardlyASymbol) {
   EXPECT_EQ(Refine({At(0, Supplement, "12", 95, 40), At(300, EAN13, "400638133393")}),
             "EAN13 400638133393");
   EXPECT_EQ(Refine({At(0, Code11, "12", 80)}), "");
-  EXPECT_EQ(Refine({At(0, MSI, "1234", 75)}), "");
-  EXPECT_EQ(Refine({At(0, MSI, "1234", 85)}), "MSI 1234");
   // Short texts are fine where the modules are two-dimensional.
   EXPECT_EQ(Refine({At(0, QR, "42", 0), At(300, Code128, "Korvo")}), "QR 42, Code128 Korvo");
   DecodeResult line = At(0, Code128, "Korvo");

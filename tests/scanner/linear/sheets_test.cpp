@@ -152,8 +152,8 @@ TEST(Sheets, LoseNoMoreThanADamagedLabel) {
   EXPECT_EQ(TextsOn(Draw(sheet, kDamaged)), expected);
 }
 
-// A number with all of its digits and the right one at the end is no part of another symbol.
-TEST(Sheets, KeepFullNumbersBesideBarsThatNobodyReads) {
+// What its own bars say decides whether a label is told, not what happened to the next one.
+TEST(Sheets, KeepLabelsBesideBarsThatNobodyReads) {
   const auto draw = [](const char* text) {
     return peers::DrawZint({.symbology = 3, .height = 60}, text, 2);
   };
@@ -163,7 +163,9 @@ TEST(Sheets, KeepFullNumbersBesideBarsThatNobodyReads) {
   const struct {
     const char* text;
     std::set<std::string> read;  // without the check digit
-  } cases[] = {{"04006381333931", {"0400638133393"}}, {"04006381333932", {}}, {"040063813339", {}}};
+  } cases[] = {{"04006381333931", {"0400638133393"}},
+               {"04006381333932", {"04006381333932"}},
+               {"040063813339", {"040063813339"}}};
   for (const auto& [text, read] : cases) {
     const GrayPicture label = draw(text);
     GrayPicture page(label.width + unread.width, 160);

@@ -14,7 +14,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kMostSamples = 256;
+constexpr int kMostSamples = 4096;
 constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
 constexpr float kNoise = 4 * 256;    // standard deviation of what is no bar, see AddSamples
@@ -193,8 +193,7 @@ class Tracer {
   }
 
   Greys Sample(const Line& line) const {
-    std::array<int32_t, kMostSamples> sums{};
-    const std::span samples = std::span(sums).first(samples_);
+    std::vector<int32_t> samples(samples_);
     const double half = 0.5 / samples_;
     AddSamples(image_, Between(line.begin, line.end, half), Between(line.begin, line.end, 1 - half),
                samples);

@@ -87,8 +87,12 @@ DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
       first = std::max(first, group.last - 2);
       continue;
     }
+    // Spaces are as wide as two narrow bars, wide bars as three.
+    const auto wide = std::ranges::count(*letters, u'W');
+    const auto modules = static_cast<float>(3 * group.Bars() - 2 + 2 * wide);
     results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
     results.back().confidence = 100;
+    results.back().module = line.WidthOf(first, group.last) / modules;
     first = group.last;
   }
   return results;

@@ -44,6 +44,7 @@ std::optional<DecodeResult> DecodeSymbol(const ScanLineBase& line, int first,
         DecodeResult result(std::move(codes), first, end.Position() - 1, start->character,
                             stop->character, rules.readType);
         result.confidence = end.Refine();
+        result.module = end.Module();
         return result;
       }
       if (characters > 0) return std::nullopt;

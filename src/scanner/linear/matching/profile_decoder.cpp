@@ -245,6 +245,7 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& 
   Reading reading{.start = drawing.Character(0),
                   .stop = drawing.Character(layout.slots.size() - 1),
                   .codes = {},
+                  .module = static_cast<float>(place[1] + place[2] * layout.Modules()),
                   .error = drawing.Error(),
                   .lead = lead};
   for (size_t slot = 0; slot < layout.slots.size(); ++slot) {

@@ -16,8 +16,9 @@ class ProfileDecoder {
  public:
   struct Reading {
     uint16_t start = 0, stop = 0;
-    Text codes;       // of the data patterns
-    float error = 0;  // what the drawing is off by, as a part of the contrast
+    Text codes;        // of the data patterns
+    float module = 0;  // in pixels
+    float error = 0;   // what the drawing is off by, as a part of the contrast
     // How much worse the drawing gets with the next best character, in squared errors. Chance gives
     // values up to about 15.
     float lead = 0;

@@ -85,6 +85,7 @@ class ProfileScan {
     DecodeResult result(reading->codes, first, last, reading->start, reading->stop,
                         rules_.readType);
     result.confidence = 100 * (1 - 2 * reading->error);
+    result.module = reading->module;
     return result;
   }
 

@@ -210,20 +210,21 @@ RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double
   return runs;
 }
 
-bool RegionScanLine::MendBars() {
-  // A narrow space is one of the narrowest third, but for the slits.
-  constexpr double kShare = 0.35, kWidestSlit = 0.7;
+bool RegionScanLine::Mend(Fault fault) {
+  // Narrow elements are among the narrowest third, but for the faults.
+  constexpr double kShare = 0.35, kWidestFault = 0.7;
   const RunLengthList& runs = GetRuns();
-  std::vector<int> spaces;
-  for (size_t i = 2; i + 1 < runs.size(); i += 2) spaces.push_back(runs[i]);
-  if (spaces.empty()) return false;
-  const auto narrow = spaces.begin() + ToInt(kShare * static_cast<double>(spaces.size()));
-  std::ranges::nth_element(spaces, narrow);
-  const double widest = kWidestSlit * *narrow;
+  const size_t first = fault == Fault::Slits ? 2 : 1;
+  std::vector<int> alike;
+  for (size_t i = first; i + 1 < runs.size(); i += 2) alike.push_back(runs[i]);
+  if (alike.empty()) return false;
+  const auto narrow = alike.begin() + ToInt(kShare * static_cast<double>(alike.size()));
+  std::ranges::nth_element(alike, narrow);
+  const double widest = kWidestFault * *narrow;
   RunLengthList mended{runs[0]};
   for (size_t i = 1; i < runs.size(); ++i) {
-    const bool isSlit = i % 2 == 0 && i + 1 < runs.size() && runs[i] < widest;
-    if (!isSlit) {
+    const bool isFault = i % 2 == first % 2 && i + 1 < runs.size() && runs[i] < widest;
+    if (!isFault) {
       mended.push_back(runs[i]);
       continue;
     }

@@ -21,9 +21,10 @@ class RegionScanLine : public ScanLine {
                  std::array<double, 2> margins = {});
   static constexpr double kStrong = 0.35, kClear = 0.2, kFaint = 0.1;
 
-  // Closes the slits that dead dots of a printer leave in bars, all the way down. False where there
-  // are none.
-  bool MendBars();
+  // Closes the slits that dead dots of a printer leave in bars, or removes the specks that dust on
+  // a scanner leaves between them, all the way down. False where there are none.
+  enum class Fault { Slits, Specks };
+  bool Mend(Fault fault);
   // Measures bars by their ink, see WeighRuns().
   void WeighBars() { SetRuns(WeighRuns(Samples(), GetRuns())); }
 

@@ -17,16 +17,17 @@ constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
 // Ink spread changes that of guards, too, which have one bar more than spaces, or one fewer.
 constexpr float kMostDrift = 0.35f, kMostNarrowDrift = 0.7f;
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
-constexpr float kLeastModule = 1.15f * ScanLine::kPartsOfPixel;
+constexpr float kLeastModule = 0.9f * ScanLine::kPartsOfPixel;
 
 // How much the elements of a symbol of two widths may be off on average, in squared modules.
 constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
+// Both may be more for bars that a program rounded to whole pixels: in square pixels, and at most.
+constexpr float kCostOfRounding = 0.2f, kDoubtOfRounding = 0.15f, kMostRounding = 0.09f;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
 constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
 
-float Mean(std::span<const int> widths) {
-  return static_cast<float>(std::accumulate(widths.begin(), widths.end(), 0)) /
-         static_cast<float>(widths.size());
+float Mean(std::span<const float> widths) {
+  return std::accumulate(widths.begin(), widths.end(), 0.f) / static_cast<float>(widths.size());
 }
 
 }  // namespace
@@ -36,7 +37,8 @@ float ScanEngine::Refine() const { return std::clamp(100 * (1 - off_ / total_), 
 float ScanEngine::Certainty() const { return leastLead_ * elements_ / std::max(cost_, 1e-4f); }
 
 std::optional<BarPattern> ScanEngine::Accept(const PatternMatch& match, int elements, float scale) {
-  if (match.cost > kMostCost * elements || match.runnerUp - match.cost < kLeastLead) {
+  const float most = kMostCost + Rounding(kCostOfRounding, scale);
+  if (match.cost > most * elements || match.runnerUp - match.cost < kLeastLead) {
     return std::nullopt;
   }
   inkSpread_ = (inkSpread_ + match.inkSpread) / 2;
@@ -47,6 +49,12 @@ std::optional<BarPattern> ScanEngine::Accept(const PatternMatch& match, int elem
   total_ += WidthOf(elements);
   position_ += elements;
   return match.pattern;
+}
+
+float ScanEngine::Rounding(float squarePixels, float scale) const {
+  if (!line_.IsWholePixels()) return 0;
+  const float pixel = ScanLine::kPartsOfPixel / scale;
+  return std::min(squarePixels * pixel * pixel, kMostRounding);
 }
 
 MultiWidthScanEngine::MultiWidthScanEngine(const ScanLineBase& line, int first,
@@ -88,8 +96,10 @@ std::optional<BarPattern> TwoWidthScanEngine::MatchCharacter(PatternPart part) {
   const int count = patterns.ElementCount();
   if (!HasElements(count)) return std::nullopt;
   const int* runs = &line_.GetRuns()[position_];
-  std::array<int, Matcher::kMostElements> sorted;
-  std::copy_n(runs, count, sorted.begin());
+  // As printed, without the ink beyond the bars.
+  const float ink = inkSpread_ * (wide_ - module_);
+  std::array<float, Matcher::kMostElements> sorted;
+  for (int i = 0; i < count; ++i) sorted[i] = runs[i] + (i % 2 == 0 ? -ink : ink);
   std::sort(sorted.begin(), sorted.begin() + count);
 
   PatternMatch best{.cost = std::numeric_limits<float>::max()};
@@ -128,7 +138,8 @@ bool TwoWidthScanEngine::SkipGap() {
 
 bool TwoWidthScanEngine::IsLikely() const {
   return cost_ / elements_ + mostJump_ * mostJump_ / 4 <=
-         kMostDoubt + kMostDoubtPerElement * elements_;
+         kMostDoubt + kMostDoubtPerElement * elements_ +
+             Rounding(kDoubtOfRounding, wide_ - module_);
 }
 
 bool TwoWidthScanEngine::IsPossible(float narrow, float wide) const {

@@ -19,8 +19,11 @@ class ScanEngine {
   bool VerifyRange(int run) const {
     return line_.IsEnd(run) || line_.GetRuns()[run] >= symbology_.Rules().quietZoneRatio * module_;
   }
-  // The confidence, 0 to 100: how much the runs are like those of an ideal symbol.
+  // The confidence, 0 to 100: how much the runs are like those of an ideal symbol, but for the ink
+  // that makes all bars wider or narrower.
   float Refine() const;
+  // The width of a module, or of narrow elements, in pixels.
+  float Module() const { return module_ / ScanLineBase::kPartsOfPixel; }
   // See SymbologyRules.
   float Certainty() const;
 
@@ -41,15 +44,19 @@ class ScanEngine {
   // Goes on behind the part where it matches well, and better than anything else. `scale` is what 1
   // stands for in its widths.
   std::optional<BarPattern> Accept(const PatternMatch& match, int elements, float scale);
+  // What bars that were rounded to whole pixels may be off by for that, as a squared part of
+  // `scale`: so many square pixels.
+  float Rounding(float squarePixels, float scale) const;
 
   const ScanLineBase& line_;
   const LinearSymbology& symbology_;
   int position_;
   float module_ = 0;  // or a narrow element; 0 where nothing matched yet
   float cost_ = 0, elements_ = 0;
+  float inkSpread_ = 0;  // how much wider than printed bars are, in what 1 stands for in widths
 
  private:
-  float inkSpread_ = 0, off_ = 0, total_ = 0;
+  float off_ = 0, total_ = 0;
   float leastLead_ = std::numeric_limits<float>::max();
 };
 
@@ -96,7 +103,7 @@ class TwoWidthScanEngine : public ScanEngine {
 
   float wide_ = 0;
   // Of a guard without wide elements: only the next character tells whether they are narrow.
-  int widestOfGuard_ = 0;
+  float widestOfGuard_ = 0;
   float mostJump_ = 0;  // of the narrow elements from one character to the next
 };
 

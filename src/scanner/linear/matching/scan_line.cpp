@@ -10,6 +10,9 @@ void ScanLineBase::SetRuns(RunLengthList runs) {
   runs_ = std::move(runs);
   offsets_.assign(1, 0);
   for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
+  constexpr double kNearlyAll = 0.9;
+  const auto whole = std::ranges::count_if(runs_, [](int run) { return run % kPartsOfPixel == 0; });
+  isWholePixels_ = static_cast<double>(whole) >= kNearlyAll * static_cast<double>(runs_.size());
 }
 
 bool ScanLineBase::IsStriped() const {

@@ -27,11 +27,17 @@ class ScanLineBase {
   // the end.
   int Offset(int index) const { return offsets_[index]; }
   const std::vector<int>& Offsets() const { return offsets_; }
+  // From the begin of one run to the end of another, in pixels.
+  float WidthOf(int first, int last) const {
+    return static_cast<float>(Offset(last + 1) - Offset(first)) / kPartsOfPixel;
+  }
   // Nobody knows what follows beyond the image: no quiet zone is asked for there.
   bool IsEnd(int run) const {
     return (run <= 0 && beginsAtBorder_) ||
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
+  // Whether nearly all runs are whole pixels: a program drew them so, and rounded them to that.
+  bool IsWholePixels() const { return isWholePixels_; }
   // Whether nearly all bars are as far from the next as from the one before, and there are many:
   // those of blinds, cloth and grilles are, those of symbols are not.
   bool IsStriped() const;
@@ -49,6 +55,7 @@ class ScanLineBase {
  private:
   RunLengthList runs_;
   std::vector<int> offsets_;
+  bool isWholePixels_ = false;
 };
 
 // What tells how blurred bars on a line read.

@@ -83,13 +83,15 @@ PatternMatch SymbolCharacterMatcher::MatchPart(const WidthSequence& widths, floa
     }
   }
   match.pattern = patterns_[best];
+  // How much wider each bar and narrower each space is than printed.
+  std::array<float, kMostElements> wider;
   float spread = kInertia * inkSpread, sign = firstSign_;
   for (int e = 0; e < elementCount_; ++e, sign = -sign) {
-    const float difference = widths[e] - columns_[e * stride_ + best];
-    spread += sign * difference;
-    match.deviation += std::abs(difference);
+    wider[e] = sign * (widths[e] - columns_[e * stride_ + best]);
+    spread += wider[e];
   }
   match.inkSpread = spread / (static_cast<float>(elementCount_) + kInertia);
+  for (int e = 0; e < elementCount_; ++e) match.deviation += std::abs(wider[e] - match.inkSpread);
   const float known = kInertia * inkSpread * inkSpread;
   match.cost += known;
   match.runnerUp += known;

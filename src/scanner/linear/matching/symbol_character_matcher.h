@@ -12,7 +12,7 @@ struct PatternMatch {
   BarPattern pattern{};
   float cost = 0;       // sum of the squared differences, in modules
   float runnerUp = 0;   // that of the next best pattern
-  float deviation = 0;  // sum of the differences
+  float deviation = 0;  // sum of the differences but for that of all bars
   float inkSpread = 0;  // how much wider than printed the bars are, in modules
 };
 

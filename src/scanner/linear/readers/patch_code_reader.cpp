@@ -18,6 +18,7 @@ constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3
 // Longer lines cross something else.
 constexpr size_t kMostRuns = 17;
 constexpr int kLastBar = 6;  // counted from the first one
+constexpr float kNarrowBars = 10;  // as wide as a symbol
 constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
@@ -59,6 +60,7 @@ DecodeResultList PatchCodeReader::Read(ScanLine& line) {
     found.emplace_back(Text(1, patch->name), first, first + kLastBar, kStart, kStop,
                        BarCodeReadType::PatchCode);
     found.back().confidence = 100;
+    found.back().module = line.WidthOf(first, first + kLastBar) / kNarrowBars;
     first += kLastBar;
   }
   return found;

@@ -219,7 +219,8 @@ TEST(Locating, ReadsNoPartsOfSymbols) {
 TEST(Locating, ReadsNoHalvesOfSymbols) {
   for (const int symbology : {2, 3, 47}) {
     const auto symbol = peers::DrawZint({.symbology = symbology, .height = 30}, "34127734", 2);
-    for (int x = 30; x + 62 < symbol.width; x += 5) {
+    // Where a single bar is left behind it, that may as well be a line of a table.
+    for (int x = 30; x + 68 < symbol.width; x += 5) {
       GrayPicture covered = symbol;
       peers::Paste(covered, GrayPicture(40, symbol.height), x, 0);
       for (const DecodeResult& result : Read(covered)) {

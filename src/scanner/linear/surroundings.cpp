@@ -1,0 +1,211 @@
+#include "scanner/linear/surroundings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+#include "common/numbers.h"
+#include "scanner/imaging/line_sampler.h"
+#include "scanner/linear/locating/result_places.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr double kEdge = 3;  // pixels that the corners may be off
+constexpr int kLeastContrast = 16;
+// Lines around the middle of the bars, as parts of their height.
+constexpr std::array kMiddle = {0.4, 0.45, 0.5, 0.55, 0.6};
+
+// It makes most places of a line darker than the lightest.
+void LeaveOutNoise(std::vector<double>& dark) {
+  std::vector<double> sorted = dark;
+  const auto median = sorted.begin() + sorted.size() / 2;
+  std::ranges::nth_element(sorted, median);
+  for (double& place : dark) place -= *median;
+}
+
+}  // namespace
+
+Surroundings::Surroundings(const GrayImage& image, const DecodeResult& result)
+    : image_(image),
+      corners_(result.points),
+      width_(std::max(WidthOf(result), 1.0)),
+      height_(std::max(HeightOf(result), 1.0)),
+      edge_(kEdge / width_) {
+  const auto [dark, light] = std::ranges::minmax(Mean(kMiddle, 0, 1));
+  middle_ = (dark + light) / 2;
+  contrast_ = std::max(light - dark, 1);
+}
+
+double Surroundings::WidestStroke() const {
+  // From where blur leaves nothing of the bars to where no letter reaches, in pixels; and how far
+  // aside a stroke may lean.
+  constexpr int kFirst = 4, kLetter = 18, kAside = 3;
+  const int last = std::max(kLetter, ToInt(height_ / 5));
+  std::vector<double> least;
+  for (int i = kFirst; i <= last; ++i) {
+    for (const double down : {-i / height_, 1 + i / height_}) {
+      if (!IsInImage(At(down, 0.5))) continue;
+      std::vector<double> dark = Darkness(Line(down, 0, 1));
+      LeaveOutNoise(dark);
+      std::vector<double> sums(dark.size() + 1);
+      std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);
+      least.resize(dark.size(), std::numeric_limits<double>::max());
+      for (int x = 0; x < std::ssize(dark); ++x) {
+        const int from = std::max(x - kAside, 0), to = std::min<int>(x + kAside + 1, dark.size());
+        least[x] = std::min(least[x], sums[to] - sums[from]);
+      }
+    }
+  }
+  return least.empty() ? 0 : std::ranges::max(least);
+}
+
+bool Surroundings::IsPaperBeside(double width) const {
+  constexpr double kLightest = 0.7;
+  constexpr int kNoise = 5;
+  width /= width_;
+  const auto isPaper = [&](double from, double to, double end) {
+    Profile beside = Mean(kMiddle, from, to);
+    const auto median = beside.begin() + beside.size() / 2;
+    std::ranges::nth_element(beside, median);
+    return *median + kNoise * 256 > GreyBeside(end, kLightest);
+  };
+  return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
+}
+
+std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
+  width /= width_;
+  return {CountBars(-width, -edge_), CountBars(1 + edge_, 1 + width)};
+}
+
+std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, double widths) const {
+  constexpr int kSteps = 200;
+  const double begin = isBefore ? -edge_ : 1 + edge_, step = (isBefore ? -1 : 1) * widths / kSteps;
+  double end = begin;
+  for (int i = 0; i < kSteps && IsInImage(At(0.5, end + step)); ++i) end += step;
+  const auto [first, last] = std::minmax(begin, end);
+  const double upper = (1 - height) / 2, lower = 1 - upper;
+  return {At(upper, first), At(upper, last), At(lower, last), At(lower, first)};
+}
+
+bool Surroundings::IsLightBeside(double width) const {
+  constexpr double kLightest = 0.4;
+  width /= width_;
+  const auto isLight = [&](double from, double to, double end) {
+    return std::ranges::min(Mean(kMiddle, from, to)) > GreyBeside(end, kLightest);
+  };
+  return contrast_ >= kLeastContrast * 256 && isLight(-width, -edge_, 0) &&
+         isLight(1 + edge_, 1 + width, 1);
+}
+
+bool Surroundings::Shows(double width) const {
+  width /= width_;
+  return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
+}
+
+bool Surroundings::HasBarsEverywhere(size_t bars) const {
+  constexpr int kHeights = 30, kMostOthers = 1;
+  int others = 0;
+  for (int i = 0; i < kHeights; ++i) {
+    size_t count = 0;
+    bool wasDark = false;
+    for (const int32_t grey : Line((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_)) {
+      const bool isDark = grey < middle_;
+      count += isDark && !wasDark;
+      wasDark = isDark;
+    }
+    others += count != bars;
+  }
+  return others <= kMostOthers;
+}
+
+bool Surroundings::IsLightBeyond() const {
+  return std::ranges::all_of(std::array{-0.24, -0.16, -0.08, 1.08, 1.16, 1.24}, [&](double down) {
+    return std::ranges::min(Line(down, 0, 1)) > middle_;
+  });
+}
+
+PointD Surroundings::At(double down, double across) const {
+  // Outside the bars, small errors of the corners must not grow.
+  const double inside = std::clamp(across, 0.0, 1.0), outside = across - inside;
+  const auto between = [&](int a, int b, int c, int d) {
+    const double first = a + inside * (b - a), last = d + inside * (c - d);
+    return first + down * (last - first) + outside * (b - a + c - d) / 2;
+  };
+  const auto& [a, b, c, d] = std::tie(corners_[0], corners_[1], corners_[2], corners_[3]);
+  return {between(a.x, b.x, c.x, d.x), between(a.y, b.y, c.y, d.y)};
+}
+
+bool Surroundings::IsInImage(PointD p) const {
+  const double x = ToMiddles(p.x), y = ToMiddles(p.y);
+  return image_.Contains({ToInt(std::floor(x)), ToInt(std::floor(y))}) &&
+         image_.Contains({ToInt(std::ceil(x)), ToInt(std::ceil(y))});
+}
+
+Surroundings::Profile Surroundings::Mean(std::span<const double> heights, double from,
+                                         double to) const {
+  Profile mean(std::max(ToInt(std::abs(to - from) * width_) + 1, 2));
+  for (const double down : heights) AddSamples(image_, At(down, from), At(down, to), mean);
+  for (int32_t& grey : mean) grey /= static_cast<int32_t>(heights.size());
+  return mean;
+}
+
+std::vector<double> Surroundings::Darkness(const Profile& line) const {
+  const auto lightest = [](int32_t a, int32_t b) { return std::max(a, b); };
+  Profile before(line.size()), behind(line.size());
+  std::partial_sum(line.begin(), line.end(), before.begin(), lightest);
+  std::partial_sum(line.rbegin(), line.rend(), behind.rbegin(), lightest);
+  std::vector<double> dark(line.size());
+  for (size_t i = 0; i < line.size(); ++i) {
+    dark[i] = static_cast<double>(std::min(before[i], behind[i]) - line[i]) / contrast_;
+  }
+  return dark;
+}
+
+int32_t Surroundings::GreyBeside(double end, double part) const {
+  // The light may change along a symbol. The bars next to a place tell; where it fades there it
+  // goes on fading.
+  constexpr double kNext = 0.12;
+  const double inwards = end == 0 ? kNext : -kNext;
+  const auto greys = [&](double from, double to) {
+    return std::ranges::minmax(Mean(kMiddle, from, to));
+  };
+  const auto [dark, light] = greys(end, end + inwards);
+  const int32_t before = greys(end + inwards, end + 2 * inwards).max;
+  const double paper = light * std::min(1.0, static_cast<double>(light) / std::max(before, 1));
+  return ToInt(dark + part * (paper - dark));
+}
+
+int Surroundings::CountBars(double from, double to) const {
+  // Letters and dirt are not dark at all heights, boxes and columns of a table also beyond them.
+  constexpr int kLines = 7;
+  constexpr double kContrast = 0.33;  // thin lines are grey where they lie between pixels
+  const double next = 2 * kEdge / height_;
+  std::vector<std::vector<double>> beyond, lines;
+  for (const double down : {-0.3, -next, 1 + next, 1.3}) {
+    beyond.push_back(Darkness(Line(down, from, to)));
+  }
+  for (int i = 0; i < kLines; ++i) {
+    const double down = (i + 0.5) / kLines;
+    lines.push_back(Darkness(Mean(std::array{down - 0.02, down, down + 0.02}, from, to)));
+  }
+  const auto areDark = [&](const auto& some, size_t x) {
+    return std::ranges::count_if(some, [&](const auto& line) { return line[x] > kContrast; });
+  };
+  int bars = 0;
+  const size_t size = lines[0].size();
+  for (size_t x = 0; x < size; ++x) {
+    const size_t begin = x;
+    size_t whole = 0;  // where it is dark all the way down; not at the sides of one that leans
+    bool isClear = true;
+    for (; x < size && areDark(lines, x) > 0; ++x) {
+      whole += areDark(lines, x) == kLines;
+      isClear = isClear && areDark(beyond, x) == 0;
+    }
+    bars += isClear && whole > 0 && x - begin <= 2 * whole + 2;
+  }
+  return bars;
+}
+
+}  // namespace korvo::scanner

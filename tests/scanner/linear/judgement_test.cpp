@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+// Texts that no check character proves are told wherever their bars stand, and only where the
+// picture shows whole symbols.
+namespace korvo::scanner {
+namespace {
+
+using enum BarCodeReadType;
+using peers::GrayPicture;
+
+const struct {
+  int zint;
+  BarCodeReadType type;
+  const char *drawn, *read;
+} kUnproved[] = {
+    {1, Code11, "31415926", "31415926"},
+    {2, Matrix2of5, "31415926", "31415926"},
+    {3, Interleaved2of5, "31415926", "31415926"},
+    {7, Standard2of5, "31415926", "31415926"},
+    {8, Code39Standard, "KORVO39", "KORVO39"},
+    {18, Codabar, "A31415926B", "31415926"},
+    {47, MSI, "31415926", "31415926"},
+};
+
+void Fill(GrayPicture& page, int x, int y, int width, int height, uint8_t shade) {
+  peers::Paste(page, GrayPicture(width, height, shade), x, y);
+}
+
+std::string Told(const GrayPicture& page, BarCodeReadType asked) {
+  std::string texts;
+  for (const DecodeResult& result : ScanPicture(page, {.readTypes = asked})) {
+    // Code 11 has one check character or two.
+    texts += ToUtf8(result.Text() + result.checkText).substr(0, 8) + " ";
+  }
+  return texts;
+}
+
+// Places are counted from the first bar, whose quiet zone is 10 modules of 3 pixels wide.
+constexpr int kMargin = 100, kQuietZone = 30, kHeight = 90;
+
+struct Page {
+  GrayPicture picture;
+  int width;  // of the bars
+};
+
+Page Put(int zint, const char* text) {
+  const auto symbol = peers::DrawZint({.symbology = zint, .height = 30}, text, 3);
+  Page page{GrayPicture(symbol.width - 2 * kQuietZone + 2 * kMargin, kHeight + 2 * kMargin),
+            symbol.width - 2 * kQuietZone};
+  peers::Paste(page.picture, symbol, kMargin - kQuietZone, kMargin - kQuietZone);
+  return page;
+}
+
+TEST(Judgement, LetsLinesStandAroundSymbols) {
+  for (const auto& symbol : kUnproved) {
+    const auto expect = [&](const char* what, const GrayPicture& page) {
+      const std::string text = symbol.read + std::string(" ");
+      EXPECT_EQ(Told(page, AllSupportedTypes), text) << NameOf(symbol.type) << " " << what;
+      EXPECT_EQ(Told(page, symbol.type), text)
+          << "asked for " << NameOf(symbol.type) << " " << what;
+    };
+    const Page plain = Put(symbol.zint, symbol.drawn);
+    const int behind = kMargin + plain.width + kQuietZone;
+    GrayPicture page = plain.picture;
+    Fill(page, behind, kMargin, 3, kHeight, 0);
+    expect("beside a line as high as the bars", page);
+    Fill(page, 60, 90, behind - 60, 3, 0);
+    Fill(page, 60, 197, behind - 60, 3, 0);
+    Fill(page, 60, 90, 3, 110, 0);
+    Fill(page, behind, 90, 3, 110, 0);
+    expect("in a frame", page);
+    page = plain.picture;
+    for (int x = 0; x < page.width; x += 50) Fill(page, x, 0, 2, page.height, 0);
+    Fill(page, kMargin - kQuietZone, 0, plain.width + 2 * kQuietZone, page.height, 255);
+    peers::Paste(page, plain.picture, 0, 0);
+    expect("cut out of a table", page);
+    page = plain.picture;
+    for (int y = 0; y < page.height; ++y) {
+      uint8_t& pixel = page.At(kMargin + plain.width / 2, y);
+      pixel = std::min<uint8_t>(pixel, 150);
+    }
+    expect("under dust on a scanner", page);
+  }
+}
+
+TEST(Judgement, TellsNothingThatAStrokeOrALabelMayHaveChanged) {
+  for (const auto& symbol : kUnproved) {
+    const Page plain = Put(symbol.zint, symbol.drawn);
+    for (int x = kMargin + 8; x < kMargin + plain.width; x += 11) {
+      GrayPicture page = plain.picture;
+      Fill(page, x, 40, 3, kHeight + 120, 0);
+      const std::string told = Told(page, AllSupportedTypes);
+      EXPECT_TRUE(told.empty() || told == symbol.read + std::string(" "))
+          << NameOf(symbol.type) << " with a stroke at " << x << ": " << told;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
