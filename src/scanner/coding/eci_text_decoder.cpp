@@ -1,5 +1,7 @@
 #include "scanner/coding/eci_text_decoder.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "text/encoding.h"
@@ -7,11 +9,10 @@
 namespace korvo::scanner::EciTextDecoder {
 namespace {
 
-// The code pages of 3 to 30. Where an edition of ISO/IEC 8859 is not to be had (12, 16 and 18), its
-// nearest relative stands.
+// The code pages of 3 to 30; 0 where none has the characters.
 constexpr int kCodePages[] = {
-    28591, 28592, 28593, 28594, 28595, 28596, 28597, 28598, 28599, 28594, 28601, 0,   28603, 28591,
-    28605, 28593, 0,     932,   1250,  1251,  1252,  1256,  1201,  65001, 20127, 950, 54936, 51949,
+    28591, 28592, 28593, 28594, 28595, 28596, 28597, 28598, 28599, 0,     28601, 0,   28603, 0,
+    28605, 0,     0,     932,   1250,  1251,  1252,  1256,  1201,  65001, 20127, 950, 54936, 51949,
 };
 
 int CodePageOf(int eci) {
@@ -20,23 +21,51 @@ int CodePageOf(int eci) {
   return eci <= 30 ? kCodePages[eci - 3] : 0;
 }
 
-// Characters in a row that Western text does not have. Two of two bytes each are enough: they begin
-// with a control code there. Katakana of half width look like signs and capital letters with
-// accents, of which only the letters may well stand together: it takes three with a sign.
-bool LooksLikeShiftJis(std::string_view bytes) {
-  int wide = 0, narrow = 0, signs = 0;
-  for (size_t i = 0; i < bytes.size(); ++i) {
-    const unsigned char byte = bytes[i];
-    const bool isWide = byte >= 0x81 && byte <= 0x9F;
-    const bool isNarrow = byte >= 0xA1 && byte <= 0xDF;
-    const bool isSign = isNarrow && (byte < 0xC0 || byte == 0xDE);
-    wide = isWide ? wide + 1 : 0;
-    narrow = isNarrow ? narrow + 1 : 0;
-    signs = isNarrow ? signs + isSign : 0;
-    if (wide == 2 || (narrow >= 3 && signs > 0)) return true;
-    if (isWide) ++i;
+// The editions of ISO/IEC 8859 that have no code page: their characters from U+00A0 on.
+struct Latin {
+  int eci;
+  TextView upper;
+};
+constexpr Latin kLatins[] = {
+    {12,
+     u"\u00A0ĄĒĢĪĨĶ§ĻĐŠŦŽ\u00ADŪŊ°ąēģīĩķ·ļđšŧž―ūŋ"
+     u"ĀÁÂÃÄÅÆĮČÉĘËĖÍÎÏÐŅŌÓÔÕÖŨØŲÚÛÜÝÞßāáâãäåæįčéęëėíîïðņōóôõöũøųúûüýþĸ"},
+    {16,
+     u"\u00A0Ḃḃ£ĊċḊ§Ẁ©ẂḋỲ\u00AD®ŸḞḟĠġṀṁ¶ṖẁṗẃṠỳẄẅṡ"
+     u"ÀÁÂÃÄÅÆÇÈÉÊËÌÍÎÏŴÑÒÓÔÕÖṪØÙÚÛÜÝŶßàáâãäåæçèéêëìíîïŵñòóôõöṫøùúûüýŷÿ"},
+    {18,
+     u"\u00A0ĄąŁ€„Š§š©Ș«Ź\u00ADźŻ°±ČłŽ”¶·žčș»ŒœŸż"
+     u"ÀÁÂĂÄĆÆÇÈÉÊËÌÍÎÏĐŃÒÓÔŐÖŚŰÙÚÛÜĘȚßàáâăäćæçèéêëìíîïđńòóôőöśűùúûüęțÿ"},
+};
+static_assert(std::ranges::all_of(kLatins, [](const Latin& l) { return l.upper.size() == 96; }));
+
+Text DecodeLatin(const Latin& latin, std::string_view bytes) {
+  Text text;
+  for (const char c : bytes) {
+    const auto byte = static_cast<unsigned char>(c);
+    text += byte < 0xA0 ? byte : latin.upper[byte - 0xA0];
   }
-  return false;
+  return text;
+}
+
+// Whether no Western text can be meant. Characters of two bytes mostly begin with a control code
+// there, and two such in a row are enough. Katakana of half width are signs and capital letters
+// there, whatever they say; but nobody writes a thorn behind the signs that it voices as katakana,
+// twice and without a small letter anywhere.
+bool IsSurelyShiftJis(std::string_view bytes) {
+  int wide = 0, voiced = 0;
+  bool hasLetter = false;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    const unsigned char byte = bytes[i], next = i + 1 < bytes.size() ? bytes[i + 1] : 0;
+    const bool isWide = byte >= 0x81 && byte <= 0x9F;
+    const bool canBeVoiced = (byte >= 0xB6 && byte <= 0xC4) || (byte >= 0xCA && byte <= 0xCE);
+    wide = isWide ? wide + 1 : 0;
+    voiced += canBeVoiced && next == 0xDE;
+    hasLetter |= byte >= 0xE0;
+    if (wide == 2) return true;
+    if (isWide || byte >= 0xE0) ++i;
+  }
+  return voiced >= 2 && !hasLetter;
 }
 
 Text Unsupported(int eci, std::string_view bytes) {
@@ -51,13 +80,15 @@ bool IsValid(int eci, std::string_view bytes) {
 }  // namespace
 
 Text Decode(int eci, std::string_view bytes) {
+  const auto latin = std::ranges::find(kLatins, eci, &Latin::eci);
+  if (latin != std::end(kLatins)) return DecodeLatin(*latin, bytes);
   const int codePage = CodePageOf(eci);
   return codePage ? text::Encoding(codePage).Decode(bytes) : Unsupported(eci, bytes);
 }
 
 int Guess(std::string_view bytes, bool isJapanese) {
   if (IsValid(kUtf8, bytes)) return kUtf8;
-  isJapanese = isJapanese || LooksLikeShiftJis(bytes);
+  isJapanese = isJapanese || IsSurelyShiftJis(bytes);
   return isJapanese && IsValid(kShiftJis, bytes) ? kShiftJis : kLatin1;
 }
 

@@ -18,7 +18,7 @@ inline constexpr int kUtf8 = 26;
 Text Decode(int eci, std::string_view bytes);
 
 // The character set of bytes whose symbol names none: UTF-8 where they are valid as that, Shift JIS
-// where they are known to be Japanese or look like it, else ISO/IEC 8859-1.
+// where they are known to be Japanese or can be nothing else, else ISO/IEC 8859-1.
 int Guess(std::string_view bytes, bool isJapanese = false);
 
 }  // namespace korvo::scanner::EciTextDecoder

@@ -4,6 +4,7 @@
 
 #include "scanner/coding/eci_text_decoder.h"
 #include "symbology/function_characters.h"
+#include "tests/support/random_texts.h"
 
 namespace korvo::scanner {
 namespace {
@@ -28,6 +29,23 @@ TEST(EciBytes, ThatNameNoCharacterSetShareOne) {
   bytes.Add(kGreek, "\xE1");
   bytes.Add(kNoEci, "\xE9");
   EXPECT_EQ(bytes.GetText(), u"Ã©αé");
+}
+
+// Signs and capital letters of ISO 8859-1 are katakana in Shift JIS, and small letters begin
+// characters of two bytes.
+TEST(EciBytes, OfWesternTextsAreNotTakenForJapanese) {
+  std::vector<std::u16string> texts = {u"£££", u"±½°C", u"«¡Ándale!»", u"»Þór« ÆÞ ÍÞ"};
+  std::mt19937 random(1);
+  while (texts.size() < 20000) {
+    texts.push_back(RandomText(random, 1 + texts.size() % 40, u'\u00A0', u'\u00FF'));
+  }
+  for (const std::u16string& text : texts) {
+    const std::string latin(text.begin(), text.end());
+    if (FromUtf8(latin).find(u'\uFFFD') == Text::npos) continue;
+    EciBytes bytes;
+    bytes.Add(kNoEci, latin);
+    ASSERT_EQ(ToUtf8(bytes.GetText()), ToUtf8(text));
+  }
 }
 
 TEST(EciBytes, HoldFunctionCharactersInTheirPlaces) {
