@@ -286,10 +286,13 @@ class EdgeScanner {
   // Whether there is light not far behind an edge, as between the modules beside a solid edge.
   bool HasLightBehind(const Edge& edge) const {
     constexpr int kSamples = 12;
-    const int length = edge.Length(), way = edge.darkAfter ? length / 5 + 1 : -length / 5 - 2;
+    const int length = edge.Length(), deepest = length / 5 + 1, way = edge.darkAfter ? 1 : -1;
     for (int i = 1; i <= kSamples; ++i) {
       const int y = edge.first + i * length / (kSamples + 1);
-      if (!dark_.IsDark(static_cast<int>(edge.At(y) + 0.5) + way, y)) return true;
+      const int x = static_cast<int>(edge.At(y) + 0.5) - !edge.darkAfter;
+      for (int depth = 1; depth <= deepest; ++depth) {
+        if (!dark_.IsDark(x + way * depth, y)) return true;
+      }
     }
     return false;
   }
