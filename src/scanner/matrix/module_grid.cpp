@@ -168,14 +168,16 @@ PointQuad ModuleGrid::Corners() const {
 
 float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
-  // A projective map near the identity has eight parameters, two of them shared by x and y.
+  // A projective map near the identity has eight parameters, two of them shared by x and y: what
+  // they add is in proportion to the sides.
+  const double aspect = static_cast<double>(modules_.height) / modules_.width;
   LeastSquares<8> equations;
   for (const EdgeSample& edge : edges.found) {
     const auto [x, y] = Normal(edge.x, edge.y);
     if (edge.upright) {
       equations.Add({1, x, y, 0, 0, 0, x * x, x * y}, edge.offset, edge.Weight());
     } else {
-      equations.Add({0, 0, 0, 1, x, y, x * y, y * y}, edge.offset, edge.Weight());
+      equations.Add({0, 0, 0, 1, x, y, aspect * x * y, aspect * y * y}, edge.offset, edge.Weight());
     }
   }
   const auto s = equations.Solve(kRestraint);
@@ -184,8 +186,9 @@ float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
   for (int i = 0; i < 4; ++i) {
     const auto [x, y] = Normal(outline[i].x, outline[i].y);
     const double common = s[6] * x + s[7] * y;
-    corners[i] = At(static_cast<float>(outline[i].x + s[0] + s[1] * x + s[2] * y + common * x),
-                    static_cast<float>(outline[i].y + s[3] + s[4] * x + s[5] * y + common * y));
+    corners[i] =
+        At(static_cast<float>(outline[i].x + s[0] + s[1] * x + s[2] * y + common * x),
+           static_cast<float>(outline[i].y + s[3] + s[4] * x + s[5] * y + aspect * common * y));
   }
   transform_ = Homography::FromQuads(outline, corners);
   return edges.Share();

@@ -38,7 +38,6 @@ CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame,
       someRows_(ChooseRows(layout.rows)) {}
 
 std::optional<Pdf417Text> CodewordReader::Read() {
-  if (!frame_.hasLeft || !frame_.hasRight) Reach();
   frame_.modules = layout_.modules;
   Align();
   const std::vector<ModuleLine> lines = SampleRows();
@@ -59,64 +58,6 @@ int CodewordReader::CountRows(double from, const std::function<int(int row)>& ex
 std::array<PointD, 4> CodewordReader::Corners(double first, double end) const {
   const double top = -0.5, bottom = layout_.rows - 0.5;
   return {At(first, top), At(end, top), At(end, bottom), At(first, bottom)};
-}
-
-// How plain the codewords are that begin at a module of the frame, near both ends of their bars.
-float CodewordReader::Clarity(double from) const {
-  float clarity = 0;
-  for (const int row : someRows_) {
-    for (const double aside : {-0.3, 0.3}) {
-      const Modules modules = ReadModules(image_, LineAt(row + aside), from, kCodeword);
-      clarity += CodewordsOf(row).Match(modules).score;
-    }
-  }
-  return clarity;
-}
-
-// Moves the far edge away, up to twice as far each time, and there to where codewords are plainest.
-void CodewordReader::Reach() {
-  std::vector<int> ends;
-  for (const int column : layout_.columns) {
-    ends.push_back(frame_.hasLeft ? column + kCodeword : layout_.modules - column);
-  }
-  std::ranges::sort(ends);
-  Settle();
-  for (size_t i = 0; i + 1 < ends.size();) {
-    const int most = 2 * ends[i];
-    for (++i; i + 1 < ends.size() && ends[i + 1] <= most;) ++i;
-    Stretch(ends[i]);
-    Settle();
-  }
-  Stretch(layout_.modules);
-}
-
-void CodewordReader::Stretch(double modules) {
-  const double longer = modules / frame_.modules;
-  Far().top = Between(Near().top, Far().top, longer);
-  Far().bottom = Between(Near().bottom, Far().bottom, longer);
-  frame_.modules = modules;
-}
-
-void CodewordReader::Settle() {
-  SymbolEdge& far = Far();
-  const double codeword = frame_.hasLeft ? frame_.modules - kCodeword : 0;
-  const PointD row = (far.bottom - far.top) * leftRows_.factors[1];
-  const PointD module = Unit(far.top - Near().top) * far.module;
-  // Perspective must be plain to see: it grows with the distance.
-  const struct {
-    PointD top, bottom;
-    float leastGain;
-  } moves[] = {{row, row, 1.001f}, {module, module, 1.001f}, {row, row * -1, 1.02f}};
-  float best = Clarity(codeword);
-  for (const double step : {0.5, 0.25, 0.12, 0.06}) {
-    for (const auto& move : moves) {
-      const auto change = [&](double way) {
-        far.top = far.top + move.top * way;
-        far.bottom = far.bottom + move.bottom * way;
-      };
-      TryBothWays(frame_, best, move.leastGain, step, change, [&] { return Clarity(codeword); });
-    }
-  }
 }
 
 ModuleLine CodewordReader::SampleRow(int row) const {

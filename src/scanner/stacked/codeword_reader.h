@@ -25,7 +25,6 @@ struct StackedLayout {
 // Reads the codewords of a symbol whose size and rows are known.
 class CodewordReader {
  public:
-  // A frame that has only one edge reaches from there as far as the first codeword.
   CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
                  const StackedLayout& layout, const RowPlaces& leftRows,
                  const RowPlaces& rightRows);
@@ -48,13 +47,6 @@ class CodewordReader {
   const PatternSet& CodewordsOf(int row) const {
     return StackedPatterns::Codewords(blur_, (row + layout_.firstTable) % 3);
   }
-  // The edge that was seen, and the other one.
-  SymbolEdge& Near() { return frame_.hasLeft ? frame_.left : frame_.right; }
-  SymbolEdge& Far() { return frame_.hasLeft ? frame_.right : frame_.left; }
-  float Clarity(double from) const;
-  void Reach();
-  void Stretch(double modules);
-  void Settle();
   ModuleLine SampleRow(int row) const;
   std::vector<ModuleLine> SampleRows() const;
   PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;

@@ -143,7 +143,7 @@ bool MayBeHigh(const SightingChain& chain) {
   if (!chain[0].isSharp) return true;
   const double lines = static_cast<double>(chain.size());
   const double height = Length(chain.back().place - chain.front().place);
-  return height * (lines + 1) > 5 * Length(chain[0].module) * (lines - 1);
+  return height * (lines + 1) > 3 * Length(chain[0].module) * (lines - 1);
 }
 
 // Looks at the whole height at once: what is no guard is not the same everywhere.

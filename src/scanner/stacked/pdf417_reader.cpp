@@ -7,7 +7,9 @@
 #include <optional>
 #include <utility>
 
+#include "scanner/context/failures.h"
 #include "scanner/stacked/codeword_reader.h"
+#include "scanner/stacked/far_edge.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
 #include "symbology/pdf417_tables.h"
@@ -52,9 +54,14 @@ class Attempt {
     if (!MeasureSize()) return std::nullopt;
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
+    RowFrame whole{frame_, left ? *left : *right, right ? *right : *left};
+    if (!HasBothEdges()) {
+      const auto found = FindFarEdge(image_, frame_, whole.left, blur_, size_);
+      if (!found) return std::nullopt;
+      whole = *found;
+    }
     const StackedLayout layout = Layout();
-    CodewordReader reader(image_, frame_, blur_, layout, left ? *left : *right,
-                          right ? *right : *left);
+    CodewordReader reader(image_, whole.frame, blur_, layout, whole.left, whole.right);
     auto text = reader.Read();
     if (!text) return std::nullopt;
     constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
@@ -290,7 +297,8 @@ class Pass {
 
   void Try(const SymbolFrame& frame, int blur) {
     if (vain_ == kMostVain || stop_()) return;
-    auto symbol = Attempt(image_, frame, blur).Read();
+    std::optional<StackedSymbol> symbol;
+    failures_.Guard([&] { symbol = Attempt(image_, frame, blur).Read(); });
     // Guards that seem to go on into the next symbol lead to the same one again.
     if (symbol && !IsRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols_.push_back(std::move(*symbol));
@@ -304,6 +312,7 @@ class Pass {
   const std::function<bool()>& stop_;
   std::vector<StackedSymbol> symbols_;
   int vain_ = 0;  // attempts
+  Failures failures_;
 };
 
 }  // namespace

@@ -157,6 +157,23 @@ TEST(Pdf417Recognizer, ReadsWornSymbols) {
   }
 }
 
+// Neither rows nor bars are parallel there, and truncated symbols tell that at one end only.
+TEST(Pdf417Recognizer, ReadsSymbolsWithACornerOutOfPlace) {
+  const std::string text = "a corner of this one was moved by a tenth of its sides";
+  for (const int symbology : {kPdf417, kTruncated}) {
+    const GrayPicture flat = peers::DrawZint({.symbology = symbology, .option2 = 5}, text, 4, 4);
+    const double w = flat.width, h = flat.height, far = 0.1;
+    for (int corner = 0; corner < 4; ++corner) {
+      std::array<std::pair<double, double>, 4> corners{{{0, 0}, {w, 0}, {w, h}, {0, h}}};
+      corners[corner].first += corner == 0 || corner == 3 ? far * w : -far * w;
+      corners[corner].second += corner < 2 ? far * h : -far * h;
+      EXPECT_EQ(Tell(peers::Tilt(flat, flat.width, flat.height, corners), Pdf417),
+                "Pdf417 " + text + "\n")
+          << symbology << ", corner " << corner;
+    }
+  }
+}
+
 TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
   for (const int symbology : {kPdf417, kTruncated, kMicroPdf417}) {
     constexpr int kQuiet = 10, kModule = 3;
