@@ -30,9 +30,11 @@ inline constexpr int kMaxFallbackCharacters = 4096;
 inline constexpr int kMaxLayoutCharacters = 65'536;  // of a text that is broken into lines
 
 // Regular expressions
-inline constexpr int kMaxPatternDepth = 1000;               // groups within groups
-inline constexpr size_t kMaxMatchStackBytes = 64 << 20;     // of places to go back to
-inline constexpr size_t kMaxRememberedFailures = 4 << 20;
+inline constexpr int kMaxPatternDepth = 1000;                // groups within groups
+inline constexpr size_t kMaxMatchStackBytes = 64 << 20;      // of places to go back to
+inline constexpr int64_t kMaxPatternNodes = 50'000;          // with every pass of a repeat
+inline constexpr int64_t kMaxForecastSteps = 1'000'000'000;  // nodes times units of the text
+inline constexpr int64_t kMaxForecastBytes = 512 << 20;
 
 // One metafile with everything that is nested in it
 inline constexpr int kMaxNestedMetafiles = 4;

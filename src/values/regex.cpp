@@ -1,6 +1,7 @@
 #include "values/regex.h"
 
 #include <algorithm>
+#include <limits>
 #include <list>
 #include <mutex>
 #include <tuple>
@@ -15,6 +16,7 @@ namespace {
 using namespace regex;
 
 constexpr int64_t kLongestTimeout = 21'474'836'460'000;
+constexpr int64_t kPlainSteps = 100'000;  // and some for each unit of the text
 
 [[noreturn]] void FailFor(const std::string& argument,
                           const std::string& key = "Arg_ArgumentOutOfRangeException") {
@@ -68,14 +70,14 @@ struct Cache {
 }  // namespace
 
 Regex::Regex(const Text& pattern, int32_t options, int64_t timeout, bool isTurkish)
-    : pattern_(pattern), options_(options), timeout_(timeout) {
-  const Syntax syntax = Parse(pattern, options, isTurkish);
-  groupNames_ = syntax.groupNames;
-  hasNames_ = syntax.hasNames;
-  std::string construct;
-  program_ = Compile(syntax, IsRightToLeft(), &construct);
-  if (options & kNonBacktracking && !program_.isForgetful) {
-    throw NotSupportedException("NotSupported_NonBacktrackingConflictingExpression, " + construct);
+    : pattern_(pattern),
+      options_(options),
+      timeout_(timeout),
+      syntax_(Parse(pattern, options, isTurkish)),
+      program_(Compile(syntax_, IsRightToLeft())) {
+  if (options & kNonBacktracking && !program_.slowConstruct.empty()) {
+    throw NotSupportedException("NotSupported_NonBacktrackingConflictingExpression, " +
+                                program_.slowConstruct);
   }
 }
 
@@ -131,26 +133,27 @@ Text Regex::Escape(const Text& text) {
 
 std::vector<Text> Regex::GroupNames() const {
   std::vector<Text> names;
-  for (const auto& [number, name] : groupNames_) names.push_back(name);
+  for (const auto& [number, name] : syntax_.groupNames) names.push_back(name);
   return names;
 }
 
 Text Regex::GroupName(int32_t number) const {
-  const auto found = groupNames_.find(number);
-  return found == groupNames_.end() ? Text() : found->second;
+  const auto found = syntax_.groupNames.find(number);
+  return found == syntax_.groupNames.end() ? Text() : found->second;
 }
 
 int32_t Regex::GroupNumber(const Text& name) const {
-  if (!hasNames_) {
+  if (!syntax_.hasNames) {
     int64_t number = name.empty() ? -1 : 0;
     for (const char16_t c : name) {
       if (c < u'0' || c > u'9' || number > INT32_MAX) return -1;
       number = number * 10 + c - u'0';
     }
-    return number < std::ssize(groupNames_) ? static_cast<int32_t>(number) : -1;
+    return number < std::ssize(syntax_.groupNames) ? static_cast<int32_t>(number) : -1;
   }
-  const auto found = std::ranges::find(groupNames_, name, [](const auto& g) { return g.second; });
-  return found == groupNames_.end() ? -1 : found->first;
+  const auto found =
+      std::ranges::find(syntax_.groupNames, name, [](const auto& g) { return g.second; });
+  return found == syntax_.groupNames.end() ? -1 : found->first;
 }
 
 int32_t Regex::StartOf(const Text& input, std::optional<int32_t> start) const {
@@ -160,9 +163,29 @@ int32_t Regex::StartOf(const Text& input, std::optional<int32_t> start) const {
   return *start;
 }
 
-RegexMatch Regex::Find(const SharedText& input, int32_t begin, int32_t end, int32_t start) const {
+// Trying one way after the other is quickest for nearly all patterns. Where it takes long, the text
+// is worth a forecast, which serves the searches behind this match, too.
+RegexMatch Regex::Find(const SharedText& input, int32_t begin, int32_t end, int32_t start,
+                       std::shared_ptr<const Forecast> forecast) const {
   const TextView range = TextView(*input).substr(begin, end - begin);
-  const auto captures = Matcher(program_, range, IsRightToLeft(), timeout_).Find(start - begin);
+  Deadline deadline(timeout_);
+  Matcher matcher(program_, range, IsRightToLeft(), deadline);
+  std::optional<Captures> captures;
+  if (!forecast) {
+    captures = matcher.Find(start - begin, kPlainSteps + 8 * int64_t{end - begin}, nullptr);
+    if (matcher.HasGivenUp()) {
+      forecast = Forecast::Make(syntax_, range, IsRightToLeft(), deadline);
+    }
+  }
+  if (forecast && forecast->IsExact()) {
+    const auto first = forecast->NextStart(start - begin);
+    if (first) captures = forecast->MatchAt(*first);
+  } else if (forecast || matcher.HasGivenUp()) {
+    captures = matcher.Find(start - begin, std::numeric_limits<int64_t>::max(), forecast.get());
+    if (matcher.HasGivenUp()) {
+      throw InvalidOperationException("The pattern has too many ways through the text.");
+    }
+  }
   RegexMatch match;
   if (!captures) return match;
   for (const std::vector<Span>& spans : *captures) {
@@ -176,6 +199,7 @@ RegexMatch Regex::Find(const SharedText& input, int32_t begin, int32_t end, int3
   match.regex = shared_from_this();
   match.begin = begin;
   match.end = end;
+  match.forecast = std::move(forecast);
   return match;
 }
 
@@ -204,12 +228,13 @@ RegexMatch RegexMatch::NextMatch() const {
                         (*input)[first + 1] >> 10 == 0x37;
     start += (backward ? -1 : 1) * (isPair ? 2 : 1);
   }
-  return regex->Find(input, begin, end, start);
+  return regex->Find(input, begin, end, start, forecast);
 }
 
 RegexGroup RegexMatch::Group(int32_t number) const {
-  if (!regex || !regex->groupNames_.contains(number)) return {};
-  return groups[std::distance(regex->groupNames_.begin(), regex->groupNames_.find(number))];
+  if (!regex || !regex->syntax_.groupNames.contains(number)) return {};
+  return groups[std::distance(regex->syntax_.groupNames.begin(),
+                              regex->syntax_.groupNames.find(number))];
 }
 
 RegexMatches::RegexMatches(SharedRegex regex, SharedText input, int32_t start) {

@@ -32,8 +32,9 @@ struct RegexMatch : RegexGroup {
   SharedRegex regex;
   std::vector<RegexGroup>
       groups;  // in the order of their numbers, the first being the match itself
-  // The part of the input that was searched.
+  // The part of the input that was searched, and what the search learned of it.
   int32_t begin = 0, end = 0;
+  std::shared_ptr<const regex::Forecast> forecast;
 
   RegexMatch NextMatch() const;
   // Without captures where there is no group of that number.
@@ -98,7 +99,8 @@ class Regex : public std::enable_shared_from_this<Regex> {
   friend class RegexMatches;
 
   Regex(const Text& pattern, int32_t options, int64_t timeout, bool isTurkish);
-  RegexMatch Find(const SharedText& input, int32_t begin, int32_t end, int32_t start) const;
+  RegexMatch Find(const SharedText& input, int32_t begin, int32_t end, int32_t start,
+                  std::shared_ptr<const regex::Forecast> forecast = nullptr) const;
   // Up to `count` matches, in the order of the input.
   std::vector<RegexMatch> FindAll(const SharedText& input, int32_t count, int32_t start) const;
   void AppendReplacement(const RegexMatch& match, const Text& replacement, Text& result) const;
@@ -106,8 +108,7 @@ class Regex : public std::enable_shared_from_this<Regex> {
   Text pattern_;
   int32_t options_;
   int64_t timeout_;
-  std::map<int, Text> groupNames_;
-  bool hasNames_;
+  regex::Syntax syntax_;
   regex::Program program_;
 };
 

@@ -78,14 +78,14 @@ class RandomPattern {
 
  private:
   Text Item(int depth) {
-    constexpr TextView kItems[] = {u"a", u"b",   u"c", u"a", u"b",   u"[ab]",  u"[^a]",
-                                   u".", u"\\w", u"^", u"$", u"\\b", u"(?!b)", u"(?<=a)"};
+    constexpr TextView kItems[] = {u"a",   u"b", u"c", u"a",   u"b",     u"[ab]",   u"[^a]",   u".",
+                                   u"\\w", u"^", u"$", u"\\b", u"(?!b)", u"(?<=a)", u"(?<!ab)"};
     if (depth == 0 || random_() % 3) {
       const TextView item = kItems[random_() % std::size(kItems)];
       const bool isPlace = item[0] == u'^' || item[0] == u'$' || item == u"\\b" || item[0] == u'(';
       return isPlace ? Text(item) : Text(item) + Quantifier();
     }
-    constexpr TextView kOpen[] = {u"(", u"(", u"(?:", u"(?>", u"(?=", u"(?!"};
+    constexpr TextView kOpen[] = {u"(", u"(", u"(?:", u"(?>", u"(?=", u"(?!", u"(?(?=", u"(?(?!"};
     const size_t kind = random_() % std::size(kOpen);
     if (kind < 2 && random_() % 5 == 0 && closed_ > 0) {
       return u"\\" + Text(1, static_cast<char16_t>(u'0' + closed_)) + Quantifier();
@@ -93,6 +93,9 @@ class RandomPattern {
     if (kind < 2 && ++opened_ > 9) return u"a";
     const Text body = Make(depth - 1);
     if (kind < 2) closed_ = opened_;  // may refer to a group that is open: fails in both
+    if (kind >= 6) {
+      return Text(kOpen[kind]) + body + u")" + Item(depth - 1) + u"|" + Item(depth - 1) + u")";
+    }
     return Text(kOpen[kind]) + body + u")" + (kind < 4 ? Quantifier() : Text());
   }
 
@@ -121,6 +124,34 @@ TEST(Regex, FindsWhatPcreFinds) {
         << ToUtf8(pattern) << " with " << options << " in '" << ToUtf8(input) << "', number " << i;
   }
   EXPECT_GT(compared, 15000);
+}
+
+// What takes long is found in another way, which has to find the same.
+TEST(Regex, ForeseesWhatItFindsByTrying) {
+  std::mt19937 random(9);
+  int foreseen = 0;
+  for (int i = 0; i < 20000; ++i) {
+    const Text pattern = RandomPattern(random).Make();
+    Text input(random() % 12, u' ');
+    for (char16_t& c : input) c = u"aaabbbcC\n "[random() % 10];
+    const bool rightToLeft = random() % 2;
+    const int start = rightToLeft ? static_cast<int>(input.size()) : 0;
+
+    const regex::Syntax syntax = regex::Parse(pattern, 0, false);
+    const regex::Program program = regex::Compile(syntax, rightToLeft);
+    regex::Deadline deadline(-1);
+    regex::Matcher matcher(program, input, rightToLeft, deadline);
+    const auto tried = matcher.Find(start, 100'000, nullptr);
+    const auto forecast = regex::Forecast::Make(syntax, input, rightToLeft, deadline);
+    if (matcher.HasGivenUp() || !forecast->IsExact()) continue;
+    const auto place = forecast->NextStart(start);
+    ASSERT_EQ(place.has_value(), tried.has_value()) << ToUtf8(pattern + u" in " + input);
+    if (place) {
+      ASSERT_EQ(forecast->MatchAt(*place), *tried) << ToUtf8(pattern + u" in " + input);
+    }
+    ++foreseen;
+  }
+  EXPECT_GT(foreseen, 18000);
 }
 
 // A pattern and the one that finds the same from right to left in a mirrored text.
@@ -214,6 +245,9 @@ TEST(Regex, KnowsWhatOthersLack) {
       {u"a (?# comment) b # more", u"ab", "ab", regex::kIgnoreWhiteSpace},
       {u"(?i)\u00E4(?-i)b", u"\u00C4B\u00C4b", "\u00C4b"},
       {u"(a)?(?(1)b|c)", u"c", "c"},
+      {u"(?(?=\\d)\\d+|[a-z]+)!", u"12a ab!", "ab!"},
+      {u"(?(?<!a)b|c)+", u"abacb", "cb"},
+      {u"(?(a|b)..|.)", u"cab", "c"},
       {u"\\d+", u"12 34", "34", regex::kRightToLeft},
       {u"(\\w+) \\1", u"the the", "the the"},
       {u"\\w+", u"\u00E4b", "b", regex::kEcmaScript},
@@ -243,7 +277,7 @@ TEST(Regex, NumbersUnnamedGroupsFirst) {
 TEST(Regex, RefusesWhatIsNoPattern) {
   for (const char16_t* pattern :
        {u"(", u")", u"[a", u"*a", u"a**", u"a{2,1}", u"\\", u"\\q", u"\\1", u"\\k<x>", u"[b-a]",
-        u"(?<n>a", u"(?z)", u"\\p{Xy}", u"\\x1", u"(?(1)a|b|c)", u"(?<0>a)"}) {
+        u"(?<n>a", u"(?z)", u"\\p{Xy}", u"\\x1", u"(?(1)a|b|c)", u"(?<0>a)", u"(?(?i)a|b)"}) {
     EXPECT_THROW(Regex::Create(pattern), ArgumentException) << ToUtf8(pattern);
   }
   for (const char16_t* open : {u"(", u"(?<a>", u"(?i:", u"(?=", u"(?(a)", u"(?(1)", u"[a-"}) {
@@ -260,17 +294,37 @@ TEST(Regex, RefusesWhatIsNoPattern) {
   }
 }
 
-TEST(Regex, EndsWherePlainSearchesWouldNot) {
-  const Text many(5000, u'a');
-  EXPECT_EQ(FirstOf(u"^(a+)+$", many + u"b"), "none");
-  EXPECT_EQ(FirstOf(u"^(a|a?)+$", many + u"b"), "none");
-  EXPECT_EQ(FirstOf(u"(x+x+)+y", Text(2000, u'x')), "none");
-  // What looks around cannot be remembered: here only the time helps, or the memory's end.
-  const SharedRegex regex = Regex::Create(u"^(?:(?=a)a+)+$", 0, 500'000);
-  EXPECT_THROW(regex->Match(Shared(many + u"b")), InvalidOperationException);
-  EXPECT_THROW(Regex::Create(u"(?:(?=a)a|b)*c")->Match(Shared(Text(3'000'000, u'a'))),
+TEST(Regex, TakesTimeThatGrowsWithTheText) {
+  constexpr int64_t kTicks = 300'000'000;  // far less than most of these would take by trying
+  const Text many(200'000, u'a');
+  const std::pair<TextView, Text> nowhere[] = {
+      {u"^(a+)+$", many + u"b"},
+      {u"^(a|a?)+$", many + u"b"},
+      {u"(a+a+)+b", many},
+      {u"^(?=.*\\d)((\\w+)\\s?)*$", many + u"1!"},
+      {u"^(?:(?=a)a+)+$", many + u"b"},
+      {u"^(?:(?>a?)a|(?<!b)a)+$", many + u"b"},
+      {u"\\w+@\\w+", many},
+      {u"(?(?=a)\\w+|b)@", many},
+      {u"(\\w)\\1*@", many},
+      {u"(?:a|b)*c", many + many + many + many + many},
+      {u"(?:){200000000}x", u"a"},
+  };
+  for (const auto& [pattern, input] : nowhere) {
+    EXPECT_FALSE(Regex::Create(Text(pattern), 0, kTicks)->Match(Shared(input)).Success())
+        << ToUtf8(pattern);
+  }
+  EXPECT_EQ(FirstOf(u"(?:a?){200000000}x", u"aax"), "aax");
+  EXPECT_EQ(FirstOf(u"(?:\\w+\\s?)*(?=!)", many + u"!?"), ToUtf8(many));
+  // What was learned of a text serves all searches in it.
+  const SharedRegex regex = Regex::Create(u"(?:\\w+\\s?)*[!?]", 0, kTicks);
+  Text input;
+  for (int i = 0; i < 2000; ++i) input += u"some words without an end, and some with one! ";
+  EXPECT_EQ(RegexMatches(regex, Shared(input), 0).Count(), 2000);
+
+  // References depend on what was taken before: here only the time helps.
+  EXPECT_THROW(Regex::Create(u"^(?:(a)|\\1a?|a)+$", 0, 500'000)->Match(Shared(many + u"b")),
                InvalidOperationException);
-  EXPECT_THROW(FirstOf(u"(){2000000000}", u"a"), InvalidOperationException);
 }
 
 TEST(Regex, ReplacesAndSplits) {

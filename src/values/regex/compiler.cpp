@@ -11,7 +11,7 @@ using Op = Instruction::Op;
 
 class Compiler {
  public:
-  Compiler(const Syntax& syntax, std::string* construct) : construct_(construct) {
+  explicit Compiler(const Syntax& syntax) {
     for (const auto& [number, name] : syntax.groupNames) program_.groups.push_back(number);
   }
 
@@ -27,9 +27,7 @@ class Compiler {
   Instruction& At(int place) { return program_.code[place]; }
 
   int Emit(Op op, int a = 0, int b = 0, int c = 0) {
-    Instruction instruction{.op = op, .isBackward = isBackward_, .a = a, .b = b, .c = c};
-    instruction.repeat = repeat_;
-    program_.code.push_back(instruction);
+    program_.code.push_back({.op = op, .isBackward = isBackward_, .a = a, .b = b, .c = c});
     return Here() - 1;
   }
 
@@ -44,9 +42,8 @@ class Compiler {
     return static_cast<int>(std::ranges::lower_bound(groups, group) - groups.begin());
   }
 
-  void Refuse(const char* construct) {
-    if (program_.isForgetful) *construct_ = construct;
-    program_.isForgetful = false;
+  void NoteSlow(const char* construct) {
+    if (program_.slowConstruct.empty()) program_.slowConstruct = construct;
   }
 
   void AddAll(const std::vector<NodePtr>& nodes) {
@@ -66,7 +63,7 @@ class Compiler {
       case Kind::kSet:
         return AddSet(node.set);
       case Kind::kAnchor:
-        if (node.anchor == Anchor::kLastMatch) Refuse("ExpressionDescription_ContiguousMatches");
+        if (node.anchor == Anchor::kLastMatch) NoteSlow("ExpressionDescription_ContiguousMatches");
         Emit(Op::kAnchor, static_cast<int>(node.anchor));
         return;
       case Kind::kRepeat:
@@ -74,7 +71,7 @@ class Compiler {
       case Kind::kCapture:
         return AddCapture(node);
       case Kind::kAtomic: {
-        Refuse("ExpressionDescription_AtomicSubexpressions");
+        NoteSlow("ExpressionDescription_AtomicSubexpressions");
         const int fence = NewRegisters(2);
         Emit(Op::kFence, fence);
         Add(*node.children[0]);
@@ -84,12 +81,12 @@ class Compiler {
       case Kind::kLook:
         return AddLook(node);
       case Kind::kReference:
-        Refuse("ExpressionDescription_Backreference");
+        NoteSlow("ExpressionDescription_Backreference");
         program_.letterCase = node.letterCase;
         Emit(Op::kReference, IndexOf(node.group), node.letterCase.isIgnored, node.takesUnset);
         return;
       case Kind::kIfCaptured: {
-        Refuse("ExpressionDescription_Conditional");
+        NoteSlow("ExpressionDescription_Conditional");
         const int test = Emit(Op::kIfCaptured, IndexOf(node.group));
         const int otherwise = AddBranches(*node.children[0], *node.children[1]);
         At(test).b = otherwise;
@@ -132,16 +129,14 @@ class Compiler {
       run.isLazy = node.isLazy;
       return;
     }
-    const int outer = repeat_, index = static_cast<int>(program_.repeats.size());
-    program_.repeats.push_back({node.least, node.most, node.isLazy, outer, NewRegisters(2)});
+    const int index = static_cast<int>(program_.repeats.size());
+    program_.repeats.push_back({node.least, node.most, node.isLazy, NewRegisters(2)});
     Emit(Op::kLoop, index);
-    repeat_ = index;
     const int next = Emit(Op::kNextPass, index);
     Emit(Op::kPass, index);
     Add(body);
     Emit(Op::kJump, next);
     At(next).b = Here();
-    repeat_ = outer;
   }
 
   void AddCapture(const Node& node) {
@@ -151,7 +146,7 @@ class Compiler {
     if (node.balanced == kNoGroup) {
       Emit(Op::kClose, place, IndexOf(node.group));
     } else {
-      Refuse("ExpressionDescription_BalancingGroup");
+      NoteSlow("ExpressionDescription_BalancingGroup");
       Emit(Op::kBalance, place, IndexOf(node.group), IndexOf(node.balanced));
     }
   }
@@ -164,8 +159,8 @@ class Compiler {
   }
 
   void AddLook(const Node& node) {
-    Refuse(node.isNegative ? "ExpressionDescription_NegativeLookaround"
-                           : "ExpressionDescription_PositiveLookaround");
+    NoteSlow(node.isNegative ? "ExpressionDescription_NegativeLookaround"
+                             : "ExpressionDescription_PositiveLookaround");
     const int fence = NewRegisters(2);
     Emit(Op::kFence, fence);
     const int test = node.isNegative ? Emit(Op::kTry) : -1;
@@ -184,26 +179,25 @@ class Compiler {
   }
 
   void AddIfMatches(const Node& node) {
-    Refuse("ExpressionDescription_IfThenElse");
+    NoteSlow("ExpressionDescription_IfThenElse");
+    const Node& look = *node.children[0];
     const int fence = NewRegisters(2);
     Emit(Op::kFence, fence);
     const int test = Emit(Op::kTry);
-    AddInDirection(*node.children[0]->children[0], false);
+    AddInDirection(*look.children[0], look.isBehind);
     Emit(Op::kCutAndReturn, fence);
     const int otherwise = AddBranches(*node.children[1], *node.children[2]);
     At(test).a = otherwise;
   }
 
   Program program_;
-  std::string* construct_;
   bool isBackward_ = false;
-  int repeat_ = -1;
 };
 
 }  // namespace
 
-Program Compile(const Syntax& syntax, bool rightToLeft, std::string* construct) {
-  return Compiler(syntax, construct).Run(*syntax.root, rightToLeft);
+Program Compile(const Syntax& syntax, bool rightToLeft) {
+  return Compiler(syntax).Run(*syntax.root, rightToLeft);
 }
 
 }  // namespace korvo::values::regex

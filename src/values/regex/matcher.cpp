@@ -2,25 +2,12 @@
 
 #include <algorithm>
 
-#include "common/errors.h"
 #include "common/limits.h"
 
 namespace korvo::values::regex {
 namespace {
 
 using Op = Instruction::Op;
-
-// Most searches end long before failures are worth remembering.
-constexpr int64_t kPlainSteps = 100'000;
-constexpr int64_t kStepsBetweenClocks = 4096;
-
-bool IsWordUnit(char16_t unit) {
-  static const CharacterSet set = [] {
-    UErrorCode error = U_ZERO_ERROR;
-    return CharacterSet(icu::UnicodeSet(u"[\\p{L}\\p{M}\\p{Nd}\\p{Pc}\\u200C\\u200D]", error));
-  }();
-  return set.Contains(unit);
-}
 
 // The least that the first instruction of every way takes tells where no match can begin.
 const Instruction* FirstTaken(const Program& program) {
@@ -33,18 +20,18 @@ const Instruction* FirstTaken(const Program& program) {
 
 }  // namespace
 
-Matcher::Matcher(const Program& program, TextView text, bool rightToLeft, int64_t ticks)
-    : program_(program), text_(text), rightToLeft_(rightToLeft) {
-  if (ticks >= 0) {
-    deadline_ = std::chrono::steady_clock::now() + std::chrono::nanoseconds(100 * ticks);
-  }
-}
-
-std::optional<Captures> Matcher::Find(int start) {
+std::optional<Captures> Matcher::Find(int start, int64_t mostSteps, const Forecast* forecast) {
   searchStart_ = start;
+  stepsLeft_ = mostSteps;
+  hasGivenUp_ = false;
   const Instruction* first = FirstTaken(program_);
   const int step = rightToLeft_ ? -1 : 1;
-  for (int place = start; place >= 0 && place <= End(); place += step) {
+  for (int place = start; place >= 0 && place <= End() && !hasGivenUp_; place += step) {
+    if (forecast) {
+      const auto next = forecast->NextStart(place);
+      if (!next) break;
+      place = *next;
+    }
     place_ = place;
     if (first && !CanTake(*first)) {
       Count();
@@ -68,15 +55,13 @@ bool Matcher::Run(int start) {
     if (instruction.op == Op::kMatch) return true;
     Count();
     ++code_;
-    if (!Step(instruction) && !GoBack()) return false;
+    if ((!Step(instruction) && !GoBack()) || hasGivenUp_) return false;
   }
 }
 
 void Matcher::Count() {
-  if (++steps_ % kStepsBetweenClocks != 0 || !deadline_) return;
-  if (std::chrono::steady_clock::now() > *deadline_) {
-    throw InvalidOperationException("RegexMatchTimeoutException_Occurred");
-  }
+  deadline_.Check();
+  hasGivenUp_ |= --stepsLeft_ < 0;
 }
 
 bool Matcher::Step(const Instruction& instruction) {
@@ -96,7 +81,9 @@ bool Matcher::Step(const Instruction& instruction) {
       Push({Entry::kTry, a, place_, 0});
       return true;
     case Op::kAnchor:
-      return IsAt(static_cast<Anchor>(a));
+      return static_cast<Anchor>(a) == Anchor::kLastMatch
+                 ? place_ == searchStart_
+                 : IsAt(static_cast<Anchor>(a), text_, place_);
     case Op::kLoop: {
       const int count = program_.repeats[a].countRegister;
       SetRegister(count, 0);
@@ -214,7 +201,6 @@ bool Matcher::Balance(const Instruction& instruction) {
 // Another pass where there must be one or may be one. A pass that took nothing is the last, unless
 // the repeat has a limit.
 bool Matcher::NextPass(const Instruction& instruction) {
-  if (HasFailed(code_ - 1)) return false;
   const Program::Repeat& repeat = program_.repeats[instruction.a];
   const int count = registers_[repeat.countRegister];
   const bool wasEmpty = repeat.most == kNoLimit && count >= repeat.least &&
@@ -229,38 +215,9 @@ bool Matcher::NextPass(const Instruction& instruction) {
   return true;
 }
 
-bool Matcher::IsAt(Anchor anchor) const {
-  const int end = End();
-  const auto isWord = [&](int index) {
-    return index >= 0 && index < end && IsWordUnit(text_[index]);
-  };
-  switch (anchor) {
-    case Anchor::kStart:
-      return place_ == 0;
-    case Anchor::kEnd:
-      return place_ == end;
-    case Anchor::kFinalLineEnd:
-      return place_ == end || (place_ == end - 1 && text_[place_] == u'\n');
-    case Anchor::kLineStart:
-      return place_ == 0 || text_[place_ - 1] == u'\n';
-    case Anchor::kLineEnd:
-      return place_ == end || text_[place_] == u'\n';
-    case Anchor::kLastMatch:
-      return place_ == searchStart_;
-    case Anchor::kWord:
-      return isWord(place_ - 1) != isWord(place_);
-    case Anchor::kNoWord:
-      return isWord(place_ - 1) == isWord(place_);
-  }
-  return false;
-}
-
 void Matcher::Push(Entry entry) {
-  if (ways_.size() * sizeof(Entry) >= limits::kMaxMatchStackBytes) {
-    throw InvalidOperationException("The pattern has more than " + std::to_string(ways_.size()) +
-                                    " ways through the text.");
-  }
   ways_.push_back(entry);
+  hasGivenUp_ |= ways_.size() * sizeof(Entry) >= limits::kMaxMatchStackBytes;
 }
 
 void Matcher::SetRegister(int index, int value) {
@@ -302,7 +259,7 @@ bool Matcher::GoBack() {
     if (!entry.IsWay()) {
       Undo(entry);
       ways_.pop_back();
-    } else if (TakeWay(entry) && !HasFailed(code_)) {
+    } else if (TakeWay(entry)) {
       return true;
     }
   }
@@ -326,24 +283,6 @@ bool Matcher::TakeWay(Entry& entry) {
   }
   ways_.pop_back();
   return true;
-}
-
-bool Matcher::HasFailed(int code) {
-  if (!program_.isForgetful || steps_ < kPlainSteps) return false;
-  std::vector<int> passes;
-  for (int i = program_.code[code].repeat; i >= 0; i = program_.repeats[i].outer) {
-    const Program::Repeat& repeat = program_.repeats[i];
-    const int count = registers_[repeat.countRegister];
-    const bool isUnlimited = repeat.most == kNoLimit;
-    passes.push_back(isUnlimited ? std::min(count, repeat.least) : count);
-    passes.push_back(isUnlimited && registers_[repeat.countRegister + 1] == place_);
-  }
-  const int state =
-      passes.empty() ? 0 : passes_.emplace(std::move(passes), passes_.size() + 1).first->second;
-  if (failures_.size() >= limits::kMaxRememberedFailures) {
-    throw InvalidOperationException("The pattern has too many ways through the text.");
-  }
-  return !failures_.insert({int64_t{code} << 32 | place_, state}).second;
 }
 
 }  // namespace korvo::values::regex

@@ -523,6 +523,11 @@ class Parser : Reader {
       numbers_.insert(group);
       return ParseCapture(group);
     }
+    return ParseSpecialGroup();
+  }
+
+  // "(?" is read. Null where it only sets options.
+  NodePtr ParseSpecialGroup() {
     if (Take(u":")) return ParseChild(Kind::kSequence);
     if (Take(u">")) return ParseChild(Kind::kAtomic);
     if (Take(u"=")) return ParseLook(false, false);
@@ -543,7 +548,8 @@ class Parser : Reader {
     return ParseCapture(group, balanced);
   }
 
-  // (?(1)yes|no), (?(name)yes|no), or (?(pattern)yes|no).
+  // (?(1)yes|no), (?(name)yes|no), or (?(pattern)yes|no), where the pattern looks ahead unless it
+  // is a group that looks elsewhere: (?(?<=a)yes|no).
   [[gnu::noinline]] NodePtr ParseConditional() {
     NodePtr node = Make(Kind::kIfCaptured);
     const size_t start = position_;
@@ -555,13 +561,24 @@ class Parser : Reader {
       position_ = end + 1;
     } else {
       node->kind = Kind::kIfMatches;
-      node->children.push_back(ParseLook(false, false));
+      NodePtr test = Take(u"?") ? ParseSpecialGroup() : ParseLook(false, false);
+      if (!test) Fail("AlternationHasMalformedCondition");
+      if (test->kind != Kind::kLook) {
+        NodePtr look = Make(Kind::kLook);
+        look->children.push_back(std::move(test));
+        test = std::move(look);
+      }
+      node->children.push_back(std::move(test));
     }
     const int32_t outer = options_;
     node->children.push_back(ParseSequence());
     node->children.push_back(Take(u"|") ? ParseSequence() : Make(Kind::kSequence));
     if (Peek() == u'|') Fail("AlternationHasTooManyConditions");
     options_ = outer;
+    if (node->kind == Kind::kIfMatches && node->children[0]->isNegative) {
+      node->children[0]->isNegative = false;
+      std::swap(node->children[1], node->children[2]);
+    }
     return Close(std::move(node));
   }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "values/regex/syntax.h"
@@ -36,14 +37,12 @@ struct Instruction {
   bool isLazy = false;
   int a = 0, b = 0, c = 0;
   int least = 0, most = kNoLimit;
-  int repeat = -1;  // the innermost one around it
 };
 
 struct Program {
   struct Repeat {
     int least, most;
     bool isLazy;
-    int outer;          // the repeat around it, or -1
     int countRegister;  // followed by the place where the pass began
   };
 
@@ -53,12 +52,10 @@ struct Program {
   int registers = 0;
   std::vector<int> groups;  // numbers; instructions count them from 0
   LetterCase letterCase;
-  // What follows a place depends on nothing that was taken before it: a place that failed once
-  // fails always.
-  bool isForgetful = true;
+  // The first kind of part that callers who must not wait do without; empty where there is none.
+  std::string slowConstruct;
 };
 
-// `construct` is set to the kind of the first part that makes the pattern less than forgetful.
-Program Compile(const Syntax& syntax, bool rightToLeft, std::string* construct);
+Program Compile(const Syntax& syntax, bool rightToLeft);
 
 }  // namespace korvo::values::regex

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/text.h"
+#include "values/regex/anchor.h"
 #include "values/regex/character_set.h"
 
 // A pattern, read into a tree.
@@ -25,8 +26,6 @@ enum Option : int32_t {
   kNonBacktracking = 1024,
 };
 
-enum class Anchor { kStart, kEnd, kFinalLineEnd, kLineStart, kLineEnd, kLastMatch, kWord, kNoWord };
-
 struct Node;
 using NodePtr = std::unique_ptr<Node>;
 
@@ -45,7 +44,7 @@ struct Node {
     kLook,
     kReference,   // to `group`
     kIfCaptured,  // `group`, then the first child, else the second
-    kIfMatches,   // a look at the first child, then the second, else the third
+    kIfMatches,   // the first child is a positive look; then the second, else the third
   };
 
   Kind kind;
