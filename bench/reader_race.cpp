@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
@@ -51,6 +52,8 @@ Reading ReadApart(const std::function<Texts()>& read, int times) {
   const pid_t child = fork();
   if (child == 0) {
     close(ends[0]);
+    // Others tell of their doubts there.
+    if (!std::freopen("/dev/null", "w", stderr)) _exit(1);
     const std::string message = Measure(read, times);
     for (size_t sent = 0; sent < message.size();) {
       sent += std::max<ssize_t>(0, write(ends[1], message.data() + sent, message.size() - sent));

@@ -20,6 +20,7 @@
 #include "common/text.h"
 #include "drawing/text_layout.h"
 #include "raster/indexed_picture.h"
+#include "scanner/context/read_types.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/wear.h"
 #include "text/font_family_registry.h"
@@ -171,11 +172,14 @@ Scene Alone(const SharpKind& kind, Dice& dice) {
   return OnPaper(std::move(label), room(), room(), room(), room());
 }
 
-// To the quiet zone on some sides or all of them.
+// To the quiet zone on some sides or all of them. Bars may end where the picture does.
 Scene Cut(const SharpKind& kind, Dice& dice) {
-  const auto room = [&] { return dice.Once(3) ? ToInt(dice.Next(0, 60)) : 0; };
   Label label = PrintLabel(kind, ChoosePrint(dice, 1), dice);
-  return OnPaper(std::move(label), room(), room(), room(), room());
+  const bool isPostal = scanner::ReadTypeMask::IsPostal(kind.type);
+  const auto room = [&] { return dice.Once(3) ? ToInt(dice.Next(0, 60)) : 0; };
+  const auto roomAbove = [&] { return isPostal && dice.Once(2) ? -label.above : room(); };
+  const int left = room(), above = roomAbove(), right = room(), below = roomAbove();
+  return OnPaper(std::move(label), left, above, right, below);
 }
 
 // As often by half a right angle as by any other.

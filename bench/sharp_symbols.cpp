@@ -234,14 +234,18 @@ std::vector<SharpKind> MakeKinds() {
   linear("SwissParcel", SwissPostParcel, 10, DrawSwissParcel);
   linear("AustralianParcel", AustralianPosteParcel, 10, DrawAustralianParcel);
   kinds.push_back({"Code16K", Code16K, 0, 10, 1, DrawCode16K});
-  constexpr std::pair<const char*, BarCodeReadType> kPosts[] = {{"OneCode", OneCode},
-                                                                {"RM4SCC", RM4SCC},
-                                                                {"Postnet", Postnet},
-                                                                {"Planet", Planet},
-                                                                {"AustraliaPost", AustraliaPost}};
-  for (const auto& [name, type] : kPosts) {
-    // A millimetre or two of bars that are half a millimetre wide.
-    kinds.push_back({name, type, 0, 6, 4, [type](Random& r) { return DrawPostal(type, r); }});
+  // Their bars are half a millimetre wide.
+  constexpr struct {
+    const char* name;
+    BarCodeReadType type;
+    int side, above;
+  } kPosts[] = {{"OneCode", OneCode, 6, 2},
+                {"RM4SCC", RM4SCC, 4, 4},
+                {"Postnet", Postnet, 6, 2},
+                {"Planet", Planet, 6, 2},
+                {"AustraliaPost", AustraliaPost, 12, 4}};
+  for (const auto& [name, type, side, above] : kPosts) {
+    kinds.push_back({name, type, 0, side, above, [=](Random& r) { return DrawPostal(type, r); }});
   }
   const auto matrix = [&](const char* name, BarCodeReadType type, int quiet, auto draw) {
     kinds.push_back({name, type, 0, quiet, quiet, draw});

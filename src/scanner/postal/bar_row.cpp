@@ -207,6 +207,34 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
   return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
 }
 
+// How black the paper is beside a row whose bars reach so far up and down: from -1 or the number of
+// bars on, away from it. What reaches farther than bars do is no bar, but it may cover some.
+bool IsPaperBeside(const GreyPlane& plane, const RowCourse& course, double up, double down,
+                   int side) {
+  constexpr double kFirst = 1.1, kLast = 3.1, kStep = 0.1, kBeyond = 0.8;
+  constexpr int kWidestStroke = 6;  // steps
+  const double end = side < 0 ? 0 : course.Last();
+  const auto lightAt = [&](double bar, double height) {
+    return plane.At(course.At(bar) + course.DownAt(bar) * height);
+  };
+  const float black = (lightAt(end, 0) + lightAt(end - side, 0)) / 2;
+  const float paper =
+      std::max(lightAt(end - side * 0.5, -up - kBeyond), lightAt(end - side * 0.5, down + kBeyond));
+  const auto isInk = [&](float light) { return light < 0.4f * black + 0.6f * paper; };
+  int stroke = 0;
+  for (double away = kFirst; away < kLast; away += kStep) {
+    const double bar = end + side * away;
+    const float middle = (lightAt(bar, -0.2) + lightAt(bar, 0) + lightAt(bar, 0.2)) / 3;
+    if (!isInk(middle)) {
+      stroke = 0;
+      continue;
+    }
+    const bool isStroke = isInk(lightAt(bar, -up - kBeyond)) && isInk(lightAt(bar, down + kBeyond));
+    if (!isStroke || ++stroke > kWidestStroke) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
@@ -229,6 +257,8 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
   row.corners = SymbolBox(course, up, down);
+  row.isWhole =
+      IsPaperBeside(plane, course, up, down, -1) && IsPaperBeside(plane, course, up, down, 1);
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;

@@ -17,6 +17,7 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
   };
   End up, down;
+  bool isWhole = true;    // there is paper beside the first bar and the last
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.

@@ -239,6 +239,20 @@ std::pair<double, double> MiddleBars(std::span<const int> edges, int from, int t
   return {middle - half, middle + half};
 }
 
+// Bars at equal distances on one line.
+struct Chain {
+  int bars;
+  BarRowSeed seed;
+};
+
+// Where some bars of a row are longer than others, the longest chain meets what all have in common.
+std::vector<BarRowSeed> LongestFirst(std::vector<Chain> chains) {
+  std::ranges::stable_sort(chains, std::greater<>(), &Chain::bars);
+  std::vector<BarRowSeed> seeds;
+  for (const Chain& chain : chains) seeds.push_back(chain.seed);
+  return seeds;
+}
+
 }  // namespace
 
 float LeastContrast(const GrayImage& image) {
@@ -253,12 +267,13 @@ BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitc
   inked_ = AreaOfInk(ink_);
 }
 
-// How far each pixel of a line lies behind the first one in memory: the same for all lines. None is
-// longer than the way across the ink.
+// How far the pixel at every half step of a line lies behind the first one in memory: the same for
+// all lines. None is longer than the way across the ink.
 std::vector<int32_t> BarRowFinder::StepsAlong(PointD along) const {
   const double longest =
       std::min(inked_.width / std::abs(along.x), inked_.height / std::abs(along.y));
-  std::vector<int32_t> steps(ToInt(longest) + 1);
+  std::vector<int32_t> steps(2 * ToInt(longest) + 2);
+  along = along * 0.5;
   PointD place{0.5, 0.5};
   for (int32_t& step : steps) {
     step = static_cast<int32_t>(std::floor(place.y)) * ink_.Width() +
@@ -278,7 +293,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   const GrayImage both = second ? second->Darker(ink_) : GrayImage();
   const std::span<const uint8_t> pixels = second ? both.Data() : ink_.Data();
   ChainFinder chains(leastPitch_);
-  std::vector<BarRowSeed> seeds;
+  std::vector<Chain> found;
   for (double offset = -reach + 0.5; offset < reach; offset += second ? 2 * spacing : spacing) {
     const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
     const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
@@ -290,8 +305,14 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     const std::span<uint8_t> own = line.Pixels(length);
     if (s == 0) {
       std::copy_n(pixels.data() + start, length, own.data());
+    } else if (std::abs(c) < 1e-9) {
+      for (int i = 0; i < length; ++i) own[i] = pixels[start + steps[2 * i]];
     } else {
-      for (int i = 0; i < length; ++i) own[i] = pixels[start + steps[i]];
+      // Aslant, single pixels are met twice or not at all.
+      const uint8_t* first = pixels.data() + start;
+      for (int i = 0; i < length; ++i) {
+        own[i] = static_cast<uint8_t>((first[steps[2 * i]] + first[steps[2 * i + 1]]) / 2);
+      }
     }
     const std::span<const int> edges = line.FindEdges(own);
     // Pixels have their middles half way to the next.
@@ -301,24 +322,21 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     chains.ForEach(edges, [&](int from, int to) {
       int darker = 0;
       for (int run = from; second && run <= to; ++run) {
-        darker += second->DarkerBy(ink_, start + steps[(edges[2 * run] + edges[2 * run + 1]) / 2]);
+        darker +=
+            second->DarkerBy(ink_, start + steps[(edges[2 * run] + edges[2 * run + 1]) / 2 * 2]);
       }
       const PointD aside = darker > 0 ? second->aside : PointD{};
       const auto [left, right] = MiddleBars(edges, from, to);
-      seeds.push_back({at(left) + aside, at(right) + aside});
+      found.push_back({to - from, {at(left) + aside, at(right) + aside}});
     });
   }
-  return seeds;
+  return LongestFirst(std::move(found));
 }
 
 std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
                                     double leastPitch) {
   // What all bars share is higher than this. Quiet zones are seen, too.
   constexpr double kSpacing = 2.5, kMargin = 8;
-  struct Chain {
-    int bars;
-    BarRowSeed seed;
-  };
   std::vector<Chain> found;
   const int length = ToInt(place.Width() + 2 * kMargin);
   std::vector<int32_t> samples(length);
@@ -338,10 +356,7 @@ std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& i
       found.push_back({to - from, {at(left), at(right)}});
     });
   }
-  std::ranges::stable_sort(found, std::greater<>(), &Chain::bars);
-  std::vector<BarRowSeed> seeds;
-  for (const Chain& chain : found) seeds.push_back(chain.seed);
-  return seeds;
+  return LongestFirst(std::move(found));
 }
 
 }  // namespace korvo::scanner

@@ -21,8 +21,8 @@ struct BarRowSeed {
 // What is less between ink and paper is noise.
 float LeastContrast(const GrayImage& image);
 
-// On lines across a place that has parallel bars, with those first that met most bars: where some
-// of a row are longer than others, they meet what all have in common.
+// On lines across a place that has parallel bars. Those that met most bars come first, here and
+// elsewhere.
 std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
                                     double leastPitch);
 

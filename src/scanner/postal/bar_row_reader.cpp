@@ -56,7 +56,9 @@ class RowReader {
                   [&] { return FourStateGroups::DecodeOriented(bars, settings_.checkMode); });
   }
 
+  // A part of such a code is one itself for every tenth check digit.
   std::optional<DecodeResult> ReadTwoHeights() const {
+    if (!row_.isWhole) return std::nullopt;
     const auto isTall = HeightClasses(row_.up.varies ? row_.up : row_.down);
     if (!isTall) return std::nullopt;
     std::string bars;

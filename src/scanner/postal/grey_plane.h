@@ -52,18 +52,17 @@ struct BarColumn {
 
 class GreyPlane {
  public:
-  // An image of two by two pixels at least.
-  explicit GreyPlane(const GrayImage& image) : image_(image) {}
+  // Measures nothing in an image of less than two by two pixels.
+  explicit GreyPlane(const GrayImage& image);
 
   bool Contains(PointD p) const {
     return p.x >= 0 && p.y >= 0 && p.x <= image_.Width() && p.y <= image_.Height();
   }
 
-  // Between four pixels. It goes on as it ends.
+  // Between four pixels. Around the image there is paper: bars that reach its edge end there.
   float At(PointD p) const {
-    const double x = std::clamp(p.x, 0.5, image_.Width() - 0.501);
-    const double y = std::clamp(p.y, 0.5, image_.Height() - 0.501);
-    return image_.Bilinear(static_cast<float>(x), static_cast<float>(y));
+    if (!IsInside(p)) return AtEdge(p);
+    return image_.Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
   }
 
   // At equal distances on a line.
@@ -104,7 +103,14 @@ class GreyPlane {
     return p.x > 0.6 && p.y > 0.6 && p.x < image_.Width() - 0.6 && p.y < image_.Height() - 0.6;
   }
 
+  float AtEdge(PointD p) const;
+  // One outside the image is as light as the lightest one nearby.
+  float PixelAt(int x, int y) const;
+
   const GrayImage& image_;
+  struct Edges {
+    GrayImage top, bottom, left, right;
+  } paper_;
 };
 
 }  // namespace korvo::scanner

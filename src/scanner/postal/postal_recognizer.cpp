@@ -11,6 +11,7 @@
 
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/gray_image_ops.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_reader.h"
 #include "scanner/postal/postal_decoders.h"
@@ -35,9 +36,17 @@ class PlacesTried {
   // Whether this may be one of them.
   bool Add(PointD place) {
     uint8_t& tries = TriesAt(place);
-    if (tries == kMost) return false;
+    if (tries >= kMost) return false;
     ++tries;
     return true;
+  }
+
+  // Lines at another angle may see what others did not: where rows stand beside each other, those
+  // across them meet bars at equal distances, too.
+  void AllowMore() {
+    for (uint8_t& tries : tries_) {
+      if (tries != kClosed) tries = std::min<uint8_t>(tries, kMost - kMore);
+    }
   }
 
   // No line that meets any of these bars needs to be followed again. Where they end there may be
@@ -46,13 +55,13 @@ class PlacesTried {
     constexpr double kInside = 0.7;
     for (const WalkedBar& bar : bars) {
       for (const double end : {bar.top, 0.0, bar.foot}) {
-        TriesAt(bar.middle + bar.down * (end * kInside)) = kMost;
+        TriesAt(bar.middle + bar.down * (end * kInside)) = kClosed;
       }
     }
   }
 
  private:
-  static constexpr int kCell = 16, kMost = 5;
+  static constexpr int kCell = 16, kMost = 5, kMore = 2, kClosed = 255;
 
   uint8_t& TriesAt(PointD place) {
     const int column = std::clamp(static_cast<int>(place.x) / kCell, 0, columns_ - 1);
@@ -84,21 +93,35 @@ class PostalScanEngine {
     }
     if (isLarge) ReadThinBars();
     std::vector<double> angles = AnglesOfResults();
-    if (results_.empty() && context_.Results().empty()) {
+    // Few bars are found anywhere and may still turn out to be none.
+    const auto isOfFewBars = [](const DecodeResult& result) {
+      return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
+    };
+    if (results_.empty() && std::ranges::all_of(context_.Results(), isOfFewBars)) {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 1, 2000);
+      for (SearchedView& view : views) ReadLines(view, degrees, 0, 2000);
     }
+    // From the top of the page down.
+    std::ranges::stable_sort(results_, {}, [](const DecodeResult& result) {
+      const Rectangle box = result.BoundingBox();
+      return std::pair(box.y, box.x);
+    });
     return std::move(results_);
   }
 
  private:
   struct View {
     View(const GrayImage& picture, int pixelSize)
-        : image(picture), tries(image), scale(pixelSize), leastContrast(LeastContrast(image)) {}
+        : image(picture),
+          plane(image),
+          tries(image),
+          scale(pixelSize),
+          leastContrast(LeastContrast(image)) {}
 
     const GrayImage& image;
+    const GreyPlane plane;
     PlacesTried tries;
     const int scale;  // the context's image is so many times as large
     const float leastContrast;
@@ -149,6 +172,7 @@ class PostalScanEngine {
   void ReadLines(SearchedView& view, double degrees, int farther, int sidePerPixel) {
     const int longer = std::max(view.image.Width(), view.image.Height());
     const int spacing = view.leastPitch + farther + longer / sidePerPixel;
+    view.tries.AllowMore();
     ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
   }
 
@@ -175,6 +199,17 @@ class PostalScanEngine {
     });
   }
 
+  // Dust and the lines of a form may stand where the next bar would.
+  static void DropStrokes(std::vector<WalkedBar>& bars) {
+    constexpr double kLonger = 1.4;
+    const auto length = [](const WalkedBar& bar) { return bar.foot - bar.top; };
+    if (bars.size() < 3) return;
+    double longest = 0;
+    for (size_t i = 1; i + 1 < bars.size(); ++i) longest = std::max(longest, length(bars[i]));
+    if (length(bars.back()) > kLonger * longest) bars.pop_back();
+    if (length(bars.front()) > kLonger * longest) bars.erase(bars.begin());
+  }
+
   std::optional<DecodeResult> ReadBars(const GreyPlane& plane,
                                        const std::vector<WalkedBar>& bars) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
@@ -183,9 +218,9 @@ class PostalScanEngine {
 
   void ReadAtRun(View& view, const BarRowSeed& seed) {
     ++attempts_;
-    const GreyPlane plane(view.image);
-    const std::vector<WalkedBar> bars = WalkBarRow(plane, seed, view.leastContrast);
-    auto result = ReadBars(plane, bars);
+    std::vector<WalkedBar> bars = WalkBarRow(view.plane, seed, view.leastContrast);
+    DropStrokes(bars);
+    auto result = ReadBars(view.plane, bars);
     if (!result) {
       // A shorter one may be a code that only a better line reads.
       if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);

@@ -93,6 +93,62 @@ TEST(PostalRecognizer, ReadsSymbolsSeenFromAside) {
   }
 }
 
+// Sharp as a computer draws them, as close to the edges of the picture as their bars reach.
+TEST(PostalRecognizer, ReadsSharpSymbolsCutToTheirBars) {
+  std::mt19937 random(2);
+  for (const double bar : {1.0, 2.0, 3.0, 4.5}) {
+    for (const int degrees : {0, 45, 90, 135, 180, 225, 270, 315}) {
+      if (degrees % 90 != 0 && bar < 2) continue;
+      for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+        // The shortest of Royal Mail's have few bars to be found by.
+        const std::string text = code.type == R::RM4SCC ? code.text.substr(0, 5) : code.text;
+        const std::string expected = code.type == R::RM4SCC ? text : code.expected;
+        const auto symbol = peers::DrawZint({.symbology = code.zint}, text, bar, 0);
+        const int side = static_cast<int>(std::ceil(3 * bar));
+        peers::GrayPicture cut(symbol.width + 2 * side, symbol.height);
+        peers::Paste(cut, symbol, side, 0);
+        const DecodeResultList results = Read(peers::Turn(cut, degrees));
+        ASSERT_EQ(results.size(), 1) << expected << ", " << bar << " pixels, " << degrees;
+        EXPECT_EQ(ToUtf8(results[0].Text()), expected);
+      }
+    }
+  }
+}
+
+// A tenth of all parts of a POSTNET or PLANET code have the right check digit.
+TEST(PostalRecognizer, TakesNoPartForAWholeCode) {
+  constexpr int kPitch = 6;
+  // 158041 is a code itself.
+  const std::string whole = "217158041";
+  const auto symbol = peers::DrawZint({.symbology = 40}, whole, kPitch / 2, 10);
+  int parts = 0;
+  for (int gap = 0; gap < symbol.width; gap += kPitch) {
+    for (const int covered : {kPitch, 2 * kPitch}) {
+      peers::GrayPicture torn = symbol;
+      peers::Paste(torn, peers::GrayPicture(covered, symbol.height), gap, 0);
+      for (const DecodeResult& result : Read(torn)) {
+        EXPECT_EQ(ToUtf8(result.Text()), whole) << "torn at " << gap;
+        ++parts;
+      }
+    }
+  }
+  EXPECT_GT(parts, 0);
+}
+
+// Dust on a scanner, or a line of a form, where the next bar would stand.
+TEST(PostalRecognizer, LeavesAStrokeBesideTheBars) {
+  std::mt19937 random(6);
+  for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+    const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 2, 4);
+    peers::GrayPicture page(symbol.width + 50, symbol.height);
+    peers::Paste(page, symbol, 0, 0);
+    peers::Paste(page, peers::GrayPicture(2, page.height, 0), symbol.width - 6, 0);
+    const DecodeResultList results = Read(page);
+    ASSERT_EQ(results.size(), 1) << code.expected;
+    EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+  }
+}
+
 // A code of which a part is missing says nothing, or what the whole one says.
 TEST(PostalRecognizer, ReadsNothingElseFromPieces) {
   std::mt19937 random(8);
