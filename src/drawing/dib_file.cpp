@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "common/binary_writer.h"
 #include "drawing/image_format.h"
@@ -27,6 +28,23 @@ void AddHeader(const raster::BmpInfoHeader& header, BinaryWriter& writer) {
   for (const uint32_t mask : header.masks) writer.WriteUInt32(mask);
   writer.WriteUInt32(kWindowsColorSpace);
   writer.WriteBytes(std::vector<uint8_t>(kEndpointsAndGammas));
+}
+
+// Whether the fourth bytes of these pixels are alpha. What that would hide must be one colour: a
+// picture there was meant to be seen.
+bool HoldsAlpha(std::span<const uint8_t> pixels) {
+  bool isAnyVisible = false;
+  std::optional<uint32_t> hidden;
+  for (size_t i = 0; i + 3 < pixels.size(); i += 4) {
+    if (pixels[i + 3] != 0) {
+      isAnyVisible = true;
+      continue;
+    }
+    const uint32_t color = pixels[i] | pixels[i + 1] << 8 | pixels[i + 2] << 16;
+    if (hidden.value_or(color) != color) return false;
+    hidden = color;
+  }
+  return isAnyVisible;
 }
 
 }  // namespace
@@ -89,6 +107,16 @@ std::vector<uint8_t> ImageFormatSniffer::ReadDibPacked(BinaryReaderHelper& reade
   std::vector<uint8_t> palette;
   if (reader.Position() + header.PaletteSize() < end) palette = ReadPalette(header, reader);
   return WriteBmpFile(header, palette, reader, std::max<int64_t>(end - reader.Position(), 0));
+}
+
+std::vector<uint8_t> ImageFormatSniffer::DeclareAlpha(std::vector<uint8_t> bmpFile) {
+  BinaryReaderHelper reader(bmpFile);
+  reader.SetPosition(kFileHeaderSize);
+  const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
+  if (header.bitCount != 32 || header.compression != 0) return bmpFile;
+  const auto pixels = Bytes(bmpFile).subspan(static_cast<size_t>(reader.Position()));
+  if (!HoldsAlpha(pixels)) return bmpFile;
+  return WriteBmpFile(ToV4Header(header), {}, reader, std::ssize(pixels));
 }
 
 std::vector<uint8_t> ImageFormatSniffer::BuildPalette(std::span<const uint32_t> colors) {

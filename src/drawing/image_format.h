@@ -83,6 +83,10 @@ struct ImageFormatSniffer {
   // The same, where the fourth byte of 32-bit pixels is alpha.
   static std::vector<uint8_t> ReadDibWithHeader(BinaryReaderHelper& reader, int64_t offset,
                                                 int64_t pixelBytes);
+  // Programs that copy a transparent picture store its alpha in the fourth bytes of 32-bit pixels
+  // and do not say so; others leave anything there. A file whose fourth bytes are alpha comes back
+  // with a header that tells it.
+  static std::vector<uint8_t> DeclareAlpha(std::vector<uint8_t> bmpFile);
   static std::vector<uint8_t> WriteBmpFile(const raster::BmpInfoHeader& header, Bytes palette,
                                            BinaryReaderHelper& reader, int64_t pixelBytes);
   static raster::BmpInfoHeader ToV4Header(const raster::BmpInfoHeader& header);

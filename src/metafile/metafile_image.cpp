@@ -1,8 +1,6 @@
-#include <algorithm>
 #include <span>
 
 #include "common/errors.h"
-#include "common/numbers.h"
 #include "drawing/metafile_door.h"
 #include "metafile/metafile_renderer.h"
 #include "raster/canvas.h"
@@ -12,19 +10,6 @@
 
 // Metafiles as images: what the folders below need of the players.
 namespace korvo {
-namespace {
-
-// One pixel for each of the header's, scaled down where they are too many.
-SizeF PixelSize(const Rectangle& bounds) {
-  constexpr double kWidest = 2048, kHighest = 16384;
-  const double scale = std::min({1.0, kWidest / bounds.width, kHighest / bounds.height});
-  const auto side = [&](int32_t length) {
-    return static_cast<float>(std::max(ToInt(length * scale), 1));
-  };
-  return {side(bounds.width), side(bounds.height)};
-}
-
-}  // namespace
 
 drawing::ImageInfo drawing::ReadMetafileInfo(std::span<const uint8_t> file) {
   const scene::Budget::Metafile budget;
@@ -42,9 +27,9 @@ raster::Pixels drawing::RenderMetafile(std::span<const uint8_t> file) {
   const auto scene = metafile::MetafileRenderer::Render(header, context, options);
   if (!scene) throw ArgumentException("The metafile cannot be played: " + context.failure);
 
-  const SizeF size = PixelSize(header.Bounds());
-  metafile::MetafileRenderer::ApplyFrameTransform(header, *scene, size);
-  const int width = ToInt(size.width), height = ToInt(size.height);
+  const auto [width, height] = header.PixelSize();
+  metafile::MetafileRenderer::ApplyFrameTransform(
+      header, *scene, {static_cast<float>(width), static_cast<float>(height)});
   scene::Budget::Spend(scene::Cost::kPixels, int64_t{width} * height);
   raster::Pixels pixels(width, height);
   raster::Canvas canvas(pixels);

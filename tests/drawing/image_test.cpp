@@ -253,6 +253,31 @@ TEST(Dib, BecomesABmpFile) {
   EXPECT_EQ(clear.GetPixel(0, 0) >> 24, 0x80u);
 }
 
+TEST(Dib, HasAlphaWhereThatHidesNoPicture) {
+  struct Case {
+    const char* what;
+    std::array<uint8_t, 3> grays, fourthBytes;
+    std::array<uint8_t, 3> alpha;
+  } cases[] = {{"a shape on nothing", {9, 0, 0}, {200, 0, 0}, {200, 0, 0}},
+               {"on hidden white", {9, 255, 255}, {255, 0, 0}, {255, 0, 0}},
+               {"a picture that is hidden in part", {9, 0, 1}, {255, 0, 0}, {255, 255, 255}},
+               {"left out", {9, 9, 9}, {0, 0, 0}, {255, 255, 255}}};
+  for (const auto& [what, grays, fourthBytes, alpha] : cases) {
+    File row;
+    for (int x = 0; x < 3; ++x) {
+      row.insert(row.end(), 3, grays[x]);
+      row.push_back(fourthBytes[x]);
+    }
+    File rows = row;
+    rows.insert(rows.end(), row.begin(), row.end());
+    const File dib = PackedDib(40, 32, 0, rows);
+    BinaryReaderHelper reader(dib);
+    const Bitmap bitmap = Bitmap::FromBytes(
+        ImageFormatSniffer::DeclareAlpha(ImageFormatSniffer::ReadDibPacked(reader, dib.size())));
+    for (int x = 0; x < 3; ++x) EXPECT_EQ(bitmap.GetPixel(x, 1) >> 24, alpha[x]) << what << x;
+  }
+}
+
 TEST(Dib, RefusesHeadersThatPromiseTooMuch) {
   File dib = PackedDib(40, 8, 0, {});
   dib[32] = dib[35] = 0xFF;  // colours used

@@ -96,12 +96,14 @@ void EmfPlayer::DrawBlit(const Blit& blit, MetafileReader& record) {
   const Rest rest = device_.FillByOperation(operation, blit.target);
   incomplete_ |= rest == Rest::kIncomplete;
   if (rest == Rest::kDone || rest == Rest::kIncomplete || blit.pixelBytes == 0) return;
-  const auto image =
-      Share(ImageFormatSniffer::ReadDibAsBmp(record, blit.headerBytes, blit.pixelBytes));
+  std::vector<uint8_t> file =
+      ImageFormatSniffer::ReadDibAsBmp(record, blit.headerBytes, blit.pixelBytes);
   if (rest == Rest::kCombineImage && emulateRasterOps_) {
-    return device_.DrawImageRop(image, operation, blit.source, blit.target);
+    return device_.DrawImageRop(Share(std::move(file)), operation, blit.source, blit.target);
   }
-  device_.DrawImageTransformed(blit.transform, image, blit.source, blit.target);
+  device_.DrawImageTransformed(blit.transform,
+                               Share(ImageFormatSniffer::DeclareAlpha(std::move(file))),
+                               blit.source, blit.target);
   incomplete_ |= rest == Rest::kCombineImage;
 }
 

@@ -137,6 +137,12 @@ RectangleF MetafileHeaderReader::BoundsF() const {
           static_cast<float>(bounds_.width), static_cast<float>(bounds_.height)};
 }
 
+Size MetafileHeaderReader::PixelSize() const {
+  constexpr double kWidest = 2048, kHighest = 16384;
+  const double scale = std::min({1.0, kWidest / bounds_.width, kHighest / bounds_.height});
+  return {std::max(ToInt(bounds_.width * scale), 1), std::max(ToInt(bounds_.height * scale), 1)};
+}
+
 float MetafileHeaderReader::GetDpiX() const {
   if (emf_) return emf_->GetDpiX();
   return placeable_ ? static_cast<float>(placeable_->unitsPerInch) : 96;

@@ -61,6 +61,8 @@ class MetafileHeaderReader {
   // Of the picture, in device units; never empty.
   const Rectangle& Bounds() const { return bounds_; }
   RectangleF BoundsF() const;
+  // Of the picture that it becomes: one pixel for each unit, scaled down where they are too many.
+  Size PixelSize() const;
 
   float GetDpiX() const;
   float GetDpiY() const;

@@ -50,7 +50,8 @@ void PlaybackContext::ResetOutputs() {
 
 RasterLayer& PlaybackContext::EnsureRasterLayer() {
   if (!rasterLayer_) {
-    rasterLayer_ = std::make_unique<RasterLayer>(state.clip, *state.mapping, header_.BoundsF());
+    rasterLayer_ = std::make_unique<RasterLayer>(state.clip, *state.mapping, header_.BoundsF(),
+                                                 header_.PixelSize());
     rasterLayer_->DrawScene(layers_.Root());
   }
   return *rasterLayer_;

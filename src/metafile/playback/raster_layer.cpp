@@ -4,21 +4,18 @@
 #include <cmath>
 
 #include "common/numbers.h"
+#include "raster/image_file.h"
 #include "scene/budget.h"
 
 namespace korvo::metafile {
 namespace {
 
-// One pixel for each device unit, or for 2, 4 and so on.
-Size PixelSize(const RectangleF& bounds) {
+Size Halved(Size size) {
   constexpr int64_t kMostPixels = 20'971'520;
-  int width = std::max(ToInt(std::nearbyint(bounds.width)), 1);
-  int height = std::max(ToInt(std::nearbyint(bounds.height)), 1);
-  while (int64_t{width} * height > kMostPixels) {
-    width = std::max(width / 2, 1);
-    height = std::max(height / 2, 1);
+  while (int64_t{size.width} * size.height > kMostPixels) {
+    size = {std::max(size.width / 2, 1), std::max(size.height / 2, 1)};
   }
-  return {width, height};
+  return size;
 }
 
 raster::Pixels MakePixels(Size size) {
@@ -30,11 +27,29 @@ RectangleF Area(const raster::Pixels& pixels) {
   return {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height())};
 }
 
+// All pixels that a transformed rectangle touches.
+Rectangle Touched(const AffineMatrix& matrix, const RectangleF& r, const raster::Pixels& pixels) {
+  const PointF corners[] = {
+      matrix.TransformPoint({r.x, r.y}), matrix.TransformPoint({r.Right(), r.y}),
+      matrix.TransformPoint({r.Right(), r.Bottom()}), matrix.TransformPoint({r.x, r.Bottom()})};
+  const RectangleF box = Intersection(GeometryMath::GetBounds(corners), Area(pixels));
+  if (!(box.width > 0 && box.height > 0)) return {};
+  return FromEdges(ToInt(std::floor(box.x)), ToInt(std::floor(box.y)),
+                   ToInt(std::ceil(box.Right())), ToInt(std::ceil(box.Bottom())));
+}
+
+// As it looks on white paper.
+uint32_t OnPaper(const uint8_t* pixel) {
+  const auto channel = [&](int c) { return static_cast<uint32_t>(pixel[c] + 255 - pixel[3]); };
+  return 0xFF000000 | channel(0) << 16 | channel(1) << 8 | channel(2);
+}
+
 }  // namespace
 
-RasterLayer::RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds)
+RasterLayer::RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds,
+                         Size pixels)
     : mapping_(mapping),
-      pixels_(MakePixels(PixelSize(bounds))),
+      pixels_(MakePixels(Halved(pixels))),
       transform_(AffineMatrix::RectToRect(bounds, Area(pixels_))),
       pending_(clip, mapping, bounds) {
   renderer_.SetImageAntiAlias(false);
@@ -56,43 +71,56 @@ void RasterLayer::Flush() {
   pending_.Reset();
 }
 
-raster::Pixels RasterLayer::CaptureRegion(Size size, const RectangleF& region) {
+std::shared_ptr<scene::ImageNode> RasterLayer::Combine(const raster::Pixels& image,
+                                                       RasterOperation operation,
+                                                       const RectangleF& source,
+                                                       const RectangleF& target) {
+  AffineMatrix toPixels = mapping_.GetTransform();
+  toPixels.Multiply(transform_, MatrixOrder::kAppend);
+  if (!IsInvertible(toPixels)) return nullptr;
+  const Rectangle box = Touched(toPixels, target, pixels_);
+  if (box.width <= 0 || box.height <= 0) return nullptr;
+
   Flush();
-  raster::Pixels captured = MakePixels(size);
-  AffineMatrix toLayer = mapping_.GetTransform();
-  toLayer.Multiply(transform_, MatrixOrder::kAppend);
-  if (!IsInvertible(toLayer)) return captured;
-  AffineMatrix toCaptured = toLayer.Invert();
-  toCaptured.Multiply(AffineMatrix::RectToRect(region, Area(captured)), MatrixOrder::kAppend);
-  raster::Canvas canvas(captured);
-  canvas.SetMatrix(toCaptured);
-  canvas.DrawPixels(pixels_, Area(pixels_), Area(pixels_), false);
-  return captured;
+  raster::Pixels combined = MakePixels(box.Size());
+  raster::Canvas canvas(combined);
+  toPixels.Translate(static_cast<float>(-box.x), static_cast<float>(-box.y), MatrixOrder::kAppend);
+  canvas.SetMatrix(toPixels);
+  canvas.DrawPixels(image, source, target, false);
+  for (int y = 0; y < box.height; ++y) {
+    uint8_t* pixel = combined.Row(y);
+    const uint8_t* below = pixels_.Row(box.y + y) + 4 * box.x;
+    for (int x = 0; x < box.width; ++x, pixel += 4, below += 4) {
+      if (pixel[3] == 0) continue;
+      raster::SetArgb(pixel, CombineColors(operation, OnPaper(pixel), OnPaper(below)));
+    }
+  }
+
+  const AffineMatrix toDevice = transform_.Invert();
+  const PointF from =
+      toDevice.TransformPoint({static_cast<float>(box.x), static_cast<float>(box.y)});
+  const PointF to =
+      toDevice.TransformPoint({static_cast<float>(box.Right()), static_cast<float>(box.Bottom())});
+  return std::make_shared<scene::ImageNode>(
+      std::make_shared<std::vector<uint8_t>>(raster::EncodePng(combined)), from,
+      SizeF{to.x - from.x, to.y - from.y});
 }
 
-uint32_t CombineColors(RasterOperation operation, uint32_t b, uint32_t c) {
-  constexpr uint32_t kAlpha = 0xFF000000, kColor = 0x00FFFFFF;
+uint32_t CombineColors(RasterOperation operation, uint32_t source, uint32_t backdrop) {
   constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
-  if ((c & kAlpha) == 0) c = kColor;
-  const uint32_t alpha = (b | c) & kAlpha;
   switch (operation) {
     case RasterOperation::kSrcErase:
-      return alpha | (b & ~c & kColor);
+      return kBlack | (source & ~backdrop);
     case RasterOperation::kSrcInvert:
-      if (b == kBlack) return c;
-      if (c == kBlack) return b;
-      return ((c & kAlpha) == 0 ? kAlpha : alpha) | ((b ^ c) & kColor);
+      return source == kBlack ? 0 : kBlack | (source ^ backdrop);
     case RasterOperation::kSrcAnd:
-      if (b == kBlack) return b;
-      if (c == kBlack || b == kWhite) return c;
-      if (c == kWhite) return b;
-      return alpha | (b & c & kColor);
+      return source == kWhite ? 0 : source & backdrop;
     case RasterOperation::kMergePaint:
-      return ((b & kColor) == kColor ? c & kAlpha : alpha) | (~(b & ~c) & kColor);
+      return source == kWhite ? 0 : ~source | backdrop;
     case RasterOperation::kSrcPaint:
-      return b == kBlack && c <= kColor ? c : b | c;
+      return source == kBlack ? 0 : source | backdrop;
     default:
-      return c;
+      return 0;
   }
 }
 

@@ -10,36 +10,6 @@
 
 namespace korvo::metafile {
 
-// The picture as pixels, for records that combine an image with what was drawn before. Nodes are
-// drawn only when somebody looks.
-class RasterLayer : public SceneOutput {
- public:
-  // Both sources must outlive the layer, and not be changed after it.
-  RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds);
-
-  void Reset() override;
-  void AddNode(std::shared_ptr<scene::SceneNode> node) override {
-    pending_.AddNode(std::move(node));
-  }
-  void AddTransformedNode(std::shared_ptr<scene::SceneNode> node) override {
-    pending_.AddTransformedNode(std::move(node));
-  }
-
-  void DrawScene(std::shared_ptr<scene::SceneNode> scene);
-  // What lies under a rectangle in the coordinates of the records, turned and scaled as it stands
-  // there.
-  raster::Pixels CaptureRegion(Size size, const RectangleF& region);
-
- private:
-  void Flush();
-
-  TransformSource& mapping_;
-  raster::Pixels pixels_;
-  AffineMatrix transform_;  // from device units to pixels
-  LayerBuilder pending_;
-  scene::SceneRenderer renderer_;
-};
-
 // The raster operations that are known here, as records name them.
 enum class RasterOperation : uint32_t {
   kBlackness = 0x00000042,
@@ -62,7 +32,40 @@ inline RasterOperation ToRasterOperation(uint32_t value) {
   return static_cast<RasterOperation>(value & 0xFFFFFF);
 }
 
-// Both colours are 0xAARRGGBB, not premultiplied.
+// The picture as pixels, for records that combine an image with what was drawn before. Nodes are
+// drawn only when somebody looks.
+class RasterLayer : public SceneOutput {
+ public:
+  // Both sources must outlive the layer, and not be changed after it. The layer has the pixels that
+  // the picture will have, so that what it combines needs no scaling; very many are halved.
+  RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds, Size pixels);
+
+  void Reset() override;
+  void AddNode(std::shared_ptr<scene::SceneNode> node) override {
+    pending_.AddNode(std::move(node));
+  }
+  void AddTransformedNode(std::shared_ptr<scene::SceneNode> node) override {
+    pending_.AddTransformedNode(std::move(node));
+  }
+
+  void DrawScene(std::shared_ptr<scene::SceneNode> scene);
+  // The part of an image that goes into the target, in the coordinates of the records, combined
+  // with what lies there. Where it leaves that alone, the node is transparent. In device units;
+  // null where nothing would be seen.
+  std::shared_ptr<scene::ImageNode> Combine(const raster::Pixels& image, RasterOperation operation,
+                                            const RectangleF& source, const RectangleF& target);
+
+ private:
+  void Flush();
+
+  TransformSource& mapping_;
+  raster::Pixels pixels_;
+  AffineMatrix transform_;  // from device units to pixels
+  LayerBuilder pending_;
+  scene::SceneRenderer renderer_;
+};
+
+// Colours are 0xAARRGGBB and opaque, but for the result 0: the source leaves the backdrop as it is.
 uint32_t CombineColors(RasterOperation operation, uint32_t source, uint32_t backdrop);
 
 }  // namespace korvo::metafile

@@ -9,6 +9,10 @@ using drawing::ImageFormatSniffer;
 
 int Brightness(drawing::ArgbColor color) { return color.Red() + color.Green() + color.Blue(); }
 
+scene::SharedBytes Share(std::vector<uint8_t> file) {
+  return std::make_shared<const std::vector<uint8_t>>(std::move(file));
+}
+
 }  // namespace
 
 using Type = WmfRecordType;
@@ -43,15 +47,15 @@ void WmfPlayer::DrawDib(RasterOperation operation, WmfRecordReader* dib, const R
   if (rest == Rest::kIncomplete || !dib) {
     context_.failed = true;
   } else if (rest == Rest::kCombineImage && emulateRasterOps_) {
-    device_->DrawImageRop(ReadDib(*dib), operation, source, target);
+    device_->DrawImageRop(Share(ReadDib(*dib)), operation, source, target);
   } else {
-    device_->DrawImage(ReadDib(*dib), source, target);
+    device_->DrawImage(Share(ImageFormatSniffer::DeclareAlpha(ReadDib(*dib))), source, target);
     context_.failed |= rest == Rest::kCombineImage;
   }
 }
 
 // Of two colours, the darker one stands for the text colour and the other for the background.
-scene::SharedBytes WmfPlayer::ReadDib(WmfRecordReader& record) {
+std::vector<uint8_t> WmfPlayer::ReadDib(WmfRecordReader& record) {
   const int64_t start = record.Position();
   const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(record);
   std::vector<uint8_t> file;
@@ -65,7 +69,7 @@ scene::SharedBytes WmfPlayer::ReadDib(WmfRecordReader& record) {
     record.SetPosition(start);
     file = ImageFormatSniffer::ReadDibPacked(record, record.Remaining());
   }
-  return std::make_shared<std::vector<uint8_t>>(std::move(file));
+  return file;
 }
 
 }  // namespace korvo::metafile

@@ -46,7 +46,7 @@ class WmfPlayer : public MetafilePlayerBase {
   // Without an image, only some operations draw.
   void DrawDib(RasterOperation operation, WmfRecordReader* dib, const RectangleF& source,
                const RectangleF& target);
-  scene::SharedBytes ReadDib(WmfRecordReader& record);
+  std::vector<uint8_t> ReadDib(WmfRecordReader& record);
 
   DeviceContextState& State() { return device_->State(); }
 

@@ -229,20 +229,38 @@ TEST_F(SceneDeviceTest, CombinesImagesWithWhatLiesBelow) {
   EXPECT_EQ(At(71, 15), kRed);
 }
 
-TEST(CombineColors, KeepsPaperThatNothingWasDrawnOn) {
-  constexpr uint32_t kNothing = 0x00FFFFFF;
+// As office programs draw a transparent picture: its mask, black where it shows, and then the
+// picture itself on black.
+TEST_F(SceneDeviceTest, KeepsWhatLiesUnderTransparentPictures) {
+  for (float x = 0; x < kSide; x += 2) device.FillRectangle({x, 0, 1, kSide}, kBlack);
+  const auto draw = [&](uint32_t shown, uint32_t other, RasterOperation operation) {
+    raster::Pixels picture(4, 1);
+    for (int x = 0; x < 4; ++x) raster::SetArgb(picture.Row(0) + 4 * x, x == 1 ? shown : other);
+    device.DrawImageRop(std::make_shared<std::vector<uint8_t>>(raster::EncodePng(picture)),
+                        operation, {0, 0, 4, 1}, {0, 0, kSide, kSide});
+  };
+  draw(kBlack, kWhite, RasterOperation::kSrcAnd);
+  draw(kRed, kBlack, RasterOperation::kSrcPaint);
+  const raster::Pixels picture = Render();
+  const auto at = [&](int x) { return raster::ToArgb(picture.Row(50) + 4 * x); };
+  EXPECT_EQ(at(37), kRed);
+  for (int x = 65; x < kSide; ++x) EXPECT_EQ(at(x), x % 2 == 0 ? kBlack : kWhite) << x;
+}
+
+TEST(CombineColors, LeavesOutWhatTheSourceDoesNotChange) {
+  constexpr uint32_t kLeftOut = 0;
   struct Case {
     RasterOperation operation;
     uint32_t source, backdrop, result;
   } cases[] = {{RasterOperation::kSrcErase, kWhite, kRed, 0xFF00FFFF},
-               {RasterOperation::kSrcErase, kWhite, kNothing, kBlack},
-               {RasterOperation::kSrcInvert, kBlack, kRed, kRed},
+               {RasterOperation::kSrcErase, kWhite, kWhite, kBlack},
+               {RasterOperation::kSrcInvert, kBlack, kRed, kLeftOut},
                {RasterOperation::kSrcInvert, kRed, kBlue, 0xFFFF00FF},
-               {RasterOperation::kSrcInvert, kWhite, kNothing, kBlack},
-               {RasterOperation::kSrcAnd, kWhite, kNothing, kNothing},
+               {RasterOperation::kSrcAnd, kWhite, kRed, kLeftOut},
                {RasterOperation::kSrcAnd, kRed, kBlue, kBlack},
-               {RasterOperation::kMergePaint, kWhite, kRed, kRed},
-               {RasterOperation::kSrcPaint, kBlack, kNothing, kNothing},
+               {RasterOperation::kMergePaint, kWhite, kRed, kLeftOut},
+               {RasterOperation::kMergePaint, kBlack, kRed, kWhite},
+               {RasterOperation::kSrcPaint, kBlack, kRed, kLeftOut},
                {RasterOperation::kSrcPaint, kRed, kBlue, 0xFFFF00FF}};
   for (const auto& [operation, source, backdrop, result] : cases) {
     EXPECT_EQ(CombineColors(operation, source, backdrop), result)
