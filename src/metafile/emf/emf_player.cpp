@@ -85,9 +85,8 @@ bool EmfPlayer::PlayStateRecord(Type type, MetafileReader& record) {
       return true;
     }
 
-    // Restores one state, whichever the record names.
     case Type::kRestoreDc:
-      device_.context.RestoreState();
+      device_.context.RestoreState(record.ReadInt32());
       return true;
     case Type::kSaveDc:
       device_.context.SaveState();

@@ -88,7 +88,8 @@ PlaceableWmfHeader PlaceableWmfHeader::Read(BinaryReaderHelper& reader) {
   const std::vector<uint16_t> words = reader.ReadUInt16Array(10);
   uint16_t checksum = 0;
   for (const uint16_t word : words) checksum ^= word;
-  if (checksum != reader.ReadUInt16()) {
+  const uint16_t stored = reader.ReadUInt16();
+  if (stored != checksum && stored != 0) {  // many programs leave it out
     throw InvalidOperationException("The checksum of the WMF's header is wrong.");
   }
   const auto at = [&](size_t index) { return static_cast<int16_t>(words[index]); };

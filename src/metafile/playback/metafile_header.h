@@ -39,7 +39,7 @@ struct PlaceableWmfHeader {
   int left = 0, top = 0, right = 0, bottom = 0;
   int unitsPerInch = 96;
 
-  // InvalidOperationException for a wrong checksum.
+  // InvalidOperationException for a wrong checksum; 0 is none.
   static PlaceableWmfHeader Read(BinaryReaderHelper& reader);
 };
 

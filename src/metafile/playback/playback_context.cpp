@@ -25,11 +25,14 @@ void PlaybackContext::SaveState() {
   savedStates_.push_back(state.Save());
 }
 
-void PlaybackContext::RestoreState() {
+void PlaybackContext::RestoreState(int which) {
   if (savedStates_.empty()) return;
-  const SavedDeviceState saved = std::move(savedStates_.back());
-  savedStates_.pop_back();
-  scene::Budget::Spend(scene::Cost::kSavedStates, -1);
+  const int64_t count = std::ssize(savedStates_);
+  int64_t index = which < 0 ? count + which : int64_t{which} - 1;
+  if (index < 0 || index >= count) index = count - 1;
+  const SavedDeviceState saved = std::move(savedStates_[index]);
+  savedStates_.resize(index);
+  scene::Budget::Spend(scene::Cost::kSavedStates, index - count);
   state.Restore(saved);
 }
 

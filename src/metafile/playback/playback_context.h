@@ -25,8 +25,10 @@ class PlaybackContext {
   const std::shared_ptr<scene::ContainerNode>& Scene() const { return layers_.Root(); }
 
   void SaveState();
-  // Goes back to the state that was saved last; nothing where there is none.
-  void RestoreState();
+  // Goes back to a saved state, and forgets it with those that were saved after it. Counted from
+  // the last one, which is -1, or from the first one, which is 1. A number that none has stands for
+  // the last one; nothing where there is none at all.
+  void RestoreState(int which = -1);
 
   // To the scene and, where there is one, to the raster layer.
   void AddNode(std::shared_ptr<scene::SceneNode> node);

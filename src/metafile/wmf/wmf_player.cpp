@@ -60,9 +60,8 @@ bool WmfPlayer::PlayStateRecord(Type type, WmfRecordReader& record) {
     case Type::kSaveDc:
       device_->context.SaveState();
       return true;
-    // Restores one state, whichever the record names.
     case Type::kRestoreDc:
-      device_->context.RestoreState();
+      device_->context.RestoreState(record.ReadInt16());
       return true;
     case Type::kSetBkMode:
       state.backgroundMode = record.ReadInt16();
@@ -104,7 +103,8 @@ bool WmfPlayer::PlayMappingRecord(Type type, WmfRecordReader& record) {
       return true;
     case Type::kSetWindowExt: {
       const SizeF extent = record.ReadSize16();
-      if (firstWindowExtent_ == SizeF()) firstWindowExtent_ = extent;
+      // One unit is what a window in text mode always has, and no size of a picture.
+      if (firstWindowExtent_ == SizeF() && extent != SizeF{1, 1}) firstWindowExtent_ = extent;
       mapping.SetWindowExt(extent);
       return true;
     }

@@ -73,6 +73,17 @@ TEST(EmfPlayer, GoesBackToTheSavedState) {
       .Play(Type::kRestoreDc, {-1})
       .Fill(30, 30, 40, 40)
       .Expect({{35, 35, kBlack}, {70, 70, kNothing}});
+  // The first of two, counted from either end.
+  for (const int64_t which : {-2, 1}) {
+    Emf()
+        .Play(Type::kSaveDc)
+        .Play(Type::kSetWorldTransform, {kTwo, 0, 0, kTwo, 0, 0})
+        .Play(Type::kSaveDc)
+        .Play(Type::kRestoreDc, {which})
+        .Play(Type::kRestoreDc, {-1})  // nothing is left
+        .Fill(30, 30, 40, 40)
+        .Expect({{35, 35, kBlack}, {70, 70, kNothing}});
+  }
 }
 
 TEST(EmfPlayer, SkipsDamagedRecords) {

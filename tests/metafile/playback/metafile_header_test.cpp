@@ -48,6 +48,8 @@ TEST(MetafileHeader, TellsAPlaceableWmfsBoxAndUnits) {
   EXPECT_EQ(MetafileHeaderReader(support::PlaceableWmf(0, 0, 5, 5, 0)).GetDpiX(), 96);
   file[20] ^= 1;
   EXPECT_THROW(MetafileHeaderReader{file}, InvalidOperationException);
+  file[20] = file[21] = 0;  // left out
+  EXPECT_EQ(MetafileHeaderReader(file).GetDpiX(), 1440);
 }
 
 TEST(MetafileHeader, RefusesHeadersThatAreCutShort) {

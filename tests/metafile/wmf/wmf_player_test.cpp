@@ -267,6 +267,11 @@ TEST(WmfPlayer, MeasuresFilesWhoseHeaderTellsNoSize) {
             (Rectangle{0, 0, 200, 100}));
   EXPECT_EQ(bounds(Wmf(plain).Fill(-10, 20, 30, 40).Play(Type::kSetPixel, {0, 0, 59, 39})),
             (Rectangle{-10, 20, 50, 40}));
+  EXPECT_EQ(bounds(Wmf(plain)
+                       .Play(Type::kSetMapMode, {1})
+                       .Play(Type::kSetWindowExt, {1, 1})
+                       .Fill(0, 0, 300, 200)),
+            (Rectangle{0, 0, 300, 200}));
   // The upper half of a circle, whose arc ends in directions far away.
   EXPECT_EQ(bounds(Wmf(plain).Play(Type::kArc, {50, -900, 50, 900, 100, 100, 0, 0})),
             (Rectangle{0, 0, 100, 50}));
