@@ -181,11 +181,60 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 /* What is drawn. Data serves linear symbols, Data2D the others; where one is empty the other is
    taken. SupData holds the two or five digits beside an EAN or UPC.
 
-   Check digits are added for you: an EAN-13 comes as 12 digits. What does not fit is made to fit:
-   in numbers, other characters are dropped, short ones are filled up with zeros and long ones are
-   cut; one without digits is refused. In linear symbols a character beyond U+00FF goes as
-   two, its high byte first. Matrix symbols and PDF417 hold any text, as UTF-8 where Latin-1 lacks a
-   character. */
+   A letter or digit is never left out or changed: what a type cannot hold is refused, and the error
+   says why. In the last column, when check characters are computed, which are no part of your data:
+   "asked" where UseChecksum is KORVO_CHECKSUM_ALWAYS, "usual" unless it is KORVO_CHECKSUM_NEVER.
+
+     KORVO_CODABAR                  digits and -$:/.+                                   none
+     KORVO_CODE11                   digits and -                                        usual
+     KORVO_CODE25                   digits                                              asked
+     KORVO_INTERLEAVED25            digits                                              asked
+     KORVO_CODE39                   digits, letters, spaces and -.$/+%                  asked
+     KORVO_CODE39_EXTENDED          ASCII characters                                    asked
+     KORVO_CODE93                   digits, capitals, spaces and -.$/+%                 always
+     KORVO_CODE93_EXTENDED          ASCII characters                                    always
+     KORVO_CODE128                  characters up to U+00FF                             always
+     KORVO_EAN8                     7 digits                                            always
+     KORVO_EAN13                    12 digits                                           always
+     KORVO_EAN128                   GS1 elements such as (01)04012345123456(10)AB       always
+     KORVO_EAN14                    13 digits                                           always
+     KORVO_SCC14                    13 digits                                           always
+     KORVO_SSCC18                   17 digits                                           always
+     KORVO_ITF14                    13 digits                                           usual
+     KORVO_ITF6                     6 digits                                            none
+     KORVO_UPCA                     11 digits                                           always
+     KORVO_UPCE                     digits: 6, or 7 that begin with 0                   always
+     KORVO_POSTNET                  digits: up to 11                                    always
+     KORVO_PLANET                   digits: up to 13                                    always
+     KORVO_MSI                      digits                                              asked
+     KORVO_DATA_MATRIX              any text                                            none
+     KORVO_QR_CODE                  any text                                            none
+     KORVO_PDF417                   any text                                            none
+     KORVO_PDF417_MACRO             any text                                            none
+     KORVO_RSS14                    13 digits                                           usual
+     KORVO_RSS14_TRUNCATED          13 digits                                           usual
+     KORVO_RSS_LIMITED              digits: 13, the first 0 or 1                        usual
+     KORVO_RSS_EXPANDED             GS1 elements such as (01)04012345123456(10)AB       none
+     KORVO_USPS                     digits: 20, 25, 29 or 31, the second up to 4        none
+     KORVO_SWISS_POST_PARCEL        digits: 18 from 99 on, or 8 as in RM12345678CH      always
+     KORVO_PZN                      digits: 8 with the check digit, or 6 of an old one  always
+     KORVO_OPC                      9 digits                                            usual
+     KORVO_DEUTSCHE_POST_IDENTCODE  11 digits                                           always
+     KORVO_DEUTSCHE_POST_LEITCODE   13 digits                                           always
+     KORVO_ROYAL_MAIL_4_STATE       digits and letters                                  always
+     KORVO_SINGAPORE_POST_4_STATE   6 digits                                            always
+     KORVO_AZTEC                    any text                                            none
+
+   Numbers may be typed as people write them, with spaces, hyphens and brackets, and a trade item
+   number with (01) or zeros in front. A check digit that is typed, too, gives way to the computed
+   one: an EAN-13 comes as 12 or 13 digits. Where the table has one number of digits, shorter ones
+   get zeros behind (an SSCC in front). An odd number of digits in KORVO_INTERLEAVED25 gets a 0 in
+   front, small letters in KORVO_CODE39 and KORVO_ROYAL_MAIL_4_STATE become capitals.
+
+   Any text is held as Latin-1, or as UTF-8 where that lacks a character.
+
+   What a scan tells can be drawn again. But a PZN of eight digits that was told without its check
+   digit is refused: seven digits may be an old PZN with one. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
 char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);

@@ -1,10 +1,12 @@
 #include "generator/symbology_renderer.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "common/errors.h"
 #include "generator/ean_pattern.h"
 #include "symbology/check_characters.h"
+#include "symbology/gs1.h"
 #include "symbology/text_filter.h"
 
 namespace korvo::generator {
@@ -12,10 +14,10 @@ namespace {
 
 constexpr size_t kMaxLinearData = 32767;
 
-// One digit is completed by a zero, other texts are cut to two or five digits.
+// One digit is completed by a zero.
 Text NormalizeSupplement(Text text) {
   if (text.size() == 1) text += u'0';
-  return text.substr(0, text.size() < 5 ? 2 : 5);
+  return text;
 }
 
 std::string NameOf(SymbologyType symbology) {
@@ -23,19 +25,72 @@ std::string NameOf(SymbologyType symbology) {
   return ToSymbologyFlag(type) == symbology ? std::string(korvo::NameOf(type)) : "this symbology";
 }
 
+// A character as a message shows it.
+std::string Show(TextView character) {
+  const char16_t c = character[0];
+  if (!symbology::IsBlank(character) && c > 0x20 && c != 0x7F) return '"' + ToUtf8(character) + '"';
+  constexpr std::string_view kHex = "0123456789ABCDEF";
+  std::string name = "U+";
+  for (const int shift : {12, 8, 4, 0}) name += kHex[c >> shift & 15];
+  return name;
+}
+
 }  // namespace
 
+SymbologyRenderer::SymbologyRenderer(const GeneratorSettings& settings)
+    : settings_(settings), symbology_(FindSymbology(settings.symbology)) {}
+
 void SymbologyRenderer::PrepareEncoding() {
+  if (symbology_.check == CheckDigits::Required && settings_.useChecksum == CheckSumMode::Never) {
+    throw BarcodeException("UseChecksum is Never; the check characters of " +
+                           NameOf(settings_.symbology) + " cannot be left out.");
+  }
   displayText_ = GetText();
   const Text valid = ValidateData(displayText_);
-  // Without a digit there is no number: filled up with zeros, it would be somebody else's.
-  const bool isMadeUp =
-      symbology::IsAllDigits(valid) && symbology::DigitsOnly(displayText_).empty();
-  if (valid.empty() || isMadeUp) ThrowInvalidData();
+  if (valid.empty()) ThrowInvalidData("has no character that counts");
   pattern_ = Encode(valid);
-  if (pattern_.empty()) ThrowInvalidData();
   if (IsSplitTextType()) supplementText_ = NormalizeSupplement(settings_.supData);
   supplementPattern_ = EncodeSupplement(supplementText_);
+}
+
+Text SymbologyRenderer::ValidateData(const Text& text) const {
+  return FitNumber(KeepCharacters(text));
+}
+
+Text SymbologyRenderer::KeepCharacters(TextView text) const {
+  const Alphabet& alphabet = symbology_.alphabet;
+  Text kept;
+  for (size_t i = 0; i < text.size(); ++i) {
+    char16_t c = text[i];
+    if (alphabet.makesCapitals && c >= u'a' && c <= u'z') c -= u'a' - u'A';
+    if (alphabet.Holds(c)) {
+      kept += c;
+    } else if (!alphabet.IsSeparator(c)) {
+      const bool isPair = c >= 0xD800 && c < 0xDC00;
+      ThrowInvalidData("holds " + Show(text.substr(i, isPair ? 2 : 1)));
+    }
+  }
+  return kept;
+}
+
+Text SymbologyRenderer::FitNumber(Text digits) const {
+  const auto length = static_cast<size_t>(symbology_.digits);
+  if (length == 0) return digits;
+  // Without a digit there is no number: filled up with zeros, it would be somebody else's.
+  if (digits.empty()) ThrowInvalidData("has no digit");
+  if (digits.size() > length + (symbology_.check == CheckDigits::None ? 0 : 1)) {
+    ThrowWrongLength(digits);
+  }
+  if (digits.size() > length && WantsCheckSum()) digits.pop_back();
+  return digits.append(length - std::min(length, digits.size()), u'0');
+}
+
+Text SymbologyRenderer::FitGtin(const Text& text) const {
+  KeepCharacters(text);
+  Text digits = symbology::GtinDigits(text);
+  const size_t surplus = digits.size() - std::min<size_t>(digits.size(), symbology_.digits + 1);
+  digits.erase(0, std::min(surplus, digits.find_first_not_of(u'0')));
+  return FitNumber(digits);
 }
 
 Text SymbologyRenderer::GetText() const {
@@ -47,7 +102,7 @@ Text SymbologyRenderer::GetText() const {
                            " characters; a linear symbol takes at most " +
                            std::to_string(kMaxLinearData) + ".");
   }
-  return symbology::ToByteText(settings_.data);
+  return settings_.data;
 }
 
 Text SymbologyRenderer::GetDisplayText() const {
@@ -72,18 +127,20 @@ bool SymbologyRenderer::IsSplitTextType() const {
   }
 }
 
-bool SymbologyRenderer::WantsCheckSum(bool bySymbology) const {
-  return settings_.useChecksum == CheckSumMode::Always ||
-         (bySymbology && settings_.useChecksum == CheckSumMode::BySymbology);
-}
-
-void SymbologyRenderer::RequireCheckSum() const {
-  if (settings_.useChecksum != CheckSumMode::Never ||
-      !symbology::CheckSumFactory::IsMandatory(settings_.symbology)) {
-    return;
+bool SymbologyRenderer::WantsCheckSum() const {
+  const bool isAsked = settings_.useChecksum == CheckSumMode::Always;
+  switch (symbology_.check) {
+    case CheckDigits::None:
+      return false;
+    case CheckDigits::Asked:
+      return isAsked;
+    case CheckDigits::Usual:
+      return isAsked || settings_.useChecksum == CheckSumMode::BySymbology;
+    case CheckDigits::Always:
+    case CheckDigits::Required:
+      return true;
   }
-  throw BarcodeException("UseChecksum is Never; the check characters of " +
-                         NameOf(settings_.symbology) + " cannot be left out.");
+  return false;
 }
 
 Text SymbologyRenderer::ComputeCheckText(TextView data) {
@@ -93,8 +150,16 @@ Text SymbologyRenderer::ComputeCheckText(TextView data) {
   return checkText_;
 }
 
-void SymbologyRenderer::ThrowInvalidData() const {
-  throw InvalidCodeException("The data cannot be encoded as " + NameOf(settings_.symbology) + ".");
+void SymbologyRenderer::ThrowInvalidData(std::string_view why) const {
+  const std::string name = NameOf(settings_.symbology);
+  const bool addsDigit = symbology_.digits > 0 && symbology_.check != CheckDigits::None;
+  throw InvalidCodeException("The data cannot be encoded as " + name + ": it " + std::string(why) +
+                             ". " + name + " takes " + symbology_.DescribeData() +
+                             (addsDigit ? "; the check digit is computed." : "."));
+}
+
+void SymbologyRenderer::ThrowWrongLength(TextView digits) const {
+  ThrowInvalidData("has " + std::to_string(digits.size()) + " digits");
 }
 
 }  // namespace korvo::generator

@@ -2,12 +2,14 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "common/text.h"
 #include "drawing/image.h"
 #include "generator/pattern.h"
 #include "generator/settings.h"
 #include "generator/symbol_canvas.h"
+#include "generator/symbologies.h"
 
 namespace korvo::generator {
 
@@ -26,7 +28,7 @@ struct RenderMetrics : ElementSizes {
 // draws one symbol and owns a copy of the settings that it may change.
 class SymbologyRenderer {
  public:
-  explicit SymbologyRenderer(const GeneratorSettings& settings) : settings_(settings) {}
+  explicit SymbologyRenderer(const GeneratorSettings& settings);
   virtual ~SymbologyRenderer() = default;
   SymbologyRenderer(const SymbologyRenderer&) = delete;
   SymbologyRenderer& operator=(const SymbologyRenderer&) = delete;
@@ -51,9 +53,9 @@ class SymbologyRenderer {
   const Text& GetSupplementText() const { return supplementText_; }
 
  protected:
-  // The data without what the symbology cannot hold, cut and filled to its length; what comes out
-  // empty is refused. PrepareEncoding calls it before Encode.
-  virtual Text ValidateData(const Text& text) const { return text; }
+  // The data as Encode takes it, by the symbology's row: without separators, filled up to its
+  // length. Refuses what would lose a character. PrepareEncoding calls it before Encode.
+  virtual Text ValidateData(const Text& text) const;
 
   // The pattern of `text`, as pattern.h describes it. The display text is the caller's data and the
   // check text is empty unless it sets them.
@@ -78,18 +80,23 @@ class SymbologyRenderer {
   void SetDisplayText(Text text) { displayText_ = std::move(text); }
   void SetCheckText(Text text) { checkText_ = std::move(text); }
 
-  // Whether check characters that the symbology leaves to the caller are wanted: always, or with
-  // `bySymbology` also when the caller leaves it to the symbology.
-  bool WantsCheckSum(bool bySymbology) const;
-  // For symbologies without a choice: "Never" is refused.
-  void RequireCheckSum() const;
+  // The steps of ValidateData. A check digit behind a number gives way to the computed one; a trade
+  // item number may have its identifier and zeros in front.
+  Text KeepCharacters(TextView text) const;
+  Text FitNumber(Text digits) const;
+  Text FitGtin(const Text& text) const;
+
+  // By the settings and the symbology's row.
+  bool WantsCheckSum() const;
   // The check characters that the symbology gives `data`, kept as the check text.
   Text ComputeCheckText(TextView data);
 
   // One line in the font of the human-readable text.
   TextLines LayOut(TextView line) const;
 
-  [[noreturn]] void ThrowInvalidData() const;
+  // `why` goes on after "it".
+  [[noreturn]] void ThrowInvalidData(std::string_view why) const;
+  [[noreturn]] void ThrowWrongLength(TextView digits) const;
 
   // A length of the settings, not rounded, at most 999.
   float HorizontalPixels(float length) const;
@@ -98,6 +105,7 @@ class SymbologyRenderer {
   float ToVertical(float horizontalPixels) const;
 
   GeneratorSettings settings_;
+  const Symbology& symbology_;
   RenderMetrics metrics_;
 
  private:

@@ -47,7 +47,6 @@ struct CheckRow {
   std::optional<SymbologyType> symbology;
   std::optional<BarCodeReadType> readType;
   Creator create;
-  bool isMandatory = false;
 };
 
 using S = SymbologyType;
@@ -57,18 +56,18 @@ constexpr CheckRow kChecks[] = {
     {S::Code11, R::Code11, Create<Code11CheckCalculator>},
     {S::Code39Standard, R::Code39Standard, Create<Code39CheckCalculator>},
     {S::Code39Extended, R::Code39Extended, Create<Code39ExtendedCheckCalculator>},
-    {S::Code93Standard, R::Code93Standard, Create<Code93CheckCalculator>, true},
-    {S::Code93Extended, R::Code93Extended, Create<Code93ExtendedCheckCalculator>, true},
-    {S::Code128, R::Code128, Create<Code128CheckCalculator>, true},
-    {S::GS1Code128, R::GS1Code128, Create<Gs1Code128CheckCalculator>, true},
-    {S::EAN8, R::EAN8, Create<Ean8CheckCalculator>, true},
-    {S::EAN13, R::EAN13, Create<Ean13CheckCalculator>, true},
-    {S::EAN14, R::EAN14, Create<Ean14CheckCalculator>, true},
-    {S::SCC14, R::SCC14, Create<Scc14CheckCalculator>, true},
-    {S::SSCC18, R::SSCC18, Create<Sscc18CheckCalculator>, true},
-    {S::UPCA, R::UPCA, Create<UpcaCheckCalculator>, true},
-    {S::UPCE, R::UPCE, Create<UpceCheckCalculator>, true},
-    {S::ISBN, R::ISBN, Create<IsbnCheckCalculator>, true},
+    {S::Code93Standard, R::Code93Standard, Create<Code93CheckCalculator>},
+    {S::Code93Extended, R::Code93Extended, Create<Code93ExtendedCheckCalculator>},
+    {S::Code128, R::Code128, Create<Code128CheckCalculator>},
+    {S::GS1Code128, R::GS1Code128, Create<Gs1Code128CheckCalculator>},
+    {S::EAN8, R::EAN8, Create<Ean8CheckCalculator>},
+    {S::EAN13, R::EAN13, Create<Ean13CheckCalculator>},
+    {S::EAN14, R::EAN14, Create<Ean14CheckCalculator>},
+    {S::SCC14, R::SCC14, Create<Scc14CheckCalculator>},
+    {S::SSCC18, R::SSCC18, Create<Sscc18CheckCalculator>},
+    {S::UPCA, R::UPCA, Create<UpcaCheckCalculator>},
+    {S::UPCE, R::UPCE, Create<UpceCheckCalculator>},
+    {S::ISBN, R::ISBN, Create<IsbnCheckCalculator>},
     {S::ISSN, R::ISSN, Create<IssnCheckCalculator>},
     {S::ISMN, R::ISMN, Create<IsmnCheckCalculator>},
     {S::Standard2of5, R::Standard2of5, Create<Standard2of5CheckCalculator>},
@@ -89,8 +88,8 @@ constexpr CheckRow kChecks[] = {
     {S::DatabarTruncated, R::DatabarTruncated, Create<DatabarCheckCalculator>},
     {S::DatabarLimited, R::DatabarLimited, Create<DatabarLimitedCheckCalculator>},
     {{}, R::DatabarExpanded, Create<DatabarExpandedCheckCalculator>},
-    {S::AustralianPosteParcel, {}, Create<AustralianPosteParcelCheckCalculator>, true},
-    {S::SwissPostParcel, R::SwissPostParcel, Create<SwissPostParcelCheckCalculator>, true},
+    {S::AustralianPosteParcel, {}, Create<AustralianPosteParcelCheckCalculator>},
+    {S::SwissPostParcel, R::SwissPostParcel, Create<SwissPostParcelCheckCalculator>},
     {S::EAN128, {}, Create<Ean128CheckCalculator>},
 };
 
@@ -130,11 +129,6 @@ std::unique_ptr<ICheckSumCalculator> CheckSumFactory::CreateForReadTypeIfApplica
 
 bool CheckSumFactory::ReadTypeHasNoCheck(BarCodeReadType type) {
   return type == R::Codabar || type == R::ITF6 || type == R::Pharmacode;
-}
-
-bool CheckSumFactory::IsMandatory(SymbologyType type) {
-  const auto* row = std::ranges::find(kChecks, type, &CheckRow::symbology);
-  return row != std::end(kChecks) && row->isMandatory;
 }
 
 std::optional<Text> Code128Check(TextView codewords) {

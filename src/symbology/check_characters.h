@@ -32,8 +32,6 @@ class CheckSumFactory {
                                                                             TextView text);
 
   static bool ReadTypeHasNoCheck(BarCodeReadType type);
-  // Whether a symbol without its check characters is none.
-  static bool IsMandatory(SymbologyType type);
 };
 
 // The algorithms themselves, for data that is not empty.

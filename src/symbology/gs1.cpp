@@ -1,5 +1,6 @@
 #include "symbology/gs1.h"
 
+#include <algorithm>
 #include <array>
 #include <iterator>
 #include <string>
@@ -133,8 +134,16 @@ bool Gs1NeedsSeparator(TextView element) {
 
 Text GtinDigits(TextView text) {
   Text digits = DigitsOnly(text);
-  if (digits.size() > 14 && digits.starts_with(u"01")) digits.erase(0, 2);
+  const bool hasIdentifier = text.starts_with(u"(01)") || digits.size() > 14;
+  if (hasIdentifier && digits.starts_with(u"01")) digits.erase(0, 2);
   return digits;
+}
+
+Text WithFnc1(TextView text, TextView mark) {
+  if (!text.starts_with(mark) || text.size() == mark.size()) return Text(text);
+  Text data = kFnc1 + Text(text.substr(mark.size()));
+  std::ranges::replace(data, kGroupSeparator, kFnc1);
+  return data;
 }
 
 std::vector<Gs1Element> SplitGs1Elements(TextView text) {
@@ -174,12 +183,13 @@ Text JoinGs1Elements(const std::vector<Gs1Element>& elements) {
   return joined;
 }
 
-void CheckGs1FixedLengths(const std::vector<Gs1Element>& elements) {
+void CheckGs1Lengths(const std::vector<Gs1Element>& elements) {
   for (const auto& [identifier, data] : elements) {
-    const size_t fixed = FixedLength(identifier);
-    if (!data.empty() && (fixed == 0 || data.size() == fixed)) continue;
+    const Gs1AiEntry* entry = FindGs1Identifier(identifier);
+    const size_t least = entry ? entry->minLength : 1;
+    if (data.size() >= least && (!entry || !entry->IsFixed() || data.size() == least)) continue;
     throw BarcodeException("The application identifier (" + ToUtf8(identifier) + ") takes " +
-                           (fixed == 0 ? "at least 1" : std::to_string(fixed)) +
+                           (entry && entry->IsFixed() ? "" : "at least ") + std::to_string(least) +
                            " characters, not " + std::to_string(data.size()) + ".");
   }
 }

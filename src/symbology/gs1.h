@@ -22,8 +22,12 @@ size_t Gs1IdentifierLength(TextView data);
 // Whether an element, written without brackets, needs a separator before the next one.
 bool Gs1NeedsSeparator(TextView element);
 
-// The digits of a trade item number; of more than 14 the identifier 01 in front goes.
+// The digits of a trade item number, without the identifier 01 in front.
 Text GtinDigits(TextView text);
+
+// Data as readers show it, with function characters again: `mark`, such as "]C1", in front, and
+// U+001D between elements. Any other text stays as it is.
+Text WithFnc1(TextView text, TextView mark);
 
 struct Gs1Element {
   Text identifier, data;
@@ -36,9 +40,9 @@ std::vector<Gs1Element> SplitGs1Elements(TextView text);
 // The elements as symbols hold them: without brackets, with kFnc1 where a separator is needed.
 Text JoinGs1Elements(const std::vector<Gs1Element>& elements);
 
-// Throws BarcodeException for an element without data, and for data of another length than its
-// identifier always has: a reader would take it from the next element, or leave the rest to it.
-void CheckGs1FixedLengths(const std::vector<Gs1Element>& elements);
+// Throws BarcodeException for less data than an identifier needs, and for another length than it
+// always has: a reader would take data from the next element, or leave the rest to it.
+void CheckGs1Lengths(const std::vector<Gs1Element>& elements);
 
 // Throws BarcodeException for an unknown identifier and for too little or too much data,
 // ArgumentOutOfRangeException for text without an identifier or an identifier without data.

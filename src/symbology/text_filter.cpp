@@ -25,17 +25,19 @@ bool IsCode39Text(TextView text, bool strict) {
 
 bool IsBlank(TextView text) { return std::ranges::all_of(text, IsWhiteSpace); }
 
+bool IsSign(char16_t c) {
+  if (c < 0x80) return !IsDigit(c) && !IsLetter(c);
+  constexpr char16_t kSoftHyphen = 0xAD, kByteOrderMark = 0xFEFF;
+  const bool isPunctuation = c >= 0x2010 && c <= 0x206F;  // dashes, quotes and marks nobody sees
+  return IsWhiteSpace(c) || isPunctuation || (c >= 0x200B && c <= 0x200F) || c == kSoftHyphen ||
+         c == kByteOrderMark;
+}
+
 Text KeepChars(TextView text, TextView allowed) {
   Text kept;
   std::ranges::copy_if(text, std::back_inserter(kept),
                        [allowed](char16_t c) { return allowed.find(c) != TextView::npos; });
   return kept;
-}
-
-Text FilterAndFit(TextView text, TextView allowed, size_t length, Pad pad) {
-  Text fitted = KeepChars(text, allowed).substr(0, length);
-  const size_t missing = length - fitted.size();
-  return fitted.insert(pad == Pad::Left ? 0 : fitted.size(), missing, u'0');
 }
 
 std::vector<Text> SplitToList(TextView text, TextView separator) {
@@ -53,16 +55,6 @@ std::string ToBinaryChars(int64_t value, int width) {
   std::string bits;
   for (int i = width - 1; i >= 0; --i) bits += i < 64 && (value >> i & 1) ? '1' : '0';
   return bits;
-}
-
-Text ToByteText(TextView text) {
-  Text bytes;
-  bytes.reserve(text.size());
-  for (const char16_t c : text) {
-    if (c > 0xFF) bytes += static_cast<char16_t>(c >> 8);
-    bytes += static_cast<char16_t>(c & 0xFF);
-  }
-  return bytes;
 }
 
 }  // namespace korvo::symbology

@@ -22,22 +22,18 @@ bool IsCode39Text(TextView text, bool strict);
 // Nothing but white space, or nothing at all.
 bool IsBlank(TextView text);
 
+// Whether a character is white space, punctuation or a control code: no letter, digit or symbol
+// that anybody would miss in a number.
+bool IsSign(char16_t c);
+
 // The characters of `text` that occur in `allowed`, in order.
 Text KeepChars(TextView text, TextView allowed);
 inline Text DigitsOnly(TextView text) { return KeepChars(text, kDigits); }
-
-enum class Pad { Left, Right };
-// Keeps the allowed characters, the first `length` of them, and fills up with '0'.
-Text FilterAndFit(TextView text, TextView allowed, size_t length, Pad pad);
 
 // The pieces between separators, without the empty ones.
 std::vector<Text> SplitToList(TextView text, TextView separator);
 
 // The lowest `width` bits of `value`, highest first, as '0' and '1'.
 std::string ToBinaryChars(int64_t value, int width);
-
-// One character for each byte: what lies above 255 becomes two, the high byte first. Linear
-// symbologies take their data so.
-Text ToByteText(TextView text);
 
 }  // namespace korvo::symbology

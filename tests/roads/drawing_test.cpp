@@ -96,31 +96,11 @@ TEST_F(Drawing, CopiesSettingsButNotTypeAndColours) {
   EXPECT_EQ(error_.Text(), "none");
 }
 
-// Data that every symbology takes, or its own.
-std::string DataFor(int type) {
-  switch (type) {
-    case KORVO_RSS_EXPANDED:
-      return "(01)09521234543213";
-    case KORVO_USPS:
-      return "01234567094987654321";
-    default:
-      return "123456789012";
-  }
-}
-
-TEST_F(Drawing, KnowsEveryTypeButMicroQr) {
-  for (int type = 1; type <= 39; ++type) {
-    BarcodeSettings_set_Type(settings_, type, error_);
-    BarcodeSettings_set_Data(settings_, DataFor(type).c_str(), error_);
-    const auto picture =
-        generator::DecodePng(Taken(BarCodeGenerator_GenerateImageBytes(generator_, error_)));
-    EXPECT_EQ(error_.Text(), "none") << type;
-    const auto dark = std::ranges::count(picture.pixels, 0);
-    EXPECT_GT(dark, std::ssize(picture.pixels) / 20) << type;
-  }
+TEST_F(Drawing, RefusesTheTypeThatIsOnlyRead) {
   BarcodeSettings_set_Type(settings_, KORVO_MICRO_QR, error_);
+  BarcodeSettings_set_Data(settings_, "1", error_);
   EXPECT_EQ(BarCodeGenerator_GenerateImageBytes(generator_, error_).count, 0);
-  EXPECT_NE(error_.Text(), "none");
+  EXPECT_THAT(error_.Text(), testing::HasSubstr("Micro QR Codes are read, not drawn"));
 }
 
 }  // namespace

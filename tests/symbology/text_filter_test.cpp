@@ -2,16 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace korvo::symbology {
 namespace {
 
-TEST(TextFilter, CleansAndFitsData) {
-  EXPECT_EQ(FilterAndFit(u"12a34", kDigits, 6, Pad::Left), u"001234");
-  EXPECT_EQ(FilterAndFit(u"12a34", kDigits, 6, Pad::Right), u"123400");
-  EXPECT_EQ(FilterAndFit(u"12a34", kDigits, 3, Pad::Left), u"123");
+TEST(TextFilter, SplitsTextsAndNumbers) {
   EXPECT_EQ(SplitToList(u"--a--b-c--", u"--"), (std::vector<Text>{u"a", u"b-c"}));
   EXPECT_EQ(SplitToList(u"abc", u""), std::vector<Text>{u"abc"});
-  EXPECT_EQ(ToByteText(u"a\u00E9\u4E2D"), u"a\u00E9\u004E\u002D");
   EXPECT_EQ(ToBinaryChars(5, 4), "0101");
   EXPECT_EQ(ToBinaryChars(5, 0), "");
 }
@@ -22,6 +20,8 @@ TEST(TextFilter, KnowsItsCharacters) {
   EXPECT_TRUE(IsCode39Text(u"AB-12", false));
   EXPECT_FALSE(IsCode39Text(u"AB-12", true));
   EXPECT_FALSE(IsCode39Text(u"ab", false));
+  EXPECT_TRUE(std::ranges::all_of(TextView(u" -(/.\n\u00A0\u2013\uFEFF"), IsSign));
+  EXPECT_TRUE(std::ranges::none_of(TextView(u"1a\u00E9\u00BD\u0663\uFF11\u20AC\u4E2D"), IsSign));
   EXPECT_TRUE(IsBlank(u" \t\u00A0\u3000"));
   EXPECT_FALSE(IsBlank(u" x "));
 }

@@ -15,7 +15,6 @@ namespace {
 using symbology::kCodabarAlphabet;
 using symbology::kCode11Alphabet;
 
-constexpr TextView kCodabarData = kCodabarAlphabet.substr(0, 16);
 constexpr int kMinPharmacode = 3, kMaxPharmacode = 131070;
 
 void CheckCodabarLetter(char16_t letter) {
@@ -39,10 +38,6 @@ int PharmacodeValue(TextView digits) {
 
 }  // namespace
 
-Text CodabarRenderer::ValidateData(const Text& text) const {
-  return symbology::KeepChars(text, kCodabarData);
-}
-
 std::string CodabarRenderer::Encode(const Text& text) {
   CheckCodabarLetter(settings_.codabarStartChar);
   CheckCodabarLetter(settings_.codabarStopChar);
@@ -55,28 +50,22 @@ std::string CodabarRenderer::Encode(const Text& text) {
   return pattern;
 }
 
-Text Code11Renderer::ValidateData(const Text& text) const {
-  return symbology::KeepChars(text, kCode11Alphabet);
-}
-
 std::string Code11Renderer::Encode(const Text& text) {
   SetDisplayText(text);
   std::string pattern;
   AppendCharacter(pattern, symbology::kCode11Guard);
-  for (const char16_t c : WantsCheckSum(true) ? text + ComputeCheckText(text) : text) {
+  for (const char16_t c : WantsCheckSum() ? text + ComputeCheckText(text) : text) {
     AppendCharacter(pattern, symbology::kCode11[kCode11Alphabet.find(c)]);
   }
   AppendCharacter(pattern, symbology::kCode11Guard);
   return pattern;
 }
 
-Text MsiRenderer::ValidateData(const Text& text) const { return symbology::DigitsOnly(text); }
-
 std::string MsiRenderer::Encode(const Text& text) {
   SetDisplayText(text);
   std::string pattern;
   AppendModules(pattern, symbology::kMsiStart);
-  for (const char16_t c : WantsCheckSum(false) ? text + ComputeCheckText(text) : text) {
+  for (const char16_t c : WantsCheckSum() ? text + ComputeCheckText(text) : text) {
     for (int bit = 3; bit >= 0; --bit) {
       AppendModules(pattern, symbology::kMsiBits[(c - u'0') >> bit & 1]);
     }
@@ -86,11 +75,9 @@ std::string MsiRenderer::Encode(const Text& text) {
 }
 
 Text PharmacodeRenderer::ValidateData(const Text& text) const {
-  const size_t first = text.find_first_not_of(u' ');
-  if (first == Text::npos) ThrowInvalidData();
-  const Text digits = text.substr(first, text.find_last_not_of(u' ') + 1 - first);
-  const int value = symbology::IsAllDigits(digits) ? PharmacodeValue(digits) : 0;
-  if (value < kMinPharmacode || value > kMaxPharmacode) ThrowInvalidData();
+  const Text digits = KeepCharacters(text);
+  const int value = PharmacodeValue(digits);
+  if (value < kMinPharmacode || value > kMaxPharmacode) ThrowInvalidData("is " + ToUtf8(digits));
   return digits;
 }
 

@@ -2,7 +2,7 @@
 
 #include "generator/symbology_renderer.h"
 
-// The small numeric symbologies. What they cannot hold is dropped from the data.
+// The small numeric symbologies.
 namespace korvo::generator {
 
 // Digits and "-$:/.+" between a start and a stop letter, A to D, that the settings choose.
@@ -11,7 +11,6 @@ class CodabarRenderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -21,7 +20,6 @@ class Code11Renderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -31,7 +29,6 @@ class MsiRenderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 

@@ -6,6 +6,7 @@
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
 #include "symbology/function_characters.h"
+#include "symbology/gs1.h"
 #include "symbology/text_filter.h"
 
 namespace korvo::generator {
@@ -87,8 +88,7 @@ Text EncodeCode128(TextView text, int setMode) {
 }
 
 std::string Code128Renderer::Encode(const Text& text) {
-  RequireCheckSum();
-  Text codewords = EncodeCode128(text, settings_.code128SetMode);
+  Text codewords = EncodeCode128(symbology::WithFnc1(text, u"]C1"), settings_.code128SetMode);
   const Text check = *symbology::Code128Check(codewords);
   SetCheckText(check);
   codewords += check;

@@ -4,8 +4,9 @@
 
 namespace korvo::generator {
 
-// Code 128 (ISO/IEC 15417). What GS1 and the posts build on it prepares a text of its own, in which
-// symbology::kFnc1 is the function character, and hands it to Encode.
+// Code 128 (ISO/IEC 15417). A text that begins with "]C1" is GS1 data, as readers tell it. What GS1
+// and the posts build on it prepares a text of its own, in which symbology::kFnc1 is the function
+// character, and hands it to Encode.
 class Code128Renderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;

@@ -62,11 +62,7 @@ std::vector<int> EncodeText(TextView text, CodeSet& firstSet) {
       const CodeSet letters = set == CodeSet::C ? CodeSet::B : set;
       change(ValueOf(c, letters) >= 0 ? letters : letters == CodeSet::A ? CodeSet::B : CodeSet::A);
     }
-    const int value = ValueOf(c, set);
-    if (value < 0) {
-      throw BarcodeException("Code 16K cannot hold the character '" + ToUtf8(Text(1, c)) + "'.");
-    }
-    values.push_back(value);
+    values.push_back(ValueOf(c, set));
     text.remove_prefix(1);
   }
   return values;
@@ -79,11 +75,7 @@ symbology::Widths WidthsOf(int value) {
 }  // namespace
 
 std::string Code16KRenderer::Encode(const Text& text) {
-  if (settings_.useChecksum == CheckSumMode::Never) {
-    throw BarcodeException(
-        "UseChecksum is Never; the check characters of Code 16K cannot be left out.");
-  }
-  if (symbology::IsBlank(text)) ThrowInvalidData();
+  if (symbology::IsBlank(text)) ThrowInvalidData("is blank");
   CodeSet firstSet = CodeSet::B;
   std::vector<int> values = EncodeText(text, firstSet);
   const size_t characters = values.size() + 1 + kCheckCharacters;

@@ -29,37 +29,30 @@ std::string EncodeCode39(TextView characters) {
   return pattern;
 }
 
-Text ToCapitals(Text text) {
-  for (char16_t& c : text) {
-    if (c >= u'a' && c <= u'z') c = static_cast<char16_t>(c - u'a' + u'A');
-  }
-  return text;
-}
-
 }  // namespace
 
 Text Code39Renderer::ValidateData(const Text& text) const {
-  return symbology::KeepChars(ToCapitals(text), kCode39Alphabet);
+  const bool isFramed = text.size() > 2 && text.starts_with(u'*') && text.ends_with(u'*');
+  return KeepCharacters(isFramed ? TextView(text).substr(1, text.size() - 2) : text);
 }
 
 std::string Code39Renderer::Encode(const Text& text) {
-  return EncodeCode39(WantsCheckSum(false) ? text + ComputeCheckText(text) : text);
+  return EncodeCode39(WantsCheckSum() ? text + ComputeCheckText(text) : text);
 }
 
 std::string Code39ExtendedRenderer::Encode(const Text& text) {
   const Text characters = symbology::ExpandFullAscii39(text);
-  return EncodeCode39(WantsCheckSum(false) ? characters + ComputeCheckText(text) : characters);
+  return EncodeCode39(WantsCheckSum() ? characters + ComputeCheckText(text) : characters);
 }
 
 Text VinRenderer::ValidateData(const Text& text) const {
-  constexpr TextView kAllowed = kCode39Alphabet.substr(0, 36);  // digits and capitals
-  constexpr size_t kLength = 17, kCheckPlace = 8;
-  const Text typed = symbology::KeepChars(ToCapitals(text), kAllowed);
-  Text vin = symbology::FilterAndFit(typed, kAllowed, kLength, symbology::Pad::Right);
-  std::ranges::replace_if(
-      vin, [](char16_t c) { return c == u'I' || c == u'O' || c == u'Q'; }, u'0');
+  constexpr size_t kCheckPlace = 8;
+  // The import mark, which is added again.
+  const bool isMarked = text.size() == 18 && (text[0] == u'I' || text[0] == u'i');
+  const Text typed = KeepCharacters(TextView(text).substr(isMarked ? 1 : 0));
+  Text vin = FitNumber(typed);
   // Outside America any character may stand in the place of the check digit: a whole number stays.
-  if (typed.size() < kLength) vin.replace(kCheckPlace, 1, *symbology::VinCheck(vin));
+  if (typed.size() < vin.size()) vin.replace(kCheckPlace, 1, *symbology::VinCheck(vin));
   return vin;
 }
 
@@ -69,18 +62,28 @@ std::string VinRenderer::Encode(const Text& text) {
   return EncodeCode39(vin);
 }
 
+// A whole number has seven digits and a check digit, or six and one in the old form. That must be
+// right: cut or mended, the number would name another medicine. Without one, only six digits are
+// certain. Scanners tell a number behind a bare hyphen.
 Text PznRenderer::ValidateData(const Text& text) const {
-  const Text digits = symbology::DigitsOnly(text).substr(0, 8);
+  const bool isLabelled = text.starts_with(u"PZN");
+  const Text digits = KeepCharacters(TextView(text).substr(isLabelled ? 3 : 0));
+  if (digits.empty()) return {};
   if (digits.size() < 7) return digits + Text(6 - digits.size(), u'0');
-  // A whole number, whose last digit must be right: cut or mended it would name another product.
+  if (digits.size() > 8) ThrowWrongLength(digits);
   const Text number = digits.substr(0, digits.size() - 1);
-  if (symbology::PznCheck(number) != digits.substr(number.size())) ThrowInvalidData();
+  const bool isChecked = symbology::PznCheck(number) == digits.substr(number.size());
+  if (digits.size() == 7 && (!isChecked || text.starts_with(u'-'))) {
+    ThrowInvalidData(
+        "has 7 digits, which may be an old number with its check digit or a new one without");
+  }
+  if (!isChecked) ThrowInvalidData("has a wrong check digit");
   return number;
 }
 
 std::string PznRenderer::Encode(const Text& text) {
   const Text check = ComputeCheckText(text);
-  if (check.size() > 1) ThrowInvalidData();  // such numbers are never assigned
+  if (check.size() > 1) ThrowInvalidData("is a number that is never assigned");
   SetDisplayText(u"PZN-" + text + check);
   return EncodeCode39(u"-" + text + check);
 }

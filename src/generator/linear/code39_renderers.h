@@ -5,8 +5,8 @@
 // Code 39 (ISO/IEC 16388) and the numbers that are written in it.
 namespace korvo::generator {
 
-// Small letters become capitals, whatever else the symbology lacks is dropped. A check character
-// only where the caller asks for it.
+// Many type the asterisks, too, that stand for its start and its end. A check character only where
+// the caller asks for it.
 class Code39Renderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;

@@ -4,13 +4,12 @@
 
 namespace korvo::generator {
 
-// Code 93: digits, capitals and seven signs; whatever else the data holds is dropped.
+// Code 93: digits, capitals and seven signs.
 class Code93Renderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 

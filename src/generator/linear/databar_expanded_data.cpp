@@ -251,19 +251,53 @@ bool IsNumber(TextView identifier) {
          (identifier >= TextView(u"11") && identifier <= TextView(u"17"));
 }
 
-// Measures belong to numbers that begin with 9.
-void CheckElements(std::vector<Gs1Element>& elements) {
-  if (elements.empty() || elements[0].identifier.empty()) {
-    throw BarcodeException(
-        "The data of DataBar Expanded must begin with an identifier in brackets, such as (01).");
+// What an identifier's data is, of a text that begins with it: a fixed length, or all up to the
+// next separator.
+TextView DataOf(TextView identifier, TextView text) {
+  const symbology::Gs1AiEntry* entry = symbology::FindGs1Identifier(identifier);
+  return text.substr(
+      0, entry && entry->IsFixed() ? entry->maxLength : text.find(symbology::kGroupSeparator));
+}
+
+// Elements with and without brackets.
+std::vector<Gs1Element> ReadElements(TextView text) {
+  std::vector<Gs1Element> elements;
+  for (const Gs1Element& bracketed : symbology::SplitGs1Elements(text)) {
+    TextView identifier = bracketed.identifier, rest = bracketed.data;
+    do {
+      if (rest.starts_with(symbology::kGroupSeparator)) rest.remove_prefix(1);
+      if (identifier.empty()) {
+        identifier = rest.substr(0, symbology::Gs1IdentifierLength(rest));
+        rest.remove_prefix(identifier.size());
+      }
+      const TextView data = identifier.empty() ? rest : DataOf(identifier, rest);
+      elements.push_back({Text(identifier), Text(data)});
+      rest.remove_prefix(data.size());
+      identifier = {};
+    } while (!rest.empty());
   }
+  return elements;
+}
+
+}  // namespace
+
+// Measures belong to numbers that begin with 9.
+std::vector<Gs1Element> ReadExpandedElements(TextView text) {
+  std::vector<Gs1Element> elements = ReadElements(text);
   bool isVariable = false;
   for (auto& [identifier, data] : elements) {
+    if (identifier.empty()) {
+      throw BarcodeException("\"" + ToUtf8(data) +
+                             "\" has no application identifier before it, such as (01).");
+    }
     if (IsNumber(identifier) && !symbology::IsAllDigits(data)) {
       throw BarcodeException("The identifier (" + ToUtf8(identifier) + ") takes digits, not \"" +
                              ToUtf8(data) + "\".");
     }
-    if (identifier == u"01" && data.size() == 13) data += *symbology::GtinCheck(data);
+    if (identifier == u"01" && data.size() >= 13) {
+      data.resize(13);
+      data += *symbology::GtinCheck(data);
+    }
     isVariable = isVariable || (identifier == u"01" && data[0] == u'9');
     for (const TextView family : {u"310", u"320", u"392", u"393"}) {
       if (isVariable || identifier.size() != 4 || !identifier.starts_with(family)) continue;
@@ -271,15 +305,12 @@ void CheckElements(std::vector<Gs1Element>& elements) {
                              ") needs a GTIN before it that begins with 9.");
     }
   }
-  symbology::CheckGs1FixedLengths(elements);
+  symbology::CheckGs1Lengths(elements);
+  return elements;
 }
 
-}  // namespace
-
-std::string EncodeExpandedData(TextView text) {
+std::string EncodeExpandedData(const std::vector<Gs1Element>& elements) {
   constexpr size_t kManyCharacters = 14;
-  std::vector<Gs1Element> elements = symbology::SplitGs1Elements(text);
-  CheckElements(elements);
   const Method method = ChooseMethod(elements);
 
   Text rest = method.rest;

@@ -8,7 +8,6 @@
 #include "generator/pattern.h"
 #include "symbology/check_characters.h"
 #include "symbology/databar.h"
-#include "symbology/text_filter.h"
 
 namespace korvo::generator {
 namespace {
@@ -17,8 +16,6 @@ using symbology::DataBarCharacterSet;
 using symbology::DataBarElements;
 using symbology::DataBarWeightedSum;
 using symbology::DataBarWidths;
-
-constexpr size_t kGtinDigits = 13;
 
 // The elements of a symbol, from the space behind its first guard bar on.
 class DataBarPattern {
@@ -47,22 +44,13 @@ class DataBarPattern {
   char next_ = '0';
 };
 
-// The number without its identifier and its check digit, filled up on the right.
-Text GtinOf(TextView text) {
-  Text digits = symbology::DigitsOnly(text);
-  const bool hasIdentifier = text.starts_with(u"(01)") || digits.size() > kGtinDigits + 1;
-  if (hasIdentifier && digits.starts_with(u"01")) digits.erase(0, 2);
-  return symbology::FilterAndFit(digits, symbology::kDigits, kGtinDigits, symbology::Pad::Right);
-}
-
 }  // namespace
 
-std::string DatabarOmniRenderer::Encode(const Text& text) {
+std::string DatabarOmniRenderer::Encode(const Text& gtin) {
   constexpr int kHalf = 4'537'077, kInside = 1597, kFinders = 9;
   const DataBarCharacterSet &outside = symbology::kDataBarOutside,
                             &inside = symbology::kDataBarInside;
-  const Text gtin = GtinOf(text);
-  if (WantsCheckSum(true)) ComputeCheckText(gtin);
+  if (WantsCheckSum()) ComputeCheckText(gtin);
   SetDisplayText(u"(01)" + gtin + GetCheckText());
 
   const int64_t value = std::stoll(ToUtf8(gtin));
@@ -98,17 +86,13 @@ void DatabarTruncatedRenderer::ComputeBarHeightPixels() {
   DatabarOmniRenderer::ComputeBarHeightPixels();
 }
 
-std::string DatabarLimitedRenderer::Encode(const Text& text) {
+std::string DatabarLimitedRenderer::Encode(const Text& gtin) {
   constexpr int64_t kMost = 1'999'999'999'999;
   constexpr int kRight = 2'013'571, kModulus = 89;
   const DataBarCharacterSet& set = symbology::kDataBarLimited;
-  const Text gtin = GtinOf(text);
   const int64_t value = std::stoll(ToUtf8(gtin));
-  if (value > kMost) {
-    throw BarcodeException("DataBar Limited holds numbers up to " + std::to_string(kMost) +
-                           ", not " + ToUtf8(gtin) + ".");
-  }
-  if (WantsCheckSum(true)) ComputeCheckText(gtin);
+  if (value > kMost) ThrowInvalidData("begins with " + ToUtf8(gtin.substr(0, 1)));
+  if (WantsCheckSum()) ComputeCheckText(gtin);
   SetDisplayText(u"(01)" + gtin + GetCheckText());
 
   const DataBarWidths left = DataBarElements(set, static_cast<int>(value / kRight));
@@ -129,7 +113,11 @@ std::string DatabarExpandedRenderer::Encode(const Text& text) {
   constexpr size_t kBits = 12, kMostCharacters = 22;
   constexpr int kFewestCharacters = 4, kModulus = 211;
   const DataBarCharacterSet& set = symbology::kDataBarExpanded;
-  const std::string bits = EncodeExpandedData(text);
+  const auto elements = ReadExpandedElements(text);
+  Text displayText;
+  for (const auto& [identifier, data] : elements) displayText += u"(" + identifier + u")" + data;
+  SetDisplayText(displayText);
+  const std::string bits = EncodeExpandedData(elements);
   const size_t characters = bits.size() / kBits + 1;
   if (characters > kMostCharacters) {
     throw BarcodeException("DataBar Expanded holds " + std::to_string(kMostCharacters - 1) +

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "generator/symbology_renderer.h"
+#include "symbology/gs1.h"
 
 // GS1 DataBar (ISO/IEC 24724).
 namespace korvo::generator {
@@ -11,7 +15,10 @@ class DatabarOmniRenderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  std::string Encode(const Text& text) override;
+  Text ValidateData(const Text& text) const override {
+    return FitGtin(text).substr(0, symbology_.digits);
+  }
+  std::string Encode(const Text& gtin) override;
 };
 
 // The same, at most 13 modules high.
@@ -29,10 +36,15 @@ class DatabarLimitedRenderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  std::string Encode(const Text& text) override;
+  Text ValidateData(const Text& text) const override {
+    return FitGtin(text).substr(0, symbology_.digits);
+  }
+  std::string Encode(const Text& gtin) override;
 };
 
-// GS1 elements, "(01)09521234543213(10)ABC", in one row.
+// GS1 elements, "(01)09521234543213(10)ABC", in one row. Readers tell some of them without
+// brackets,
+// "(01)0952123454321310ABC", which is understood, too.
 class DatabarExpandedRenderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;
@@ -41,8 +53,11 @@ class DatabarExpandedRenderer : public SymbologyRenderer {
   std::string Encode(const Text& text) override;
 };
 
-// The data of an Expanded symbol: "0" and "1" for each bit, twelve for each character, padding
-// included. Throws BarcodeException for elements that no symbol holds.
-std::string EncodeExpandedData(TextView text);
+// The elements that an Expanded symbol shall hold, the check digit of a trade item number computed.
+// Throws BarcodeException for what it cannot.
+std::vector<symbology::Gs1Element> ReadExpandedElements(TextView text);
+
+// Its data: "0" and "1" for each bit, twelve for each character, padding included.
+std::string EncodeExpandedData(const std::vector<symbology::Gs1Element>& elements);
 
 }  // namespace korvo::generator

@@ -7,25 +7,20 @@
 #include "generator/pattern.h"
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
-#include "symbology/gs1.h"
 #include "symbology/text_filter.h"
 #include "symbology/upce.h"
 
 namespace korvo::generator {
 namespace {
 
-using symbology::DigitsOnly;
-
-Text FitDigits(TextView text, size_t length) {
-  return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
+// Without the name in front.
+TextView Unlabelled(TextView text, TextView label) {
+  return text.starts_with(label) ? text.substr(label.size()) : text;
 }
 
-// Any of these numbers may also be written with 14 digits: zeros in front of it go.
-Text FitNumber(TextView text, size_t length) {
-  Text digits = symbology::GtinDigits(text);
-  const size_t surplus = digits.size() - std::min(digits.size(), length + 1);
-  digits.erase(0, std::min(surplus, digits.find_first_not_of(u'0')));
-  return FitDigits(digits, length);
+// Without the check character of an old number, which may be an X.
+TextView WithoutX(TextView text) {
+  return text.ends_with(u'X') || text.ends_with(u'x') ? text.substr(0, text.size() - 1) : text;
 }
 
 // Two halves between guards, the right one in set C.
@@ -42,7 +37,6 @@ std::string EncodeHalves(TextView left, std::string_view leftSets, TextView righ
 }  // namespace
 
 Text EanUpcRenderer::CompleteNumber(const Text& digits) {
-  RequireCheckSum();
   const Text number = digits + ComputeCheckText(digits);
   SetDisplayText(number);
   return number;
@@ -98,40 +92,34 @@ std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
   return {metrics_.mainWidth + module, end};
 }
 
-Text Ean13Renderer::ValidateData(const Text& text) const { return FitNumber(text, 12); }
-
 std::string Ean13Renderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
   return EncodeHalves(number.substr(1, 6), symbology::kEan13Parity[number[0] - u'0'],
                       number.substr(7));
 }
 
-Text Ean8Renderer::ValidateData(const Text& text) const { return FitNumber(text, 7); }
-
 std::string Ean8Renderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
   return EncodeHalves(number.substr(0, 4), "AAAA", number.substr(4));
 }
-
-Text UpcaRenderer::ValidateData(const Text& text) const { return FitNumber(text, 11); }
 
 std::string UpcaRenderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
   return EncodeHalves(number.substr(0, 6), "AAAAAA", number.substr(6));
 }
 
+// Number system 0 only. Seven digits are the number system and six, as scanners tell them.
 Text UpceRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
-  if (digits.size() == 8 && digits[0] != u'0') ThrowInvalidData();
-  // Seven digits are the number system and six, as scanners tell them, or six and a check digit.
-  if (digits.size() == 8 || (digits.size() == 7 && digits[0] == u'0')) return digits.substr(1, 6);
-  return FitDigits(digits, 6);
+  const Text digits = KeepCharacters(text);
+  if (digits.size() < 6 || digits.size() > 8) ThrowWrongLength(digits);
+  if (digits.size() == 6) return digits;
+  if (digits[0] != u'0') ThrowInvalidData("does not begin with 0");
+  return digits.substr(1, 6);
 }
 
 std::string UpceRenderer::Encode(const Text& text) {
-  RequireCheckSum();
   const Text expanded = symbology::ExpandToUpca(u"0" + text);
-  if (expanded.empty()) ThrowInvalidData();
+  if (expanded.empty()) ThrowInvalidData("is not the short form of any UPC-A");
   const Text check = ComputeCheckText(expanded);
   SetDisplayText(u"0" + text + check);
 
@@ -143,25 +131,31 @@ std::string UpceRenderer::Encode(const Text& text) {
 }
 
 Text IsbnRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
-  if (digits.size() <= 10) return FitDigits(u"978" + digits, 12);
-  if (!digits.starts_with(u"978") && !digits.starts_with(u"979")) ThrowInvalidData();
-  return FitDigits(digits, 12);
+  const Text digits = KeepCharacters(WithoutX(Unlabelled(text, u"ISBN")));
+  if (digits.empty()) return {};
+  if (digits.size() <= 10) return FitNumber(u"978" + digits.substr(0, 9));
+  if (!digits.starts_with(u"978") && !digits.starts_with(u"979")) ThrowInvalidData("names no book");
+  return FitNumber(digits);
 }
 
 Text IssnRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
-  // The last two digits tell variants of one issue: 00 is the usual one.
-  if (digits.size() <= 8) return u"977" + FitDigits(digits, 7) + u"00";
-  if (!digits.starts_with(u"977")) ThrowInvalidData();
-  return FitDigits(digits, 12);
+  const Text digits = KeepCharacters(WithoutX(Unlabelled(text, u"ISSN")));
+  if (digits.empty()) return {};
+  if (digits.size() <= 8) {
+    // The last two digits tell variants of one issue: 00 is the usual one.
+    const Text number = digits.substr(0, 7);
+    return u"977" + number + Text(9 - number.size(), u'0');
+  }
+  if (!digits.starts_with(u"977")) ThrowInvalidData("names no serial");
+  return FitNumber(digits);
 }
 
 Text IsmnRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
-  if (digits.size() <= 9) return FitDigits(u"9790" + digits, 12);
-  if (!digits.starts_with(u"9790")) ThrowInvalidData();
-  return FitDigits(digits, 12);
+  const Text digits = KeepCharacters(Unlabelled(Unlabelled(text, u"ISMN "), u"M"));
+  if (digits.empty()) return {};
+  if (digits.size() <= 9) return FitNumber(u"9790" + digits.substr(0, 8));
+  if (!digits.starts_with(u"9790")) ThrowInvalidData("names no music");
+  return FitNumber(digits);
 }
 
 }  // namespace korvo::generator

@@ -5,8 +5,7 @@
 
 #include "generator/symbology_renderer.h"
 
-// EAN and UPC (ISO/IEC 15420), and the book, serial and music numbers in EAN-13. Data is cut or
-// filled with zeros to its length; a check digit that is typed gives way to the computed one.
+// EAN and UPC (ISO/IEC 15420), and the book, serial and music numbers in EAN-13.
 namespace korvo::generator {
 
 class EanUpcRenderer : public SymbologyRenderer {
@@ -20,6 +19,8 @@ class EanUpcRenderer : public SymbologyRenderer {
     int length, left, width;
   };
   virtual std::vector<DigitGroup> GetDigitGroups() const = 0;
+
+  Text ValidateData(const Text& text) const override { return FitGtin(text); }
 
   // The digits in their groups. Below the symbol, the bars that belong to none reach down between
   // them. Where a group does not fit into its place, the text is drawn like any other.
@@ -37,7 +38,6 @@ class Ean13Renderer : public EanUpcRenderer {
   using EanUpcRenderer::EanUpcRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
   std::vector<DigitGroup> GetDigitGroups() const override {
     return {{1, 0, 0}, {6, 3, 42}, {6, 50, 42}};
@@ -49,7 +49,6 @@ class Ean8Renderer : public EanUpcRenderer {
   using EanUpcRenderer::EanUpcRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
   std::vector<DigitGroup> GetDigitGroups() const override { return {{4, 3, 28}, {4, 36, 28}}; }
 };
@@ -59,7 +58,6 @@ class UpcaRenderer : public EanUpcRenderer {
   using EanUpcRenderer::EanUpcRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
   std::vector<DigitGroup> GetDigitGroups() const override {
     return {{1, 0, 0}, {5, 10, 35}, {5, 50, 35}, {1, 95, 0}};

@@ -20,7 +20,6 @@ class Ean128Renderer : public Code128Renderer {
   using Code128Renderer::Code128Renderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -30,7 +29,7 @@ class Ean14Renderer : public Gs1Code128Renderer {
   using Gs1Code128Renderer::Gs1Code128Renderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
+  Text ValidateData(const Text& text) const override { return FitGtin(text); }
   std::string Encode(const Text& text) override;
 };
 

@@ -1,5 +1,7 @@
 #include "generator/linear/parcel_renderers.h"
 
+#include <optional>
+
 #include "common/errors.h"
 #include "symbology/check_characters.h"
 #include "symbology/parcels.h"
@@ -8,25 +10,19 @@
 namespace korvo::generator {
 namespace {
 
-using symbology::DigitsOnly;
-using symbology::FilterAndFit;
-using symbology::kDigits;
-using symbology::Pad;
-
-// The first letter of the text that may tell the service: not R, which every number begins with,
-// and not the country code.
-char16_t ServiceLetter(TextView text) {
-  while (!text.empty()) {
-    if (text.starts_with(symbology::kSwissItemSuffix)) {
-      text.remove_prefix(symbology::kSwissItemSuffix.size());
-      continue;
-    }
-    const char16_t c = text[0];
-    const char16_t capital = c >= u'a' && c <= u'z' ? static_cast<char16_t>(c - 32) : c;
-    if (symbology::IsLetter(capital) && capital != u'R') return capital;
-    text.remove_prefix(1);
+// The letter of an item that tells the service, as in "RM123456785CH": M where nobody typed one.
+// Nothing for letters that stand in no such number.
+std::optional<char16_t> ServiceLetter(TextView text) {
+  Text letters;
+  for (const char16_t c : text) {
+    if (symbology::IsLetter(c)) letters += c >= u'a' ? static_cast<char16_t>(c - 32) : c;
   }
-  return u'M';
+  if (letters.ends_with(symbology::kSwissItemSuffix)) {
+    letters.resize(letters.size() - symbology::kSwissItemSuffix.size());
+  }
+  if (letters.empty() || letters == symbology::kSwissItemPrefix) return u'M';
+  if (letters.size() == 2 && letters.starts_with(symbology::kSwissItemPrefix)) return letters[1];
+  return letters.size() == 1 ? std::optional(letters[0]) : std::nullopt;
 }
 
 // Inserts `separator` at places that count the separators before them.
@@ -56,18 +52,20 @@ void CheckParcel(TextView text) {
 }  // namespace
 
 Text SwissPostParcelRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
-  if (digits.size() == 8 || digits.size() == 9) {
-    const Text number = digits.substr(0, 8);
-    return Text{u'R', ServiceLetter(text)} + number + *symbology::SwissPostParcelCheck(number) +
+  const Text typed = symbology::DigitsOnly(text);
+  const auto service = ServiceLetter(text);
+  if ((typed.size() == 8 || typed.size() == 9) && service) {
+    const Text number = typed.substr(0, 8);
+    return Text{u'R', *service} + number + *symbology::SwissPostParcelCheck(number) +
            Text(symbology::kSwissItemSuffix);
   }
-  constexpr TextView kPrefix = symbology::kSwissParcelPrefix;
+  const Text digits = KeepCharacters(text);
+  if (digits.empty()) return {};
   constexpr size_t kLength = symbology::kSwissParcelLength;
-  if (digits.starts_with(kPrefix)) return FilterAndFit(digits, kDigits, kLength, Pad::Right);
-  // With the prefix in front, a longer number would lose its end.
-  if (digits.size() > kLength - kPrefix.size()) ThrowInvalidData();
-  return Text(kPrefix) + FilterAndFit(digits, kDigits, kLength - kPrefix.size(), Pad::Right);
+  const bool isWhole = digits.starts_with(symbology::kSwissParcelPrefix);
+  const Text parcel = isWhole ? digits : Text(symbology::kSwissParcelPrefix) + digits;
+  if (parcel.size() > kLength) ThrowWrongLength(digits);
+  return parcel + Text(kLength - parcel.size(), u'0');
 }
 
 std::string SwissPostParcelRenderer::Encode(const Text& text) {

@@ -4,22 +4,15 @@
 
 #include "generator/pattern.h"
 #include "symbology/element_patterns.h"
-#include "symbology/gs1.h"
-#include "symbology/text_filter.h"
 
 namespace korvo::generator {
 namespace {
 
-using symbology::DigitsOnly;
 using symbology::kTwoOfFive;
 using symbology::Widths;
 
 // What the settings may ask of itf14BearerBars; any other value asks for none.
 constexpr int kBearerFrame = 1, kBearerLines = 2;  // lines only above and below
-
-Text FitDigits(TextView text, size_t length) {
-  return symbology::FilterAndFit(text, symbology::kDigits, length, symbology::Pad::Right);
-}
 
 void AppendBars(std::string& pattern, Widths bars) {
   AppendNarrowWide(pattern, symbology::WithNarrowSpaces(bars));
@@ -35,29 +28,23 @@ std::string EncodeBars(Widths start, TextView digits, Widths stop) {
 
 }  // namespace
 
-Text Standard2of5Renderer::ValidateData(const Text& text) const { return DigitsOnly(text); }
-
 std::string Standard2of5Renderer::Encode(const Text& text) {
   SetDisplayText(text);
-  const Text digits = WantsCheckSum(false) ? text + ComputeCheckText(text) : text;
+  const Text digits = WantsCheckSum() ? text + ComputeCheckText(text) : text;
   return EncodeBars(symbology::kStandard2of5Start, digits, symbology::kStandard2of5Stop);
 }
 
-Text Iata2of5Renderer::ValidateData(const Text& text) const { return DigitsOnly(text); }
-
 std::string Iata2of5Renderer::Encode(const Text& text) {
   SetDisplayText(text);
-  const Text digits = WantsCheckSum(true) ? text + ComputeCheckText(text) : text;
+  const Text digits = WantsCheckSum() ? text + ComputeCheckText(text) : text;
   return EncodeBars(symbology::kIata2of5Start, digits, symbology::kIata2of5Stop);
 }
-
-Text Matrix2of5Renderer::ValidateData(const Text& text) const { return DigitsOnly(text); }
 
 std::string Matrix2of5Renderer::Encode(const Text& text) {
   SetDisplayText(text);
   std::string pattern;
   AppendModules(pattern, symbology::kMatrix2of5Guard);
-  for (const char16_t c : WantsCheckSum(false) ? text + ComputeCheckText(text) : text) {
+  for (const char16_t c : WantsCheckSum() ? text + ComputeCheckText(text) : text) {
     pattern += '0';
     AppendNarrowWide(pattern, kTwoOfFive[c - u'0']);
   }
@@ -66,10 +53,8 @@ std::string Matrix2of5Renderer::Encode(const Text& text) {
   return pattern;
 }
 
-Text Interleaved2of5Renderer::ValidateData(const Text& text) const { return DigitsOnly(text); }
-
 std::string Interleaved2of5Renderer::Encode(const Text& text) {
-  const size_t checkDigits = HasCheckDigit() ? 1 : 0;
+  const size_t checkDigits = WantsCheckSum() ? 1 : 0;
   Text digits = (text.size() + checkDigits) % 2 == 0 ? text : u"0" + text;
   if (checkDigits > 0) digits += ComputeCheckText(digits);
   SetDisplayText(ComposeText(text, GetCheckText()));
@@ -88,10 +73,6 @@ Text Interleaved2of5Renderer::ComposeText(const Text& data, const Text&) const {
 
 Text ItalianPost25Renderer::ComposeText(const Text& data, const Text& checkText) const {
   return data + u" " + checkText;
-}
-
-Text Itf14Renderer::ValidateData(const Text& text) const {
-  return FitDigits(symbology::GtinDigits(text), 13);
 }
 
 Text Itf14Renderer::ComposeText(const Text& data, const Text& checkText) const {
@@ -114,10 +95,6 @@ void Itf14Renderer::PaintBorder(SymbolCanvas& canvas) {
   canvas.FillBar({0, top, metrics_.borderX, height});
   canvas.FillBar({metrics_.imageWidth - metrics_.borderX, top, metrics_.borderX, height});
 }
-
-Text Itf6Renderer::ValidateData(const Text& text) const { return FitDigits(text, 6); }
-
-Text OpcRenderer::ValidateData(const Text& text) const { return FitDigits(text, 9); }
 
 Text OpcRenderer::ComposeText(const Text& data, const Text& checkText) const {
   return data + checkText;

@@ -2,8 +2,7 @@
 
 #include "generator/symbology_renderer.h"
 
-// The 2 of 5 family: digits only, two of five elements wide; whatever else the data holds is
-// dropped.
+// The 2 of 5 family: digits only, two of five elements wide.
 namespace korvo::generator {
 
 // Only bars carry data. Also called Industrial 2 of 5.
@@ -12,7 +11,6 @@ class Standard2of5Renderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -22,7 +20,6 @@ class Iata2of5Renderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -31,7 +28,6 @@ class Matrix2of5Renderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 
@@ -42,10 +38,8 @@ class Interleaved2of5Renderer : public SymbologyRenderer {
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 
-  virtual bool HasCheckDigit() const { return WantsCheckSum(false); }
   // What people read, made of the data and the check digit.
   virtual Text ComposeText(const Text& data, const Text& checkText) const;
 };
@@ -64,8 +58,7 @@ class Itf14Renderer : public Interleaved2of5Renderer {
   using Interleaved2of5Renderer::Interleaved2of5Renderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
-  bool HasCheckDigit() const override { return WantsCheckSum(true); }
+  Text ValidateData(const Text& text) const override { return FitGtin(text); }
   Text ComposeText(const Text& data, const Text& checkText) const override;
 
   // Bearer bars in place of the border: they keep a printing plate from bending the bars.
@@ -77,10 +70,6 @@ class Itf14Renderer : public Interleaved2of5Renderer {
 class Itf6Renderer : public Itf14Renderer {
  public:
   using Itf14Renderer::Itf14Renderer;
-
- protected:
-  Text ValidateData(const Text& text) const override;
-  bool HasCheckDigit() const override { return false; }
 };
 
 // Opticians' products: nine digits and their check digit.
@@ -89,8 +78,6 @@ class OpcRenderer : public Interleaved2of5Renderer {
   using Interleaved2of5Renderer::Interleaved2of5Renderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
-  bool HasCheckDigit() const override { return WantsCheckSum(true); }
   Text ComposeText(const Text& data, const Text& checkText) const override;
 };
 

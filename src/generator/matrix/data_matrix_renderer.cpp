@@ -14,9 +14,15 @@ namespace {
 
 constexpr char16_t kTypedFnc1 = u'\u00E8';
 
-bool IsTypedGs1Data(TextView text) {
-  return text.size() > 1 && text[0] == kTypedFnc1 && symbology::IsDigit(text[1]) &&
-         std::ranges::all_of(text, [](char16_t c) { return c < 0x80 || c == kTypedFnc1; });
+// Nothing for a text that is no GS1 data.
+Text ReadGs1Data(const Text& text) {
+  const auto isAscii = [](char16_t c) { return c < 0x80 || c == kTypedFnc1; };
+  if (!std::ranges::all_of(text, isAscii)) return {};
+  Text data = symbology::WithFnc1(text, u"]d2");
+  if (text.size() > 1 && text[0] == kTypedFnc1 && symbology::IsDigit(text[1])) {
+    std::ranges::replace(data, kTypedFnc1, symbology::kFnc1);
+  }
+  return data.starts_with(symbology::kFnc1) ? data : Text();
 }
 
 }  // namespace
@@ -32,10 +38,8 @@ DataMatrixRenderer::DataMatrixRenderer(const GeneratorSettings& settings)
 }
 
 std::string DataMatrixRenderer::Encode(const Text& text) {
-  if (!IsTypedGs1Data(text)) return EncodeText(ToLatin1OrUtf8(text));
-  Text data = text;
-  std::ranges::replace(data, kTypedFnc1, symbology::kFnc1);
-  return EncodeText(data);
+  const Text gs1Data = ReadGs1Data(text);
+  return EncodeText(gs1Data.empty() ? ToLatin1OrUtf8(text) : gs1Data);
 }
 
 std::string DataMatrixRenderer::EncodeText(TextView text) const {
@@ -43,10 +47,6 @@ std::string DataMatrixRenderer::EncodeText(TextView text) const {
 }
 
 std::string Gs1DataMatrixRenderer::Encode(const Text& text) {
-  // Characters above 255 come here as two, which may look like ASCII.
-  if (std::ranges::any_of(settings_.data, [](char16_t c) { return c >= 0x80; })) {
-    throw BarcodeException("GS1 data holds ASCII characters only.");
-  }
   const auto elements = symbology::SplitGs1Elements(text);
   for (const auto& [identifier, data] : elements) {
     if (!identifier.empty() && !data.empty()) continue;

@@ -6,8 +6,8 @@
 namespace korvo::generator {
 
 // Data Matrix ECC 200 (ISO/IEC 16022): the smallest square symbol, or the size that rowCount and
-// columnCount ask for. A text that begins with "è" and a digit and is ASCII otherwise is GS1 data;
-// every "è" in it stands for FNC1.
+// columnCount ask for. An ASCII text that begins with "]d2", as readers tell it, is GS1 data. So is
+// one that begins with "è" and a digit; every "è" in it stands for FNC1.
 class DataMatrixRenderer : public MatrixRenderer {
  public:
   // Throws BarcodeException for a size that Data Matrix does not have.

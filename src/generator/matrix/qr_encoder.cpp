@@ -38,6 +38,10 @@ size_t TextBits(QRCodeDataMode mode, size_t length) {
   }
 }
 
+// Mode indicators: of the text, and FNC1 before that of GS1 data.
+constexpr int kIndicatorBits = 4, kFnc1First = 5;
+int IndicatorBits(bool isGs1) { return isGs1 ? 2 * kIndicatorBits : kIndicatorBits; }
+
 std::string NameOf(QRCodeDataMode mode) {
   return mode == QRCodeDataMode::Numeric       ? "digits"
          : mode == QRCodeDataMode::AlphaNumber ? "alphanumeric characters"
@@ -96,16 +100,17 @@ QRCodeDataMode QrEncoderCore::ChooseMode(TextView text, QRCodeDataMode asked) {
   return alphanumeric ? QRCodeDataMode::AlphaNumber : QRCodeDataMode::Byte;
 }
 
-int QrEncoderCore::Capacity(QRCodeDataMode mode, QRCodeECL level) {
-  const int bits = DataBits(kLargestVersion, level) - 4 - CharCountBits(kLargestVersion, mode);
+int QrEncoderCore::Capacity(QRCodeDataMode mode, QRCodeECL level, bool isGs1) {
+  const int bits = DataBits(kLargestVersion, level) - IndicatorBits(isGs1) -
+                   CharCountBits(kLargestVersion, mode);
   // More than fits, then back to what does.
   int length = bits / 3;
   while (TextBits(mode, length) > static_cast<size_t>(bits)) --length;
   return length;
 }
 
-void QrEncoderCore::CheckCapacity(QRCodeDataMode mode, QRCodeECL level, TextView text) {
-  const int capacity = Capacity(mode, level);
+void QrEncoderCore::CheckCapacity(QRCodeDataMode mode, QRCodeECL level, TextView text, bool isGs1) {
+  const int capacity = Capacity(mode, level, isGs1);
   if (text.size() <= static_cast<size_t>(capacity)) return;
   throw InvalidCodeException("The data has " + std::to_string(text.size()) + " " + NameOf(mode) +
                              "; a QR Code of error correction level " +
@@ -113,19 +118,21 @@ void QrEncoderCore::CheckCapacity(QRCodeDataMode mode, QRCodeECL level, TextView
                              std::to_string(capacity) + ".");
 }
 
-int QrEncoderCore::ChooseVersion(QRCodeDataMode mode, size_t length, QRCodeECL level) {
+int QrEncoderCore::ChooseVersion(QRCodeDataMode mode, size_t length, QRCodeECL level, bool isGs1) {
   int version = 1;
-  while (version < kLargestVersion && 4 + CharCountBits(version, mode) + TextBits(mode, length) >
-                                          static_cast<size_t>(DataBits(version, level))) {
+  while (version < kLargestVersion &&
+         IndicatorBits(isGs1) + CharCountBits(version, mode) + TextBits(mode, length) >
+             static_cast<size_t>(DataBits(version, level))) {
     ++version;
   }
   return version;
 }
 
 std::vector<uint16_t> QrEncoderCore::BuildBitStream(QRCodeDataMode mode, int version,
-                                                    QRCodeECL level, TextView text) {
+                                                    QRCodeECL level, TextView text, bool isGs1) {
   BitStream bits;
-  bits.Append(static_cast<int>(mode), 4);
+  if (isGs1) bits.Append(kFnc1First, kIndicatorBits);
+  bits.Append(static_cast<int>(mode), kIndicatorBits);
   bits.Append(static_cast<int>(text.size()), CharCountBits(version, mode));
   if (mode == QRCodeDataMode::Numeric) {
     EncodeNumeric(text, bits);

@@ -15,16 +15,17 @@ struct QrEncoderCore {
   // The mode that was asked for where it holds the text, else the most compact one that does.
   static QRCodeDataMode ChooseMode(TextView text, QRCodeDataMode asked);
 
-  // Characters that the largest version takes.
-  static int Capacity(QRCodeDataMode mode, QRCodeECL level);
+  // Characters that the largest version takes. GS1 data tells in four bits that it is.
+  static int Capacity(QRCodeDataMode mode, QRCodeECL level, bool isGs1 = false);
   // Throws InvalidCodeException for a text that is longer.
-  static void CheckCapacity(QRCodeDataMode mode, QRCodeECL level, TextView text);
+  static void CheckCapacity(QRCodeDataMode mode, QRCodeECL level, TextView text,
+                            bool isGs1 = false);
   // The smallest version for a text that passed CheckCapacity.
-  static int ChooseVersion(QRCodeDataMode mode, size_t length, QRCodeECL level);
+  static int ChooseVersion(QRCodeDataMode mode, size_t length, QRCodeECL level, bool isGs1 = false);
 
   // The data codewords, padded to what the version holds.
   static std::vector<uint16_t> BuildBitStream(QRCodeDataMode mode, int version, QRCodeECL level,
-                                              TextView text);
+                                              TextView text, bool isGs1 = false);
   // Divides them into blocks, and takes turns between the blocks and their check codewords.
   static std::vector<uint16_t> Interleave(const std::vector<uint16_t>& data, int version,
                                           QRCodeECL level);

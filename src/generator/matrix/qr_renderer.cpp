@@ -8,27 +8,35 @@ namespace korvo::generator {
 namespace {
 
 // A logo hides more modules than small symbols of the lowest level can correct.
-QRCodeECL ChooseLevel(const GeneratorSettings& settings, QRCodeDataMode mode, size_t length) {
+QRCodeECL ChooseLevel(const GeneratorSettings& settings, QRCodeDataMode mode, size_t length,
+                      bool isGs1) {
   const QRCodeECL level = settings.qrCodeEcl;
   if (level < QRCodeECL::L || level > QRCodeECL::H) {
     throw BarcodeException("QRCodeECL is " + std::to_string(static_cast<int>(level)) +
                            ", outside 0 to 3.");
   }
-  const bool raises = settings.qrCodeLogoImage && level == QRCodeECL::L &&
-                      length <= static_cast<size_t>(QrEncoderCore::Capacity(mode, QRCodeECL::M));
+  const bool raises =
+      settings.qrCodeLogoImage && level == QRCodeECL::L &&
+      length <= static_cast<size_t>(QrEncoderCore::Capacity(mode, QRCodeECL::M, isGs1));
   return raises ? QRCodeECL::M : level;
 }
 
 }  // namespace
 
 std::string QrCodeRenderer::Encode(const Text& text) {
-  const Text bytes = ToLatin1OrUtf8(text);
-  const QRCodeDataMode mode = QrEncoderCore::ChooseMode(bytes, settings_.qrCodeDataMode);
-  const QRCodeECL level = ChooseLevel(settings_, mode, bytes.size());
-  QrEncoderCore::CheckCapacity(mode, level, bytes);
-  const int version = QrEncoderCore::ChooseVersion(mode, bytes.size(), level);
+  constexpr TextView kGs1Mark = u"]Q3";
+  Text bytes = ToLatin1OrUtf8(text);
+  const bool isGs1 = bytes.starts_with(kGs1Mark) && bytes.size() > kGs1Mark.size();
+  if (isGs1) bytes.erase(0, kGs1Mark.size());
+  // Among the alphanumeric characters of GS1 data, a percent sign would be a separator.
+  const bool needsBytes = isGs1 && bytes.find(u'%') != Text::npos;
+  const QRCodeDataMode mode = QrEncoderCore::ChooseMode(
+      bytes, needsBytes ? QRCodeDataMode::Byte : settings_.qrCodeDataMode);
+  const QRCodeECL level = ChooseLevel(settings_, mode, bytes.size(), isGs1);
+  QrEncoderCore::CheckCapacity(mode, level, bytes, isGs1);
+  const int version = QrEncoderCore::ChooseVersion(mode, bytes.size(), level, isGs1);
   const auto codewords = QrEncoderCore::Interleave(
-      QrEncoderCore::BuildBitStream(mode, version, level, bytes), version, level);
+      QrEncoderCore::BuildBitStream(mode, version, level, bytes, isGs1), version, level);
   const int mask = QrEncoderCore::ChooseMask(codewords, level, version);
   const auto modules = QrEncoderCore::PlaceSymbol(codewords, level, version, mask);
 

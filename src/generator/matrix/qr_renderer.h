@@ -4,7 +4,8 @@
 
 namespace korvo::generator {
 
-// QR Code (ISO/IEC 18004), versions 1 to 40, as small as the text allows.
+// QR Code (ISO/IEC 18004), versions 1 to 40, as small as the text allows. A text that begins with
+// "]Q3" is GS1 data, as readers tell it.
 class QrCodeRenderer : public MatrixRenderer {
  public:
   using MatrixRenderer::MatrixRenderer;

@@ -11,8 +11,6 @@ class IdentcodeRenderer : public Interleaved2of5Renderer {
   using Interleaved2of5Renderer::Interleaved2of5Renderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
-  bool HasCheckDigit() const override;
   // Grouped as "56.310 243.031 3".
   Text ComposeText(const Text& data, const Text& checkText) const override;
 };
@@ -22,7 +20,6 @@ class LeitcodeRenderer : public IdentcodeRenderer {
   using IdentcodeRenderer::IdentcodeRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override;
   // Grouped as "21040.123.456.78 3".
   Text ComposeText(const Text& data, const Text& checkText) const override;
 };

@@ -17,8 +17,6 @@
 namespace korvo::generator {
 namespace {
 
-using symbology::DigitsOnly;
-
 constexpr PostalLength kUsModuleInches{0.015f, 0.025f, 0.02f};
 
 // The same in the pixels of a picture, rounded.
@@ -32,12 +30,10 @@ void AppendBar(std::string& pattern, bool rises, bool descends) {
   pattern += '0';
 }
 
-// Characters outside the alphabet are left out.
 std::string EncodeRm4scc(TextView text) {
   std::string pattern = "A0";
   for (const char16_t c : text) {
     const size_t index = symbology::kRm4sccGroupCharacters.find(c);
-    if (index == TextView::npos) continue;
     const int rising = symbology::kRm4sccGroupPatterns[index / 6];
     const int descending = symbology::kRm4sccGroupPatterns[index % 6];
     for (int bar = 3; bar >= 0; --bar) {
@@ -50,7 +46,11 @@ std::string EncodeRm4scc(TextView text) {
 }  // namespace
 
 Text PostnetRenderer::ValidateData(const Text& text) const {
-  return DigitsOnly(text).substr(0, MostDigits());
+  const Text digits = KeepCharacters(text);
+  if (digits.size() > static_cast<size_t>(symbology_.digits)) {
+    ThrowWrongLength(digits);
+  }
+  return digits;
 }
 
 std::string PostnetRenderer::Encode(const Text& digits) {
@@ -101,24 +101,19 @@ void FourStateRenderer::ComputeBarHeightPixels() {
       metrics_.barHeight - ToInt(metrics_.barHeight * AscenderShare() + 0.5f);
 }
 
-// A caller who frames the text himself, ending it with this control code, has put in the check
-// character, too.
-std::string Rm4sccRenderer::Encode(const Text& text) {
+// Who ends the text with the control code for its end has put in the check character, too.
+Text Rm4sccRenderer::ValidateData(const Text& text) const {
   constexpr char16_t kStopMarker = 3;
-  Text code;
-  for (const char16_t c : text) code += c >= u'a' && c <= u'z' ? c - u'a' + u'A' : c;
-  const bool isFramed = code.ends_with(kStopMarker);
-  code = symbology::KeepChars(code, symbology::kRm4sccGroupCharacters);
-  if (code.empty()) ThrowInvalidData();
-  SetDisplayText(text);
-  if (!isFramed) code += symbology::Rm4sccCheck(code).value_or(Text());
-  return EncodeRm4scc(code);
+  const Text code = KeepCharacters(text);
+  const bool isFramed = text.ends_with(kStopMarker);
+  return code.empty() || isFramed ? code : code + *symbology::Rm4sccCheck(code);
 }
 
+std::string Rm4sccRenderer::Encode(const Text& text) { return EncodeRm4scc(text); }
+
+// Postal codes are often written with an S in front.
 Text SingaporePostRenderer::ValidateData(const Text& text) const {
-  constexpr size_t kDigits = 6;
-  const Text digits = DigitsOnly(text).substr(0, kDigits);
-  return Text(kDigits - digits.size(), u'0') + digits;
+  return FitNumber(KeepCharacters(TextView(text).substr(text.starts_with(u'S') ? 1 : 0)));
 }
 
 std::string SingaporePostRenderer::Encode(const Text& code) {
@@ -161,9 +156,10 @@ std::vector<uint16_t> ComputeParity(std::string_view bars) {
 
 Text AustraliaPostRenderer::ValidateData(const Text& text) const {
   const TextView deliveryPoint = TextView(text).substr(0, kDeliveryPointDigits);
-  const bool isValid =
-      deliveryPoint.size() == kDeliveryPointDigits && symbology::IsAllDigits(deliveryPoint);
-  return isValid ? text : Text();
+  if (deliveryPoint.size() == kDeliveryPointDigits && symbology::IsAllDigits(deliveryPoint)) {
+    return text;
+  }
+  ThrowInvalidData("does not begin with the 8 digits of a delivery point");
 }
 
 std::string AustraliaPostRenderer::Encode(const Text& text) {
@@ -185,8 +181,11 @@ std::string AustraliaPostRenderer::Encode(const Text& text) {
   }
   for (const char16_t c : information) {
     const size_t index = symbology::kAustraliaPostAlphabet.find(c);
-    if (index == TextView::npos) ThrowInvalidData();
+    if (index == TextView::npos) ThrowInvalidData("holds " + ToUtf8(Text(1, c)));
     bars += symbology::kAustraliaPostCharacterPatterns[index];
+  }
+  if (text.size() > kDeliveryPointDigits + information.size()) {
+    ThrowInvalidData("is longer than format " + std::to_string(formatCode) + " allows");
   }
   bars.resize(filled, symbology::kAustraliaPostFiller);
 
@@ -256,11 +255,14 @@ MailCharacters EncodeMailValue(symbology::IntelligentMailValue value) {
 }  // namespace
 
 Text OneCodeRenderer::ValidateData(const Text& text) const {
-  const Text digits = DigitsOnly(text);
+  const Text digits = KeepCharacters(text);
   const size_t routing = digits.size() - kTrackingDigits;
-  const bool isValid = digits.size() >= kTrackingDigits && digits[1] <= u'4' &&
-                       (routing == 0 || routing == 5 || routing == 9 || routing == 11);
-  return isValid ? digits : Text();
+  if (digits.size() < kTrackingDigits ||
+      (routing != 0 && routing != 5 && routing != 9 && routing != 11)) {
+    ThrowWrongLength(digits);
+  }
+  if (digits[1] > u'4') ThrowInvalidData("begins with " + ToUtf8(digits.substr(0, 2)));
+  return digits;
 }
 
 std::string OneCodeRenderer::Encode(const Text& digits) {

@@ -26,7 +26,6 @@ class PostnetRenderer : public SymbologyRenderer {
   void ComputeModuleWidthPixels() override;
   void ComputeBarHeightPixels() override;
 
-  virtual size_t MostDigits() const { return 11; }
   // Whether tall stands for short and the other way round.
   virtual bool IsInverted() const { return false; }
 };
@@ -36,7 +35,6 @@ class PlanetRenderer : public PostnetRenderer {
   using PostnetRenderer::PostnetRenderer;
 
  protected:
-  size_t MostDigits() const override { return 13; }
   bool IsInverted() const override { return true; }
 };
 
@@ -62,6 +60,7 @@ class Rm4sccRenderer : public FourStateRenderer {
   using FourStateRenderer::FourStateRenderer;
 
  protected:
+  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
   PostalLength ModuleWidth() const override { return {0.38f, 0.63f, 0.55f}; }
   PostalLength BarHeight() const override { return {4.22f, 5.84f, 5.03f}; }

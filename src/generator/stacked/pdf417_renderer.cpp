@@ -48,14 +48,28 @@ Text ExpandEscapes(TextView text) {
   return expanded;
 }
 
-// Drops what the mode does not have.
+bool Holds(Pdf417DataMode mode, char16_t c) {
+  switch (mode) {
+    case Pdf417DataMode::Numeric:
+      return symbology::IsDigit(c);
+    case Pdf417DataMode::Text:
+      return (c >= u' ' && c <= u'~') || c == u'\t' || c == u'\n' || c == u'\r';
+    default:
+      return true;
+  }
+}
+
+// Drops signs that the mode does not have. A letter or digit would be missed.
 Text KeepCharsOf(Pdf417DataMode mode, TextView text) {
-  if (mode == Pdf417DataMode::Numeric) return symbology::DigitsOnly(text);
-  Text kept(text);
-  if (mode == Pdf417DataMode::Text) {
-    std::erase_if(kept, [](char16_t c) {
-      return (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c > u'~';
-    });
+  Text kept;
+  for (const char16_t c : text) {
+    if (Holds(mode, c)) {
+      kept += c;
+    } else if (!symbology::IsSign(c)) {
+      throw InvalidCodeException(
+          "The data holds \"" + ToUtf8(Text(1, c)) + "\", which Pdf417DataMode " +
+          (mode == Pdf417DataMode::Text ? "Text" : "Numeric") + " lacks; Auto takes any text.");
+    }
   }
   return kept;
 }

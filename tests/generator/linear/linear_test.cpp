@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <zint.h>
 
 #include <random>
@@ -117,7 +117,7 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
     TextView data, displayText;
     std::string_view reading;
   } cases[] = {
-      {S::Codabar, u"12a-34", u"12-34", "A12-34A"},
+      {S::Codabar, u"12 -34", u"12-34", "A12-34A"},
       {S::Code39Standard, u"*Korvo 39*", u"*Korvo 39*", "KORVO 39"},
       {S::VIN, u"1m8gdm9a_Kp042788", u"I1M8GDM9A6P0427880", "I1M8GDM9A6P0427880"},
       {S::VIN, u"1M8GDM9AXKP042788", u"I1M8GDM9AXKP042788", "I1M8GDM9AXKP042788"},
@@ -134,7 +134,6 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
       {S::UPCE, u"01234565", u"01234565", "01234565"},
       {S::UPCE, u"0123456", u"01234565", "01234565"},
       {S::UPCE, u"0493956", u"04939566", "04939566"},  // 049395 with its check digit, too
-      {S::UPCE, u"1234565", u"01234565", "01234565"},
       {S::UPCE, u"123456", u"01234565", "01234565"},
       {S::ISBN, u"3-16-148410-0", u"9783161484100", "9783161484100"},
       {S::ISBN, u"978-3-16-148410-0", u"9783161484100", "9783161484100"},
@@ -142,7 +141,8 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
       {S::ISSN, u"0317-847X", u"9770317847001", "9770317847001"},
       {S::ISMN, u"M-2306-7118-7", u"9790230671187", "9790230671187"},
       {S::ISMN, u"9790230671187", u"9790230671187", "9790230671187"},
-      {S::ITF6, u"1234567", u"123456", "123456"},
+      {S::ITF6, u"123456", u"123456", "123456"},
+      {S::SwissPostParcel, u"RR473124829CH", u"RR 473 124 829 CH", "RR473124829CH"},
       {S::OPC, u"123456789", u"1234567897", "1234567897"},
       {S::GS1Code128, u"(01)04012345123456(10)foo(21)1", u"(01)04012345123456(10)foo(21)1",
        "010401234512345610foo\x1D"
@@ -190,6 +190,70 @@ TEST(Linear, Gs1ElementsKeepTheirData) {
       EXPECT_EQ(readings[0].identifier, "]C1");
     }
   }
+}
+
+std::string MessageFor(S symbology, TextView data) {
+  try {
+    Encode(symbology, data);
+    return "none";
+  } catch (const BarcodeException& error) {
+    return error.what();
+  }
+}
+
+// Each message names what would be lost and what the symbology takes.
+TEST(Linear, RefusesToLoseALetterOrDigit) {
+  const struct {
+    S symbology;
+    TextView data;
+    std::string_view message;
+  } cases[] = {
+      {S::Code93Standard, u"Hello World",
+       "The data cannot be encoded as Code93: it holds \"e\". Code93 takes digits, capitals, "
+       "spaces "
+       "and -.$/+%."},
+      {S::Code39Standard, u"Gr\u00F6\u00DFe 5", "holds \"\u00F6\". Code39 takes digits, letters"},
+      {S::Code39Standard, u"A_B", "holds \"_\""},
+      {S::Code93Extended, u"caf\u00E9", "holds \"\u00E9\""},
+      {S::Code39Extended, u"caf\u00E9", "holds \"\u00E9\""},
+      {S::Codabar, u"A12-34B", "holds \"A\". Codabar takes digits and -$:/.+"},
+      {S::Code11, u"12,5", "holds \",\""},
+      {S::Code128, u"5 \u20AC", "holds \"\u20AC\". Code128 takes characters up to U+00FF"},
+      {S::Code128, u"\U0001F600", "holds \"\U0001F600\""},
+      {S::EAN128, u"(10)caf\u00E9", "holds \"\u00E9\""},
+      {S::RM4SCC, u"BX1 1L\u00D6", "holds \"\u00D6\""},
+      {S::EAN13, u"40063813339E1",
+       "holds \"E\". EAN13 takes 12 digits; the check digit is computed"},
+      {S::EAN13, u"\uFF11\uFF12", "holds \"\uFF11\""},  // fullwidth digits
+      {S::EAN13, u"15901234123457", "has 14 digits"},
+      {S::EAN8, u"123456789", "has 9 digits"},
+      {S::UPCA, u"5901234123457", "has 13 digits. UPCA takes 11 digits"},
+      {S::UPCE, u"1123456", "does not begin with 0"},
+      {S::UPCE, u"012345000065", "has 12 digits. UPCE takes digits: 6, or 7 that begin with 0"},
+      {S::UPCE, u"11234500006", "has 11 digits"},
+      {S::ITF6, u"1234567", "has 7 digits"},
+      {S::ITF14, u"154001412887631", "has 15 digits"},
+      {S::SSCC18, u"3401234500000000001", "has 19 digits"},
+      {S::DeutschePostIdentcode, u"5631024303134", "has 13 digits"},
+      {S::OPC, u"12345678901", "has 11 digits"},
+      {S::VIN, u"WVWZZZ1JZ3W386O52", "holds \"O\""},
+      {S::PZN, u"-2758089", "may be an old number with its check digit or a new one without"},
+      {S::SwissPostParcel, u"QX123456785CH", "holds \"Q\""},
+  };
+  for (const auto& c : cases) {
+    EXPECT_THAT(MessageFor(c.symbology, c.data), testing::HasSubstr(std::string(c.message)));
+  }
+}
+
+TEST(Linear, Code128DrawsGs1DataAgain) {
+  EXPECT_EQ(Encode(S::Code128, u"]C110AB\u001D2112").pattern,
+            Encode(S::EAN128, u"(10)AB(21)12").pattern);
+}
+
+TEST(Linear, LeavesAWholeItf14AsItIs) {
+  EXPECT_EQ(Encode(S::ITF14, u"15400141288763", Never).displayText, u"15400141288763");
+  EXPECT_EQ(Encode(S::ITF14, u"15400141288763", Never).pattern,
+            Encode(S::Interleaved2of5, u"15400141288763").pattern);
 }
 
 TEST(Linear, RefusesWhatWouldNameAnotherNumber) {

@@ -139,6 +139,9 @@ TEST(DataMatrix, ATypedFunctionCharacterMakesGs1Data) {
       {u"\u00E810ABC\u00E82112", "]d2",
        "10ABC\x1D"
        "2112"},
+      {u"]d210ABC\u001D2112", "]d2",
+       "10ABC\x1D"
+       "2112"},
       {u"\u00E8re", "]d1", "\u00E8re"},  // a word of French
       {u"\u00E81 caf\u00E9", "]d1", "\u00E81 caf\u00E9"},
       {u"12\u00E8", "]d1", "12\u00E8"},

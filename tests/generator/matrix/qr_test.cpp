@@ -55,6 +55,20 @@ TEST(QrCode, EveryVersionAndLevelReadsWhenFull) {
   }
 }
 
+// As readers tell it. In the second, a percent sign would part the elements.
+TEST(QrCode, DrawsGs1DataAgain) {
+  const Text longest = Text(4295, u'A');
+  for (const Text& text :
+       {Text(u"0104012345123456"), Text(u"10A%B"), Text(u"10AB\u001D21x"), longest}) {
+    const auto readings =
+        peers::ReadZxing(DrawPattern(Pattern(u"]Q3" + text, QRCodeECL::L), 3, 3), "QRCode");
+    ASSERT_EQ(readings.size(), 1u) << ToUtf8(text);
+    EXPECT_EQ(readings[0].identifier, "]Q3");
+    EXPECT_EQ(Text(readings[0].bytes.begin(), readings[0].bytes.end()), text);
+  }
+  EXPECT_THROW(Pattern(u"]Q3" + longest + u"A", QRCodeECL::L), InvalidCodeException);
+}
+
 // A reader corrects a few wrong modules without a word; zint's grids show them.
 TEST(QrCode, EqualsZintModuleForModule) {
   std::mt19937 random(10);

@@ -228,6 +228,8 @@ TEST(Postal, TextsAreGroupedForPeople) {
       {S::SingaporePost, u"S123456", u"1234562"},
       {S::DatabarOmniDirectional, u"(01)00012345678905", u"(01)00012345678905"},
       {S::DatabarLimited, u"0000000012345", u"(01)00000000123457"},
+      {S::DatabarExpanded, u"(01)09521234543210(10)AB", u"(01)09521234543213(10)AB"},
+      {S::DatabarExpanded, u"(01)0952123454321310AB\u001D21x", u"(01)09521234543213(10)AB(21)x"},
   };
   for (const auto& c : cases) EXPECT_EQ(Encode(c.symbology, c.data).displayText, c.shown);
 }
@@ -248,7 +250,14 @@ TEST(Postal, RefusesWhatWouldReachSomebodyElse) {
       {S::SingaporePost, u"abc"},
       {S::Postnet, u"abc"},
       {S::RM4SCC, u"-.-"},
+      {S::DatabarOmniDirectional, u"(x)"},
+      {S::DatabarTruncated, u"-"},
+      {S::DatabarLimited, u" "},
       {S::DatabarLimited, u"2000000000000"},
+      {S::DatabarExpanded, u"(01)90614141000015(3932)97"},  // no price
+      {S::DatabarExpanded, u"(01)9061414100001512"},
+      {S::Postnet, u"123456789012"},
+      {S::AustraliaPost, u"12345678AB"},
       {S::DatabarExpanded, u"09521234543213"},
       {S::DatabarExpanded, u"(01)09521234543213(3103)001750"},
       {S::DatabarExpanded, u"(11)9912(10)A"},

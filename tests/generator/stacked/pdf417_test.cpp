@@ -91,11 +91,11 @@ TEST(Pdf417, TextsOfAllLanguagesRead) {
     for (const Text& text : TextsOfAllKinds(random, 1 + random() % 100)) {
       for (const Mode mode : {Mode::Text, Mode::Byte}) {
         if (mode == Mode::Text && text.find_first_of(u"~") != Text::npos) continue;
-        Text kept = text;
-        std::erase_if(kept, [&](char16_t c) { return mode == Mode::Text && c > 126 && c < 256; });
+        const bool isLatin1 = std::ranges::max(text) < 256;
+        if (mode == Mode::Text && isLatin1 && std::ranges::max(text) > u'~') continue;
         GeneratorSettings settings = Settings(text, mode, random() % 5);
         settings.xyRatio = 1 + random() % 6;
-        ASSERT_EQ(ReadBytes(settings), ExpectedBytes(kept)) << ToUtf8(text);
+        ASSERT_EQ(ReadBytes(settings), ExpectedBytes(text)) << ToUtf8(text);
       }
     }
   }
@@ -177,7 +177,7 @@ TEST(Pdf417, CompactsAsTheStandardSays) {
   }
 }
 
-TEST(Pdf417, ExpandsEscapesAndDropsWhatTheModeDoesNotHave) {
+TEST(Pdf417, ExpandsEscapesAndDropsSignsThatTheModeDoesNotHave) {
   const struct {
     Text text;
     Mode mode;
@@ -186,7 +186,7 @@ TEST(Pdf417, ExpandsEscapesAndDropsWhatTheModeDoesNotHave) {
       {u"~065~M~~~~~300~12", Mode::Auto, "A\r~~300~12"},
       {u"~065~M~~", Mode::Byte, "~065~M~~"},
       {u"~x~", Mode::Auto, "~x~"},
-      {u"a~0651~Z\u00E9~J2", Mode::Text, "aA1\n2"},
+      {u"a~0651~Z~J2", Mode::Text, "aA1\n2"},
       {u"+49 (0)89~0499", Mode::Numeric, "4908919"},
       {u"a\u00E9~M", static_cast<Mode>(9), "a\xE9\r"},
       {u"~M\u20AC", Mode::Numeric, "~M\u20AC"},
@@ -195,8 +195,9 @@ TEST(Pdf417, ExpandsEscapesAndDropsWhatTheModeDoesNotHave) {
     const auto bytes = ReadBytes(Settings(c.text, c.mode));
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), c.read) << ToUtf8(c.text);
   }
-  EXPECT_THROW(Pattern(Settings(u"abc", Mode::Numeric)), InvalidCodeException);
-  EXPECT_THROW(Pattern(Settings(u"\u00E9", Mode::Text)), InvalidCodeException);
+  EXPECT_THROW(Pattern(Settings(u"1a2", Mode::Numeric)), InvalidCodeException);
+  EXPECT_THROW(Pattern(Settings(u"caf\u00E9", Mode::Text)), InvalidCodeException);
+  EXPECT_THROW(Pattern(Settings(u"-", Mode::Numeric)), InvalidCodeException);
 }
 
 TEST(Pdf417, ChoosesRowsAndColumns) {
