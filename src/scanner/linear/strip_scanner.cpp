@@ -454,6 +454,9 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& place, double alon
   if (look.isForBlurred && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   line.mayHaveFewBars = MayHaveFewBars(place);
+  Symbols symbols = ReadBothWays(line, look);
+  if (!symbols.empty() || look.isForBlurred || look.weighsBars || !line.IsFine()) return symbols;
+  line.WeighBars();
   return ReadBothWays(line, look);
 }
 

@@ -39,12 +39,11 @@ Surroundings::Surroundings(const GrayImage& image, const DecodeResult& result)
 }
 
 double Surroundings::WidestStroke() const {
-  // From where blur leaves nothing of the bars to where no letter reaches, in pixels; and how far
-  // aside a stroke may lean.
-  constexpr int kFirst = 4, kLetter = 18, kAside = 3;
+  // To where no letter reaches, in pixels, and how far aside a stroke may lean.
+  constexpr int kLetter = 18, kAside = 3;
   const int last = std::max(kLetter, ToInt(height_ / 5));
   std::vector<double> least;
-  for (int i = kFirst; i <= last; ++i) {
+  for (int i = 1; i <= last; ++i) {
     for (const double down : {-i / height_, 1 + i / height_}) {
       if (!IsInImage(At(down, 0.5))) continue;
       std::vector<double> dark = Darkness(Line(down, 0, 1));

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <tuple>
 
 #include "common/large_memory.h"
 #include "common/numbers.h"
@@ -15,7 +16,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kCell = 8;  // pixels
+constexpr int kCell = 8, kBlock = kCell / 2;  // pixels
 // Less change is none, in squared levels of grey; and of the change of a cell at least so much is
 // across its bars.
 constexpr float kLeastChange = 40, kLeastShare = 0.85f;
@@ -25,6 +26,7 @@ constexpr float kOneDirection = 0.765f;
 constexpr int kWidestSpace = 3;
 constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
 constexpr size_t kFewestCells = 4;
+constexpr double kLongestBar = 20;  // in widths of what seems to be one
 
 // How much the grey changes along both axes, as mean squares, and along both at once.
 struct Change {
@@ -60,37 +62,44 @@ __m128i Load(const uint8_t* pixels) {
   return _mm_unpacklo_epi8(eight, _mm_setzero_si128());
 }
 
-float MeanOf(__m128i sums) {
-  sums = _mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(1, 0, 3, 2)));
-  sums = _mm_add_epi32(sums, _mm_shuffle_epi32(sums, _MM_SHUFFLE(2, 3, 0, 1)));
-  constexpr float kCount = 2 * kCell * kCell;  // two rows and columns make one change
-  return static_cast<float>(_mm_cvtsi128_si32(sums)) / kCount;
-}
-
-// Of a cell and the column behind it, whose first pixel this is.
-Change Measure(const uint8_t* pixels, int stride) {
+// Of two blocks beside each other, with the row and the column behind them. This is their first
+// pixel.
+std::pair<Change, Change> Measure(const uint8_t* pixels, int stride) {
   __m128i x = _mm_setzero_si128(), y = x, both = x;
-  for (int row = 0; row < kCell; row += 2, pixels += 2 * stride) {
-    const uint8_t* below = pixels + stride;
-    const __m128i down = _mm_sub_epi16(Load(below + 1), Load(pixels));
-    const __m128i up = _mm_sub_epi16(Load(pixels + 1), Load(below));
+  __m128i left = Load(pixels), right = Load(pixels + 1);
+  for (int row = 0; row < kBlock; ++row) {
+    pixels += stride;
+    const __m128i leftBelow = Load(pixels), rightBelow = Load(pixels + 1);
+    const __m128i down = _mm_sub_epi16(rightBelow, left), up = _mm_sub_epi16(right, leftBelow);
     const __m128i dx = _mm_add_epi16(down, up), dy = _mm_sub_epi16(down, up);
     x = _mm_add_epi32(x, _mm_madd_epi16(dx, dx));
     y = _mm_add_epi32(y, _mm_madd_epi16(dy, dy));
     both = _mm_add_epi32(both, _mm_madd_epi16(dx, dy));
+    left = leftBelow, right = rightBelow;
   }
-  return {MeanOf(x), MeanOf(y), MeanOf(both)};
+  const auto part = [](__m128i sums) {
+    constexpr float kCount = 4 * kCell * kCell;  // two rows and columns make one change
+    return static_cast<float>(_mm_cvtsi128_si32(sums)) / kCount;
+  };
+  const auto sums = [](__m128i four) {
+    return _mm_add_epi32(four, _mm_shuffle_epi32(four, _MM_SHUFFLE(2, 3, 0, 1)));
+  };
+  x = sums(x), y = sums(y), both = sums(both);
+  const Change first{part(x), part(y), part(both)};
+  x = _mm_srli_si128(x, 8), y = _mm_srli_si128(y, 8), both = _mm_srli_si128(both, 8);
+  return {first, {part(x), part(y), part(both)}};
 }
 
-// The same at the end of the rows: there is no change behind it.
-Change MeasureLast(const uint8_t* pixels, int stride) {
-  std::array<uint8_t, kCell*(kCell + 1)> cell;
-  for (int row = 0; row < kCell; ++row) {
-    uint8_t* target = cell.data() + row * (kCell + 1);
-    std::copy_n(pixels + row * stride, kCell, target);
-    target[kCell] = pixels[(row ^ 1) * stride + kCell - 1];  // crosswise, both changes are 0
+// The same at the end of the image: there is no change behind it.
+std::pair<Change, Change> MeasureLast(const GrayImage& image, int left, int top) {
+  std::array<uint8_t, (kBlock + 1) * (kCell + 1)> blocks;
+  for (int row = 0; row <= kBlock; ++row) {
+    const uint8_t* pixels = image.Row(std::min(top + row, image.Height() - 1));
+    uint8_t* target = blocks.data() + row * (kCell + 1);
+    std::copy_n(pixels + left, kCell, target);
+    target[kCell] = pixels[std::min(left + kCell, image.Width() - 1)];
   }
-  return Measure(cell.data(), kCell + 1);
+  return Measure(blocks.data(), kCell + 1);
 }
 
 class Search {
@@ -100,15 +109,14 @@ class Search {
         size_{image.Width() / kCell, image.Height() / kCell},
         isFree_(size_.width + 2, size_.height + 2) {
     cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
+    MeasureBlocks();
     for (int row = 0; row < size_.height; ++row) {
       for (int column = 0; column < size_.width; ++column) {
-        const uint8_t* pixels = image.Row(row * kCell) + column * kCell;
-        const bool isLast = (column + 1) * kCell == image.Width();
-        const Change cell = (isLast ? MeasureLast : Measure)(pixels, image.Width());
-        cells_.push_back(cell);
-        IsFree({column, row}) = cell.Total() > kLeastChange && cell.Share() > kLeastShare;
+        cells_.push_back(CellAt({2 * column, 2 * row}));
+        IsFree({column, row}) = HasBars(cells_.back());
       }
     }
+    FindLowBars();
   }
 
   std::vector<BarPlace> Run() {
@@ -126,6 +134,53 @@ class Search {
   }
 
  private:
+  static bool HasBars(const Change& cell) {
+    return cell.Total() > kLeastChange && cell.Share() > kLeastShare;
+  }
+
+  void MeasureBlocks() {
+    // One more than the cells have, for those that begin half a cell farther on.
+    blocks_.resize((2 * size_.width + 1) * (2 * size_.height + 1));
+    for (int row = 0; row < 2 * size_.height; ++row) {
+      Change* block = &blocks_[BlockIndex({0, row})];
+      const int top = row * kBlock;
+      for (int left = 0; left + kCell <= image_.Width(); left += kCell, block += 2) {
+        const bool isLast = left + kCell == image_.Width() || top + kBlock == image_.Height();
+        std::tie(block[0], block[1]) = isLast ? MeasureLast(image_, left, top)
+                                              : Measure(image_.Row(top) + left, image_.Width());
+      }
+    }
+  }
+  size_t BlockIndex(Point block) const {
+    return static_cast<size_t>(block.y) * (2 * size_.width + 1) + block.x;
+  }
+  // The cell that begins with this block.
+  Change CellAt(Point first) const {
+    const Change *upper = &blocks_[BlockIndex(first)], *lower = upper + 2 * size_.width + 1;
+    Change cell = upper[0];
+    for (const Change& block : {upper[1], lower[0], lower[1]}) cell += block;
+    return cell;
+  }
+
+  // Low bars may end in each cell that they touch, but not half a cell farther on.
+  void FindLowBars() {
+    std::vector<std::pair<Point, Change>> found;
+    for (int y = 0; y < size_.height; ++y) {
+      for (int x = 0; x < size_.width; ++x) {
+        if (IsFree({x, y}) || cells_[IndexOf({x, y})].Total() <= kLeastChange) continue;
+        for (const Point way : {Point{0, 1}, Point{1, 0}}) {
+          if (IsFree({x - way.x, y - way.y}) || IsFree({x + way.x, y + way.y})) continue;
+          const Change cell = CellAt({2 * x + way.x, 2 * y + way.y});
+          if (HasBars(cell)) found.emplace_back(Point{x, y}, cell);
+        }
+      }
+    }
+    for (const auto& [place, cell] : found) {
+      cells_[IndexOf(place)] = cell;
+      IsFree(place) = true;
+    }
+  }
+
   size_t IndexOf(Point cell) const { return static_cast<size_t>(cell.y) * size_.width + cell.x; }
   uint8_t& IsFree(Point cell) { return isFree_.Row(cell.y + 1)[cell.x + 1]; }
 
@@ -144,14 +199,61 @@ class Search {
     sum_ = {};
     Take(seed);
     GrowBeside(kWidestSpace);
-    // Large symbols have wide spaces.
-    const int ofHeight = ToInt(kWidestSpaceOfHeight * PlaceOfPatch().Length() / kCell);
+    DropRules();
+    // Large symbols have wide spaces. A long rule is no bar of one.
+    const BarPlace place = PlaceOfPatch();
+    const bool isRule = place.Length() > kLongestBar * place.Width();
+    const int ofHeight = isRule ? 0 : ToInt(kWidestSpaceOfHeight * place.Length() / kCell);
     const int widest = std::max(ofHeight, kWidestSpace);
     if (widest > kWidestSpace) GrowBeside(widest);
     // Low ones may, too. The more of one is there, the better its bars tell how wide.
     for (int last = widest, next; (next = WidestOfBars()) > last; last = next) {
       GrowBeside(widest, next);
+      DropRules();
     }
+  }
+
+  // Lines of frames and tables beside the bars are as thin as these, but much longer.
+  void DropRules() {
+    constexpr int kThickest = 3;  // in cells
+    constexpr double kLonger = 2;
+    const BarPlace place = PlaceOfPatch();
+    const double c = std::cos(place.angle), s = std::sin(place.angle);
+    // How far the patch reaches at each place across.
+    struct Reach {
+      double first = 1e9, last = -1e9;
+      double Length() const { return std::max(last - first, 0.0); }
+    };
+    std::vector<Reach> reaches(ToInt(place.Width() / kCell) + 1);
+    const auto reachAt = [&](Point cell) -> Reach& {
+      const double across = (cell.y + 0.5) * c - (cell.x + 0.5) * s;
+      return reaches.at(std::clamp(ToInt(across - place.acrossMin / kCell), 0,
+                                   static_cast<int>(reaches.size()) - 1));
+    };
+    for (const Point cell : patch_) {
+      Reach& reach = reachAt(cell);
+      const double along = cell.x * c + cell.y * s;
+      reach = {std::min(reach.first, along), std::max(reach.last, along + 1)};
+    }
+    std::vector<double> lengths;
+    for (const Reach& reach : reaches) {
+      if (reach.Length() > 0) lengths.push_back(reach.Length());
+    }
+    const auto median = lengths.begin() + lengths.size() / 2;
+    std::ranges::nth_element(lengths, median);
+    const double longest = kLonger * *median;
+    bool hasRule = false;
+    for (size_t i = 0; i < reaches.size(); ++i) {
+      const size_t first = i;
+      while (i < reaches.size() && reaches[i].Length() > longest) ++i;
+      const bool isRule = i > first && i - first <= kThickest;
+      for (size_t k = first; isRule && k < i; ++k) reaches[k] = {};
+      hasRule |= isRule;
+    }
+    if (!hasRule) return;
+    std::erase_if(patch_, [&](Point cell) { return reachAt(cell).Length() == 0; });
+    sum_ = {};
+    for (const Point cell : patch_) sum_ += cells_[IndexOf(cell)];
   }
 
   // In cells, by the mean bar or space on a line across the middle. A few tell nothing.
@@ -227,7 +329,8 @@ class Search {
   }
 
   const GrayImage& image_;
-  Size size_;  // in cells
+  Size size_;                   // in cells
+  LargeVector<Change> blocks_;  // two in each direction for a cell
   LargeVector<Change> cells_;
   // Whether it has bars that belong to no patch yet. One more on each side, where there are none.
   GrayImage isFree_;

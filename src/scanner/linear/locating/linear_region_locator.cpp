@@ -219,13 +219,17 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
 }
 
 int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& place) {
-  // At odd distances: labels that touch each other in a column have even gaps.
-  constexpr std::array kLines = {0.5, 0.29, 0.71, 0.13, 0.87};
+  // A line about every 15 pixels, since a frame may make a place as high as the page; at odd
+  // distances, because labels in a column have even gaps. So many changes are enough.
+  constexpr double kDistance = 15, kGoldenPart = 0.618;
+  constexpr int kFewestLines = 5, kEnough = 9;
   // What is higher than wide may be one bar of many.
   const double margin = std::max<double>(kMargin, place.Length() - place.Width());
+  const int lines = std::max(kFewestLines, ToInt(place.Length() / kDistance));
   int most = 0;
   std::vector<int32_t> line(ToInt(place.Width() + 2 * margin) + 1);
-  for (const double part : kLines) {
+  double part = 0.5;
+  for (int i = 0; i < lines && most < kEnough; ++i, part = std::fmod(part + kGoldenPart, 1)) {
     const auto at = [&](double across) {
       return place.At(place.alongMin + part * place.Length() + place.slant * across, across);
     };

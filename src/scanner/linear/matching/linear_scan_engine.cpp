@@ -4,12 +4,17 @@
 
 #include "scanner/linear/matching/profile_scan.h"
 #include "scanner/linear/matching/scan_engines.h"
+#include "scanner/linear/matching/unrounded_line.h"
 
 namespace korvo::scanner {
 namespace {
 
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
 constexpr float kUncheckedLead = 55;
+
+bool IsQuiet(const ScanLineBase& line, int run, int narrowest, const LinearSymbology& symbology) {
+  return line.IsEnd(run) || line.GetRuns()[run] >= symbology.Rules().quietZoneRatio * narrowest;
+}
 
 // The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
 // tell how wide that must be; or the one behind the last place for a symbol.
@@ -19,8 +24,7 @@ int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbolo
   const int elements = symbology.StartElementCount();
   for (; from <= last; from += 2) {
     const int narrowest = *std::min_element(&runs[from], &runs[from] + elements);
-    const bool isQuiet = runs[from - 1] >= symbology.Rules().quietZoneRatio * narrowest;
-    if (isQuiet || line.IsEnd(from - 1)) break;
+    if (IsQuiet(line, from - 1, narrowest, symbology)) break;
   }
   return from;
 }
@@ -70,6 +74,33 @@ DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& sym
   return found;
 }
 
+// The same for symbols whose bars a program moved to whole pixels. Few runs are as wide as a quiet
+// zone, so that few pairs of them have a symbol between.
+template <typename Engine>
+DecodeResultList DecodeRounded(const ScanLineBase& line, const LinearSymbology& symbology) {
+  DecodeResultList found;
+  const int end = static_cast<int>(line.GetRuns().size());
+  const int elements = symbology.MinElementCount();
+  for (int first = FindStart(line, 1, symbology); first < end - elements;
+       first = FindStart(line, first + 2, symbology)) {
+    const auto begin = line.GetRuns().begin() + first;
+    const int narrowest = *std::min_element(begin, begin + symbology.StartElementCount());
+    const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
+    for (int last = first + elements - 1; last < most; last += 2) {
+      if (!IsQuiet(line, last + 1, narrowest, symbology)) continue;
+      if (const auto unrounded = UnroundedLine::Fit(line, first, last, symbology)) {
+        auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
+        if (result && result->endRun == last) {
+          first = last;
+          found.push_back(std::move(*result));
+          break;
+        }
+      }
+    }
+  }
+  return found;
+}
+
 // Reads what is too blurred for its runs to be measured.
 struct SecondPassDecoder {
   static DecodeResultList Decode(ScanLine& line, const TwoWidthSymbology& symbology) {
@@ -96,6 +127,9 @@ DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
   DecodeResultList results = line.Remember(symbology.Family(), [&] {
     const auto& family = static_cast<const Symbology&>(symbology.Family());
     DecodeResultList found = DecodeLine<Engine>(line, family);
+    if constexpr (!std::is_same_v<Engine, TwoWidthScanEngine>) {
+      if (found.empty() && line.IsWholePixels()) found = DecodeRounded<Engine>(line, family);
+    }
     if (found.empty() && line.IsBlurred()) found = SecondPassDecoder::Decode(line, family);
     return found;
   });

@@ -210,6 +210,14 @@ RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double
   return runs;
 }
 
+bool RegionScanLine::IsFine() const {
+  constexpr int kFewest = 15;
+  constexpr double kMeanRun = 4;  // in pixels; elements are two modules wide on average
+  const auto count = std::ssize(GetRuns()) - 2;
+  return count >= kFewest && !IsWholePixels() &&
+         Offset(static_cast<int>(count) + 1) - Offset(1) < kMeanRun * kPartsOfPixel * count;
+}
+
 bool RegionScanLine::Mend(Fault fault) {
   // Narrow elements are among the narrowest third, but for the faults.
   constexpr double kShare = 0.35, kWidestFault = 0.7;
@@ -232,7 +240,7 @@ bool RegionScanLine::Mend(Fault fault) {
     ++i;
   }
   if (mended.size() == runs.size()) return false;
-  SetRuns(std::move(mended));
+  ChangeRuns(std::move(mended));
   return true;
 }
 

@@ -26,7 +26,9 @@ class RegionScanLine : public ScanLine {
   enum class Fault { Slits, Specks };
   bool Mend(Fault fault);
   // Measures bars by their ink, see WeighRuns().
-  void WeighBars() { SetRuns(WeighRuns(Samples(), GetRuns())); }
+  void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
+  // Whether elements are so narrow that few pixels show nothing else: their edges tell little.
+  bool IsFine() const;
 
   // The runs of these grey values, as GetRuns() gives them. `noise` is the standard deviation of
   // theirs.

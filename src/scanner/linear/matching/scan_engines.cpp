@@ -23,6 +23,7 @@ constexpr float kLeastModule = 0.9f * ScanLine::kPartsOfPixel;
 constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
 // Both may be more for bars that a program rounded to whole pixels: in square pixels, and at most.
 constexpr float kCostOfRounding = 0.2f, kDoubtOfRounding = 0.15f, kMostRounding = 0.09f;
+constexpr float kHalfPixel = ScanLine::kPartsOfPixel / 2.f;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
 constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
 
@@ -123,7 +124,10 @@ std::optional<BarPattern> TwoWidthScanEngine::MatchCharacter(PatternPart part) {
   if (narrow <= 0 || 2 * widestOfGuard_ > narrow + wide) return std::nullopt;
   const auto pattern = Accept(best, count, wide - narrow);
   if (!pattern) return std::nullopt;
-  if (module_ > 0) mostJump_ = std::max(mostJump_, std::abs(narrow - module_) / module_);
+  if (module_ > 0) {
+    const float jump = std::abs(narrow - module_) - (line_.IsWholePixels() ? kHalfPixel : 0);
+    mostJump_ = std::max(mostJump_, jump / module_);
+  }
   module_ = narrow, wide_ = wide;
   widestOfGuard_ = most == 0 ? sorted[count - 1] : 0;
   return pattern;
@@ -143,11 +147,11 @@ bool TwoWidthScanEngine::IsLikely() const {
 }
 
 bool TwoWidthScanEngine::IsPossible(float narrow, float wide) const {
-  constexpr float kError = ScanLine::kPartsOfPixel / 4;
+  const float error = line_.IsWholePixels() ? kHalfPixel : kHalfPixel / 2;
   const SymbologyRules& rules = symbology_.Rules();
   const float leastRatio = std::max(kLeastRatio, kBlurredRatio * rules.minWidthRatio);
   if (narrow <= 0 || wide < narrow * leastRatio) return false;
-  if (wide - kError > (narrow + kError) * rules.maxWidthRatio) return false;
+  if (wide - error > (narrow + error) * rules.maxWidthRatio) return false;
   return module_ <= 0 || std::abs(narrow - module_) <= kMostNarrowDrift * module_;
 }
 

@@ -104,6 +104,12 @@ class ScanLine : public ScanLineBase {
   bool mayHaveFewBars = true;
 
  protected:
+  // Its runs were measured in another way.
+  void ChangeRuns(RunLengthList runs) {
+    SetRuns(std::move(runs));
+    matched_.clear();
+  }
+
   // The line is a strip between `corners`, which go round from where it begins: first and second
   // along the line, third and fourth back along the strip's other edge. The line begins and ends in
   // the middles of pixels.

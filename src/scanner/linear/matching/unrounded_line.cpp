@@ -1,0 +1,82 @@
+#include "scanner/linear/matching/unrounded_line.h"
+
+#include <cmath>
+#include <vector>
+
+#include "common/numbers.h"
+
+namespace korvo::scanner {
+namespace {
+
+// In pixels. Smaller modules lie near any grid.
+constexpr double kLeastModule = 1.2;
+// What edges are off by on average, squared: rounding makes a twelfth of a pixel of it.
+constexpr double kMostError = 0.12;
+
+// How many modules a symbol of so many elements has, 0 where there is none.
+int ModulesOf(const LinearSymbology& symbology, int elements) {
+  if (symbology.ModuleCount() > 0) {
+    return elements == symbology.MinElementCount() ? symbology.ModuleCount() : 0;
+  }
+  const int guards = symbology.StartElementCount() + symbology.StopElementCount();
+  const int characters = (elements - guards) / symbology.DataElementCount();
+  if (characters < 1 || guards + characters * symbology.DataElementCount() != elements) return 0;
+  return symbology.StartPatterns().ModuleCount() + symbology.StopPatterns().ModuleCount() +
+         characters * symbology.DataPatterns().ModuleCount();
+}
+
+// The modules at which these edges lie, in pixels. Empty where they don't.
+std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
+  constexpr int kRounds = 4;
+  double begin = edges.front(), module = (edges.back() - begin) / modules, error = 0;
+  if (module < kLeastModule) return {};
+  std::vector<int> places(edges.size());
+  const auto count = static_cast<double>(edges.size());
+  for (int round = 0; round < kRounds; ++round) {
+    double sumOfPlaces = 0, sumOfEdges = 0, squares = 0, products = 0;
+    for (size_t i = 0; i < edges.size(); ++i) {
+      places[i] = ToInt(std::round((edges[i] - begin) / module));
+      sumOfPlaces += places[i];
+      sumOfEdges += edges[i];
+      squares += places[i] * places[i];
+      products += places[i] * edges[i];
+    }
+    module = (count * products - sumOfPlaces * sumOfEdges) /
+             (count * squares - sumOfPlaces * sumOfPlaces);
+    begin = (sumOfEdges - module * sumOfPlaces) / count;
+  }
+  for (size_t i = 0; i < edges.size(); ++i) {
+    const double off = edges[i] - begin - module * places[i];
+    error += off * off;
+    if (i > 0 && places[i] <= places[i - 1]) return {};
+  }
+  const bool isWhole = places.front() == 0 && places.back() == modules;
+  return isWhole && error <= kMostError * count ? places : std::vector<int>();
+}
+
+}  // namespace
+
+std::optional<UnroundedLine> UnroundedLine::Fit(const ScanLineBase& line, int first, int last,
+                                                const LinearSymbology& symbology) {
+  const int modules = ModulesOf(symbology, last - first + 1);
+  if (modules == 0) return std::nullopt;
+  std::vector<double> edges;
+  for (int i = first; i <= last + 1; ++i) {
+    edges.push_back(static_cast<double>(line.Offset(i)) / kPartsOfPixel);
+  }
+  const std::vector<int> places = FitGrid(edges, modules);
+  if (places.empty()) return std::nullopt;
+  RunLengthList runs = line.GetRuns();
+  const double module = (line.Offset(last + 1) - line.Offset(first)) / static_cast<double>(modules);
+  int edge = 0;
+  for (int i = first; i <= last; ++i) {
+    const int next = ToInt(std::round(places[i - first + 1] * module));
+    runs[i] = next - edge;
+    edge = next;
+  }
+  UnroundedLine unrounded(line);
+  unrounded.SetRuns(std::move(runs));
+  return unrounded;
+}
+
+}  // namespace korvo::scanner
