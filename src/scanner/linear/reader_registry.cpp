@@ -105,7 +105,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {DeutschePostIdentcode, DeutschePostIdentcodeReader::Read, kInterleaved},
     {DeutschePostLeitcode, DeutschePostLeitcodeReader::Read, kInterleaved},
     {OPC, OpcReader::Read, kInterleaved},
-    {PZN, PznReader::Read, kCheckedCode39},
+    {PZN, PznReader::Read, kCheckedCode39, Code39Standard | Code39Extended},
     {DatabarOmniDirectional, DataBarOmniReader::Read, kDataBar},
     {DatabarTruncated, DataBarOmniReader::Read, kDataBar},
     {DatabarLimited, DataBarLimitedReader::Read, {}},

@@ -14,20 +14,20 @@ bool TakeCheck(DecodeResult& candidate, const Text& check) {
   return true;
 }
 
-// Two check characters end long texts, one or two short ones. A short text that may be either has
-// two: by chance that is so only once in eleven times.
+// Two check characters end long texts, one ends short ones, and texts of this length end in either.
+// Writers differ in the second.
 bool VerifyCheckCharacters(DecodeResult& candidate) {
-  constexpr size_t kMostShort = 9;
+  constexpr size_t kMostShort = 11;
   const TextView text = candidate.storedText;
   if (text.size() < 2) return false;
-  if (text.size() > 2) {
-    const TextView data = text.substr(0, text.size() - 2);
-    if (TakeCheck(candidate, symbology::Code11Checks(11, data))) return true;
-    if (data.size() > kMostShort) return TakeCheck(candidate, symbology::Code11Checks(9, data));
+  if (text.size() <= kMostShort) {
+    const TextView data = text.substr(0, text.size() - 1);
+    if (TakeCheck(candidate, symbology::Code11Checks(11, data).substr(0, 1))) return true;
+    if (text.size() < kMostShort) return false;
   }
-  const TextView data = text.substr(0, text.size() - 1);
-  return data.size() <= kMostShort &&
-         TakeCheck(candidate, symbology::Code11Checks(11, data).substr(0, 1));
+  const TextView data = text.substr(0, text.size() - 2);
+  return TakeCheck(candidate, symbology::Code11Checks(11, data)) ||
+         TakeCheck(candidate, symbology::Code11Checks(9, data));
 }
 
 }  // namespace

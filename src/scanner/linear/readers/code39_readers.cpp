@@ -10,8 +10,13 @@
 namespace korvo::scanner {
 namespace {
 
+using enum BarCodeReadType;
+
 bool IsShift(char16_t c) { return TextView(u"$%/+").find(c) != TextView::npos; }
 bool IsLetter(char16_t c) { return c >= u'A' && c <= u'Z'; }
+bool IsVinCharacter(char16_t c) {
+  return symbology::IsDigit(c) || (IsLetter(c) && TextView(u"IOQ").find(c) == TextView::npos);
+}
 
 }  // namespace
 
@@ -77,17 +82,20 @@ DecodeResultList Code39ExtendedReader::Read(ScanLine& line) {
 }
 
 DecodeResultList PznReader::Read(ScanLine& line) {
+  const bool isChecked = line.Context().Settings().checkMode != CheckMode::None;
+  // Seven digits may be anything: who asks for any Code 39 gets them as that.
+  const bool mayBeOther = Contains(line.Context().ReadTypeMask(), Code39Standard | Code39Extended);
+  if (mayBeOther && !isChecked) return {};
   DecodeResultList found;
   for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
     const bool hasHyphen = result.storedText.starts_with(u'-');
     const Text digits = result.storedText.substr(hasHyphen ? 1 : 0);
     if (digits.size() != 7 && !(hasHyphen && digits.size() == 8)) continue;
+    if (mayBeOther && !hasHyphen) continue;
     if (!std::ranges::all_of(digits, symbology::IsDigit)) continue;
     result.readType = BarCodeReadType::PZN;
     result.storedText = digits;
-    if (line.Context().Settings().checkMode != CheckMode::None && !VerifyCheckCharacter(result)) {
-      continue;
-    }
+    if (isChecked && !VerifyCheckCharacter(result)) continue;
     if (hasHyphen) result.storedText.insert(0, 1, u'-');
     found.push_back(std::move(result));
   }
@@ -100,7 +108,7 @@ DecodeResultList VinReader::Read(ScanLine& line) {
   for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
     Text& vin = result.storedText;
     if (vin.size() == kLength + 1 && vin.starts_with(u'I')) vin.erase(0, 1);
-    if (vin.size() != kLength || vin.find_first_of(u"IOQ") != Text::npos) continue;
+    if (vin.size() != kLength || !std::ranges::all_of(vin, IsVinCharacter)) continue;
     result.readType = BarCodeReadType::VIN;
     if (line.Context().Settings().checkMode != CheckMode::None) {
       const Text check(1, vin[kCheckPlace]);

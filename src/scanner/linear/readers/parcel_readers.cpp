@@ -63,8 +63,13 @@ DecodeResultList SwissPostParcelReader::Read(ScanLine& line) {
 }
 
 DecodeResultList AustralianPosteParcelReader::Read(ScanLine& line) {
-  return ReadParcels(line, [](DecodeResult& result) {
-    if (MatchesLayout(result.storedText)) result.readType = AustralianPosteParcel;
+  // So many digits may be anything: who asks for any Code 128 gets them as that.
+  const bool mayBeOther = Contains(line.Context().ReadTypeMask(), Code128);
+  return ReadParcels(line, [mayBeOther](DecodeResult& result) {
+    const Text& text = result.storedText;
+    if (MatchesLayout(text) && !(mayBeOther && symbology::IsAllDigits(text))) {
+      result.readType = AustralianPosteParcel;
+    }
     return true;
   });
 }

@@ -67,6 +67,12 @@ TEST(ParcelNumbers, AreToldByTheirLayout) {
        "AustralianPosteParcel ABC12345A1B1234567010001X3000"},
       {kZintCode128, "ABC12345a1B1234567010001X3000", AustralianPosteParcel,
        "Code128 ABC12345a1B1234567010001X3000"},
+      {kZintCode128, "ABC12345A1B1234567010001X3000", AllSupportedTypes,
+       "AustralianPosteParcel ABC12345A1B1234567010001X3000"},
+      {kZintCode128, "12345678901234567890123456789", AllSupportedTypes,
+       "Code128 12345678901234567890123456789"},
+      {kZintCode128, "12345678901234567890123456789", AustralianPosteParcel,
+       "AustralianPosteParcel 12345678901234567890123456789"},
   };
   ExpectReadings(cases);
 }

@@ -182,19 +182,49 @@ TEST(NarrowWideChecks, AreVerifiedAsTheScanAsks) {
   }
 }
 
-// The second of two is taken modulo 9 or 11; zint takes 11.
+// Up to eleven characters end in one, longer texts in two. The second is taken modulo 9 or 11; zint
+// takes 11.
 TEST(Code11, EndsInOneOrTwoCheckCharacters) {
-  const auto read = [](const std::string& text, int option) {
-    return Read(peers::DrawZint({.symbology = kCode11, .option2 = option}, text, 2), Code11);
+  constexpr int kTwoChecks = 0, kOneCheck = 1, kNoCheck = 2;
+  const struct {
+    const char* text;
+    int option;
+    const char* found;
+  } cases[] = {
+      {"123-45", kOneCheck, "Code11 123-45|5\n"},
+      // The last of these and its check character are what two would be.
+      {"033", kOneCheck, "Code11 033|9\n"},
+      {"123456789", kTwoChecks, "Code11 123456789|03\n"},
+      {"1234567890", kOneCheck, "Code11 1234567890|1\n"},
+      {"1234567890", kTwoChecks, "Code11 1234567890|19\n"},
+      {"1234567890-", kTwoChecks, "Code11 1234567890-|24\n"},
+      {"1234567890-27", kNoCheck, "Code11 1234567890-|27\n"},
+      {"1234567890-28", kNoCheck, ""},
   };
-  constexpr int kOneCheck = 1, kNoCheck = 2;
-  EXPECT_EQ(read("1", 0), "Code11 1|13\n");
-  EXPECT_EQ(read("123-45", 0), "Code11 123-45|52\n");
-  EXPECT_EQ(read("123456789", 0), "Code11 123456789|03\n");
-  EXPECT_EQ(read("123-45", kOneCheck), "Code11 123-45|5\n");
-  EXPECT_EQ(read("1234567890-", 0), "Code11 1234567890-|24\n");
-  EXPECT_EQ(read("1234567890-27", kNoCheck), "Code11 1234567890-|27\n");
-  EXPECT_EQ(read("1234567890-28", kNoCheck), "");
+  for (const auto& [text, option, found] : cases) {
+    EXPECT_EQ(Read(peers::DrawZint({.symbology = kCode11, .option2 = option}, text, 2), Code11),
+              found)
+        << text;
+  }
+}
+
+// Who asks for all types is told the one that the content proves, and no digit is lost where it
+// proves none.
+TEST(Code39, IsToldByItsContent) {
+  const struct {
+    int zint;
+    const char *text, *found;
+  } cases[] = {
+      {kCode39, "-12345678", "PZN -1234567|8"},
+      {kCode39, "-12345679", "Code39Standard -12345679|"},
+      {kCode39, "1234562", "Code39Standard 1234562|"},
+      {kCode39, "1M8GDM9AXKP042788", "VIN 1M8GDM9AXKP042788|X"},
+      {kFullAsciiCode39, "9uzK2X282AX8D33", "Code39Extended 9uzK2X282AX8D33|"},
+  };
+  for (const auto& [zint, text, found] : cases) {
+    EXPECT_EQ(Read(zint, text, AllSupportedTypes), std::string(found) + "\n");
+  }
+  EXPECT_EQ(Read(kCode39, "-12345678", Code39Standard), "Code39Standard -12345678|\n");
 }
 
 TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
