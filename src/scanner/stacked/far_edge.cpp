@@ -102,11 +102,15 @@ class KnownPart {
     return ToDouble(grid_.At(static_cast<float>(module - first_), static_cast<float>(row)));
   }
 
+  // Blur moves the edges of single modules: they count as unknown where there is much of it.
   void Draw(Widths pattern, int row, int from) {
+    constexpr int kMuch = 3;
+    const int least = blur_ < kMuch ? 1 : 2;
     uint8_t* module = modules_.Row(row) + from - first_;
     for (int i = 0; i < symbology::ElementCount(pattern); ++i) {
-      module = std::fill_n(module, symbology::ElementWidth(pattern, i),
-                           i % 2 == 0 ? ModuleGrid::kDark : ModuleGrid::kLight);
+      const int width = symbology::ElementWidth(pattern, i);
+      const auto colour = i % 2 == 0 ? ModuleGrid::kDark : ModuleGrid::kLight;
+      module = std::fill_n(module, width, width < least ? ModuleGrid::kUnknown : colour);
     }
   }
 
