@@ -133,16 +133,21 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& u
 std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   constexpr int kWindow = 3;  // pixels to each side of one: enough for modules of 2 to 4 pixels
   constexpr size_t kMost = 100;
-  const auto stop = [&] { return context.IsTimedOut(); };
   const GrayImage ripples = GrayFilters::LocalMeanThreshold(view.Image(), kWindow, 0.01f);
   std::vector<AztecCentreCandidate> centres;
-  AztecDetector::FindCentres(view.Image(), ripples, stop, centres);
+  AztecCentreMap known(1);
+  AztecDetector::FindCentres(
+      view.Image(), ripples, known, [&] { return centres.size() >= kMost || context.IsTimedOut(); },
+      [&](const AztecCentreCandidate& centre) {
+        centres.push_back(centre);
+        return false;
+      });
   if (centres.size() > kMost) centres.resize(kMost);
   const GrayImage rings = CutMiddle(Rings(kCompactRings), 2 * kCompactRings + 1);
   std::vector<Core> cores;
   Failures failures;
   for (AztecCentreCandidate& centre : centres) {
-    if (stop()) break;
+    if (context.IsTimedOut()) break;
     centre.centre = view.ToScanned(centre.centre);
     for (PointF& side : centre.module) side = view.ToScanned(side);
     failures.Guard([&] {

@@ -10,6 +10,15 @@
 #include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner {
+namespace {
+
+// Of an AztecCentreMap, in pixels.
+constexpr float kCell = 64;
+
+int CellAt(float place) { return static_cast<int>(std::floor(place / kCell)); }
+int64_t CellKey(int column, int row) { return int64_t{row} << 32 | static_cast<uint32_t>(column); }
+
+}  // namespace
 
 bool AztecCentreCandidate::IsNear(PointF place, float modules) const {
   const auto [u, v] = module;
@@ -26,12 +35,32 @@ PointQuad AztecCentreCandidate::Corners(int side) const {
   return {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
 }
 
+void AztecCentreMap::Add(const AztecCentreCandidate& centre) {
+  const auto [u, v] = centre.module;
+  const float reachX = modules_ * (std::abs(u.x) + std::abs(v.x));
+  const float reachY = modules_ * (std::abs(u.y) + std::abs(v.y));
+  for (int row = CellAt(centre.centre.y - reachY); row <= CellAt(centre.centre.y + reachY); ++row) {
+    for (int column = CellAt(centre.centre.x - reachX); column <= CellAt(centre.centre.x + reachX);
+         ++column) {
+      cells_[CellKey(column, row)].push_back(centre);
+    }
+  }
+}
+
+bool AztecCentreMap::Has(PointF place) const {
+  const auto cell = cells_.find(CellKey(CellAt(place.x), CellAt(place.y)));
+  return cell != cells_.end() && std::ranges::any_of(cell->second, [&](const auto& centre) {
+           return centre.IsNear(place, modules_);
+         });
+}
+
 namespace AztecDetector {
 namespace {
 
-// Of symbols on paper, no more in each megapixel; the search ends in a picture full of rings.
-constexpr size_t kMostCentres = 200;
-constexpr size_t kMostVainLooks = 2000;  // chessboards cross like rings everywhere
+// The search ends after so many centres that are no symbol's, and looks at what is no centre, in
+// each megapixel and for each symbol: some pictures are full of rings, and chessboards cross like
+// them everywhere.
+constexpr size_t kMostVainCentres = 200, kMostVainLooks = 2000, kMostForEach = 5;
 // So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
 constexpr int kMostInARow = 40;
 constexpr float kMostStray = 0.15f;
@@ -131,46 +160,49 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   return centre;
 }
 
-// Each centre is crossed by several rows.
-bool IsKnown(const std::vector<AztecCentreCandidate>& centres, PointF place) {
-  return std::ranges::any_of(centres, [&](const auto& known) { return known.IsNear(place, 1); });
-}
-
 }  // namespace
 
-void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
-                 std::vector<AztecCentreCandidate>& centres) {
+void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap& known,
+                 const std::function<bool()>& stop,
+                 const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
   const size_t megapixels = 1 + static_cast<size_t>(width) * height / 1'000'000;
-  size_t vainLooks = 0;
+  size_t symbols = 0, vainCentres = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
     if (!down || !AreOfOneInk(Crossing(e), *down)) return;
     const PointF place{(e[2] + e[3]) / 2.0f, down->middle};
-    if (IsKnown(centres, place)) return;
+    if (known.Has(place)) return;
     if (IsOnBar(binary, place, length, down->length)) return;
     const float mostRun = 0.6f * std::max<float>(length, down->length);
     auto centre = Measure(binary, place, mostRun);
     if (!centre) {
       centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
     }
-    if (centre && !IsKnown(centres, centre->centre)) {
-      centres.push_back(*centre);
-    } else {
+    if (!centre || known.Has(centre->centre)) {
       ++vainLooks;
+      return;
     }
+    known.Add(*centre);
+    ++(read(*centre) ? symbols : vainCentres);
+  };
+  const auto isVain = [&] {
+    const size_t more = kMostForEach * symbols;
+    return vainCentres >= kMostVainCentres * megapixels + more ||
+           vainLooks > kMostVainLooks * megapixels + more;
   };
   std::vector<int> edges(width + 1);
-  // Only every second row of a large picture: few modules are tiny there.
-  const int step = std::min(1 + height / 500, 2);
-  for (int y = 0; y < height && centres.size() < kMostCentres * megapixels; y += step) {
-    if (vainLooks > kMostVainLooks * megapixels || (y % 64 == 0 && stop())) break;
+  for (int y = 0; y < height && !isVain(); ++y) {
+    if (y % 64 == 0 && stop()) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
+    // In large pictures every second row is enough for modules that are two pixels high.
+    const int most = y % 2 == 0 || height < 500 ? width + 1 : 7 * 2;
     int inARow = 0;  // what looks like rings, one after the other
     // Each light run may be the first one.
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
+      if (e[5] - e[0] >= most) continue;
       const auto rings = RingsFrom(e, last);
       inARow = rings ? inARow + 1 : 0;
       if (rings && inARow <= kMostInARow) look(*rings, y);

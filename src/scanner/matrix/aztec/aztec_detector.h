@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "common/geometry.h"
@@ -21,12 +23,28 @@ struct AztecCentreCandidate {
   PointQuad Corners(int side) const;
 };
 
+// Tells quickly whether a place belongs to one of many centres: a page may show thousands.
+class AztecCentreMap {
+ public:
+  // So many modules around each are its own.
+  explicit AztecCentreMap(float modules) : modules_(modules) {}
+
+  void Add(const AztecCentreCandidate& centre);
+  bool Has(PointF place) const;
+
+ private:
+  const float modules_;
+  std::unordered_map<int64_t, std::vector<AztecCentreCandidate>> cells_;  // those that reach there
+};
+
 namespace AztecDetector {
 
-// Adds those of an image to `centres` until `stop` tells to. `binary` is the same in black and
-// white.
-void FindCentres(const GrayImage& image, const GrayImage& binary, const std::function<bool()>& stop,
-                 std::vector<AztecCentreCandidate>& centres);
+// Hands the centres of an image to `read` until `stop` tells to, and adds them to `known`, which it
+// leaves out. `binary` is the same in black and white. read(centre) tells whether there is a
+// symbol: in a picture full of other rings the search ends soon.
+void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap& known,
+                 const std::function<bool()>& stop,
+                 const std::function<bool(const AztecCentreCandidate&)>& read);
 
 }  // namespace AztecDetector
 }  // namespace korvo::scanner

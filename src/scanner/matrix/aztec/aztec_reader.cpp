@@ -24,8 +24,10 @@ using namespace AztecPatterns;
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
-// A scan gives up after so many modules of symbols that it tried in vain: the largest has 22,801.
-constexpr int kMostUnread = 20'000;
+// What may be tried in vain in each megapixel. It counts modules, and for each of them the others
+// of its symbol, too: error correction takes that much longer.
+constexpr int kMostVain = 150'000;
+constexpr int EffortFor(int modules) { return modules * (1 + modules / 500); }
 
 // Whether the rings go on where those of a compact symbol end.
 bool HasFullRings(const GrayImage& core) {
@@ -45,20 +47,22 @@ bool HasFullRings(const GrayImage& core) {
 // Looks at one view of the image.
 class Pass {
  public:
-  // `unreadModules` counts those of symbols that were tried in vain.
-  Pass(const ImageView& view, const ScanContext& context, int& unreadModules)
-      : view_(view), image_(view.Image()), context_(context), unreadModules_(unreadModules) {}
+  // `effort` is what may still be tried in vain. Each symbol that is read adds to it.
+  Pass(const ImageView& view, const ScanContext& context, int& effort)
+      : view_(view), image_(view.Image()), context_(context), effort_(effort) {}
 
   std::vector<AztecSymbol> ReadAll(std::span<const float> levels) {
     const auto stop = [&] { return context_.IsTimedOut(); };
-    std::vector<AztecCentreCandidate> centres;
+    AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
     for (const float level : levels) {
-      size_t next = centres.size();
-      AztecDetector::FindCentres(image_, view_.Threshold(level), stop, centres);
-      for (; next < centres.size() && !stop(); ++next) {
-        if (!IsRead(centres[next])) failures.Guard([&] { Read(centres[next]); });
-      }
+      AztecDetector::FindCentres(image_, view_.Threshold(level), known, stop,
+                                 [&](const AztecCentreCandidate& centre) {
+                                   const size_t before = symbols_.size();
+                                   if (read_.Has(centre.centre)) return true;
+                                   failures.Guard([&] { Read(centre); });
+                                   return symbols_.size() > before;
+                                 });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
     for (AztecSymbol& symbol : symbols_) {
@@ -71,20 +75,14 @@ class Pass {
   bool SawUnread() const { return sawUnread_; }
 
  private:
-  // The corners of rings may look like more centres.
-  bool IsRead(const AztecCentreCandidate& centre) const {
-    return std::ranges::any_of(
-        read_, [&](const auto& known) { return known.IsNear(centre.centre, kFullRings); });
-  }
-
   void Read(const AztecCentreCandidate& centre) {
     constexpr float kLeastShare = 0.7f;
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
+    if (effort_ < 0) return;
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
     GrayImage fixed = Rings(kCompactRings);
     if (Fit(core, fixed) < kLeastShare) return;
     sawUnread_ = true;
-    if (unreadModules_ > kMostUnread) return;
     const bool isFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
     if (isFull) {
@@ -99,17 +97,18 @@ class Pass {
           isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
       if (!candidate) continue;
       const int side = candidate->Layout().size;
-      if (unreadModules_ > kMostUnread) continue;
+      if (effort_ < 0) continue;
       auto symbol = ReadAround(core, *candidate);
       if (!symbol) {
-        unreadModules_ += side * side;
+        effort_ -= EffortFor(side * side);
         continue;
       }
+      effort_ += side * side;
       symbols_.push_back(std::move(*symbol));
-      read_.push_back(centre);
+      read_.Add(centre);
       return;
     }
-    unreadModules_ += kSide * kSide;
+    effort_ -= EffortFor(kSide * kSide);
   }
 
   float Fit(ModuleGrid& grid, const GrayImage& fixed) const {
@@ -177,9 +176,9 @@ class Pass {
   const ImageView& view_;
   const GrayImage& image_;
   const ScanContext& context_;
-  int& unreadModules_;
+  int& effort_;
   std::vector<AztecSymbol> symbols_;
-  std::vector<AztecCentreCandidate> read_;  // theirs
+  AztecCentreMap read_{kFullRings};  // the corners of their rings may look like more centres
   bool sawUnread_ = false;
 };
 
@@ -188,10 +187,11 @@ class Pass {
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
   bool sawUnread = false;
-  int unreadModules = 0;
+  const int64_t pixels = int64_t{context.Width()} * context.Height();
+  int effort = kMostVain * ToInt(1 + pixels / 1'000'000);
   // Whether that was the last pass worth its time.
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
-    Pass pass(view, context, unreadModules);
+    Pass pass(view, context, effort);
     symbols = pass.ReadAll(levels);
     sawUnread |= pass.SawUnread();
     return !symbols.empty() || context.IsTimedOut();

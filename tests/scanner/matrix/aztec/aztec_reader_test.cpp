@@ -113,12 +113,32 @@ TEST(AztecReader, ReadsPagesFullOfLargeSymbols) {
 
 // Wherever it stands on a page, however small it is there.
 TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
-  const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, "A1", 3, 4);
-  for (int y = 3000; y < 3008; ++y) {
-    GrayPicture page(500, 3500);
-    peers::Paste(page, symbol, 100, y);
-    EXPECT_EQ(Read(page), "A1\n") << y;
+  for (const int module : {1, 3}) {
+    const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, "A1", module, 4);
+    for (int y = 3000; y < 3008; ++y) {
+      GrayPicture page(500, 3500);
+      peers::Paste(page, symbol, 100, y);
+      EXPECT_EQ(Read(page), "A1\n") << y << ", " << module << " pixels a module";
+    }
   }
+}
+
+// Some of them torn: each that was read is worth a look at others.
+TEST(AztecReader, ReadsAsManyAsThereAre) {
+  constexpr int kSide = 30, kPitch = 24;
+  GrayPicture page(kSide * kPitch, kSide * kPitch);
+  std::string all;
+  for (int i = 0; i < kSide * kSide; ++i) {
+    const std::string text = std::to_string(100000 + i);
+    GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, text, 1, 3);
+    if (i % 10 == 0) {
+      peers::Paste(symbol, GrayPicture(symbol.width, symbol.height), symbol.width * 2 / 3, 0);
+    } else {
+      all += text + "\n";
+    }
+    peers::Paste(page, symbol, i % kSide * kPitch, i / kSide * kPitch);
+  }
+  EXPECT_EQ(Read(page), all);
 }
 
 }  // namespace
