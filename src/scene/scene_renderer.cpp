@@ -49,6 +49,7 @@ raster::Paint MakePaint(const drawing::Brush& brush) {
 void SceneRenderer::Render(SceneNode& scene, raster::Canvas& canvas) {
   canvas_ = &canvas;
   scene.Accept(*this);
+  FillWaiting();
 }
 
 float SceneRenderer::RenderFit(SceneNode& scene, raster::Canvas& canvas, SizeF size,
@@ -67,15 +68,23 @@ float SceneRenderer::RenderFit(SceneNode& scene, raster::Canvas& canvas, SizeF s
   return std::min(matrix.m11, matrix.m22);
 }
 
+void SceneRenderer::FillWaiting() {
+  const auto fill = joinedFill_.Take();
+  if (fill) canvas_->FillPath(fill->path, PaintOf(fill->brush, *fill->brush));
+}
+
 void SceneRenderer::Enter(const TransformAndClip& node) {
   if (!ChangesCanvas(node)) return;
+  FillWaiting();
   canvas_->Save();
   canvas_->Concat(node.transform);
   if (HasClip(node)) canvas_->Clip(*node.clip);
 }
 
 void SceneRenderer::Leave(const TransformAndClip& node) {
-  if (ChangesCanvas(node)) canvas_->Restore();
+  if (!ChangesCanvas(node)) return;
+  FillWaiting();
+  canvas_->Restore();
 }
 
 void SceneRenderer::EnterContainer(ContainerNode& container) { Enter(container); }
@@ -84,9 +93,19 @@ void SceneRenderer::LeaveContainer(ContainerNode& container) { Leave(container);
 
 void SceneRenderer::VisitShape(ShapeNode& shape) {
   Enter(shape);
-  if (shape.brush) canvas_->FillPath(shape.path, PaintOf(shape.brush, *shape.brush));
+  if (shapeAntiAlias_) {
+    if (joinedFill_.Add(shape)) return Leave(shape);
+    FillWaiting();
+    if (joinedFill_.Add(shape)) return Leave(shape);
+  }
+  const auto paintOf = [this](const auto& owner, const drawing::Brush& brush) {
+    raster::Paint paint = PaintOf(owner, brush);
+    paint.antiAlias = shapeAntiAlias_;
+    return paint;
+  };
+  if (shape.brush) canvas_->FillPath(shape.path, paintOf(shape.brush, *shape.brush));
   if (shape.pen && shape.pen->brush) {
-    canvas_->StrokePath(shape.path, PaintOf(shape.pen, *shape.pen->brush),
+    canvas_->StrokePath(shape.path, paintOf(shape.pen, *shape.pen->brush),
                         drawing::PenPaintFactory::CreateStroke(*shape.pen));
   }
   Leave(shape);
@@ -111,11 +130,13 @@ raster::Paint SceneRenderer::PaintOf(const std::shared_ptr<const void>& owner,
 
 void SceneRenderer::VisitText(TextNode& text) {
   const text::Font& font = *text.font;
+  FillWaiting();
   Enter(text);
   canvas_->Save();
   canvas_->Concat(text.TextMatrix());
   if (TextRenderer::DrawsAsShapes(font.Face())) {
     TextRenderer::DrawTextAsShapes(text, *this);
+    FillWaiting();
   } else {
     drawing::PlacedLine line = drawing::PlaceGlyphs(text.text, font);
     for (size_t i = 0; i < line.glyphs.size(); ++i) {
@@ -144,12 +165,14 @@ void SceneRenderer::StrokeGlyphs(const TextNode& text, const drawing::PlacedLine
 }
 
 void SceneRenderer::VisitImage(ImageNode& image) {
+  FillWaiting();
   const size_t saved = canvas_->SavedStates();
   try {
     return DrawImage(image);
   } catch (const Exception&) {
     Budget::Check();
   }
+  joinedFill_.Take();
   while (canvas_->SavedStates() > saved) canvas_->Restore();
   if (fallbackOnImageError_) {
     DrawBitmap(drawing::Bitmap(drawing::BitmapOps::FallbackBitmap()), image);

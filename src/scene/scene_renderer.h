@@ -8,6 +8,7 @@
 #include "drawing/text_layout.h"
 #include "raster/canvas.h"
 #include "scene/image_node_cache.h"
+#include "scene/joined_fill.h"
 #include "scene/metafile_door.h"
 #include "scene/nodes.h"
 
@@ -19,9 +20,10 @@ class SceneRenderer : public SceneVisitor {
   explicit SceneRenderer(const MetafileRenderOptions& options = {})
       : options_(options), imageNodeCache_(options) {}
 
-  // Whether the edges of pictures are smoothed, at first true. Those of shapes and texts always
-  // are.
+  // Whether the edges of pictures and those of shapes are smoothed, at first true. Those of texts
+  // always are.
   void SetImageAntiAlias(bool antiAlias) { imageAntiAlias_ = antiAlias; }
+  void SetShapeAntiAlias(bool antiAlias) { shapeAntiAlias_ = antiAlias; }
   // Whether the picture of a broken image stands in for one that cannot be drawn, at first true.
   void SetFallbackOnImageError(bool fallback) { fallbackOnImageError_ = fallback; }
 
@@ -37,6 +39,7 @@ class SceneRenderer : public SceneVisitor {
   void VisitImage(ImageNode& image) override;
 
  private:
+  void FillWaiting();
   void Enter(const TransformAndClip& node);
   void Leave(const TransformAndClip& node);
   raster::Paint PaintOf(const std::shared_ptr<const void>& owner, const drawing::Brush& brush);
@@ -46,8 +49,9 @@ class SceneRenderer : public SceneVisitor {
 
   MetafileRenderOptions options_;
   ImageNodeCache imageNodeCache_;
-  bool imageAntiAlias_ = true, fallbackOnImageError_ = true;
+  bool imageAntiAlias_ = true, shapeAntiAlias_ = true, fallbackOnImageError_ = true;
   raster::Canvas* canvas_ = nullptr;  // of the current render
+  JoinedFill joinedFill_;
 
   // Decoded textures and computed gradients, by the brush or pen that they belong to.
   std::unordered_map<std::shared_ptr<const void>, raster::Paint> paints_;

@@ -78,6 +78,13 @@ TEST(SceneRenderer, StrokesOverTheFill) {
   EXPECT_EQ(Draw(shape, 6, 5), "###### ###### ##rr## ###### ###### ");
 }
 
+TEST(SceneRenderer, FillsPiecesThatTouchWithoutALineBetween) {
+  ContainerNode root;
+  root.children = {Square(0, 0, 2.5f, kBlack), Square(2.5f, 0, 2.5f, kBlack), Square(1, 0, 1, kRed),
+                   Square(2, 0, 1, kRed), Square(2, 0, 1, kBlack)};
+  EXPECT_EQ(Draw(root, 5, 1), "#r### ");
+}
+
 TEST(SceneRenderer, LeavesOutOnlyTheNodesWithUnusableNumbers) {
   constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
   ContainerNode root;

@@ -27,26 +27,25 @@ bool EmfPlayer::PlayAreaRecord(Type type, MetafileReader& record) {
 }
 
 void EmfPlayer::DrawRegion(Type type, MetafileReader& record) {
-  const auto makePen = [](const scene::SharedBrush& brush, float width) -> scene::SharedPen {
-    return brush ? std::make_shared<drawing::Pen>(*brush, width) : nullptr;
-  };
   record.Skip(20);
   scene::SharedPen pen;
   scene::SharedBrush brush;
-  if (type == Type::kFillRgn) {
-    brush = state_.GetBrushData(record.ReadUInt32());
-  } else if (type == Type::kPaintRgn) {
+  SizeF thickness;
+  if (type == Type::kPaintRgn) {
     brush = state_.GetBrush();
   } else if (type == Type::kInvertRgn) {  // only outlined
-    pen = makePen(SolidBrushObject::MakeBrush(drawing::colors::kBlack), 1);
+    pen = std::make_shared<drawing::Pen>(drawing::SolidBrushData{drawing::colors::kBlack}, 1.0f);
   } else {
-    const scene::SharedBrush fill = state_.GetBrushData(record.ReadUInt32());
-    pen = makePen(fill, static_cast<float>(record.ReadInt32()));
-    record.Skip(4);
+    brush = state_.GetBrushData(record.ReadUInt32());
+    if (type == Type::kFrameRgn) thickness = record.ReadSizeL();
   }
   MetafileRegionReader region;
   region.ReadRgnData(record);
-  device_.DrawRegion(region.rectangles, std::move(pen), std::move(brush));
+  if (type == Type::kFrameRgn) {
+    device_.FrameRegion(region.rectangles, thickness, std::move(brush));
+  } else {
+    device_.DrawRegion(region.rectangles, std::move(pen), std::move(brush));
+  }
 }
 
 }  // namespace korvo::metafile

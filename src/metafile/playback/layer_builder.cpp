@@ -51,4 +51,9 @@ void LayerBuilder::AddTransformedNode(std::shared_ptr<scene::SceneNode> node) {
   clipGroup_->children.push_back(std::move(node));
 }
 
+void LayerBuilder::AddUnclippedNode(std::shared_ptr<scene::SceneNode> node) {
+  CloseLayer();
+  root_->children.push_back(std::move(node));
+}
+
 }  // namespace korvo::metafile

@@ -39,6 +39,8 @@ class LayerBuilder : public SceneOutput, private PlaybackStateListener {
   void Reset() override { PaintBackground(drawing::colors::kTransparent); }
   void AddNode(std::shared_ptr<scene::SceneNode> node) override;
   void AddTransformedNode(std::shared_ptr<scene::SceneNode> node) override;
+  // In device units as well, but whatever the clip is.
+  void AddUnclippedNode(std::shared_ptr<scene::SceneNode> node);
 
   // Opens the groups for a node that is to come. False where that would not be seen.
   bool EnsureLayer();

@@ -36,12 +36,24 @@ void PlaybackContext::RestoreState(int which) {
   state.Restore(saved);
 }
 
+const std::shared_ptr<scene::ContainerNode>& PlaybackContext::Scene() {
+  AddCombined();
+  return layers_.Root();
+}
+
+void PlaybackContext::AddCombined() {
+  if (!rasterLayer_) return;
+  if (auto combined = rasterLayer_->TakeCombined()) layers_.AddUnclippedNode(std::move(combined));
+}
+
 void PlaybackContext::AddNode(std::shared_ptr<scene::SceneNode> node) {
+  AddCombined();
   if (rasterLayer_) rasterLayer_->AddNode(node);
   layers_.AddNode(std::move(node));
 }
 
 void PlaybackContext::AddTransformedNode(std::shared_ptr<scene::SceneNode> node) {
+  AddCombined();
   if (rasterLayer_) rasterLayer_->AddTransformedNode(node);
   layers_.AddTransformedNode(std::move(node));
 }
@@ -51,13 +63,14 @@ void PlaybackContext::ResetOutputs() {
   if (rasterLayer_) rasterLayer_->Reset();
 }
 
-RasterLayer& PlaybackContext::EnsureRasterLayer() {
+void PlaybackContext::Combine(scene::SceneNode& node, const RectangleF& area,
+                              RasterOperation operation) {
   if (!rasterLayer_) {
     rasterLayer_ = std::make_unique<RasterLayer>(state.clip, *state.mapping, header_.BoundsF(),
                                                  header_.PixelSize());
     rasterLayer_->DrawScene(layers_.Root());
   }
-  return *rasterLayer_;
+  rasterLayer_->Combine(node, area, operation);
 }
 
 }  // namespace korvo::metafile

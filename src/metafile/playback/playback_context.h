@@ -12,6 +12,7 @@
 namespace korvo::metafile {
 
 class RasterLayer;
+enum class RasterOperation : uint32_t;
 
 // Everything that lives as long as one playback of EMF or WMF records.
 class PlaybackContext {
@@ -22,7 +23,7 @@ class PlaybackContext {
   PlaybackContext& operator=(const PlaybackContext&) = delete;
 
   FontProvider Fonts() const { return fonts_; }
-  const std::shared_ptr<scene::ContainerNode>& Scene() const { return layers_.Root(); }
+  const std::shared_ptr<scene::ContainerNode>& Scene();
 
   void SaveState();
   // Goes back to a saved state, and forgets it with those that were saved after it. Counted from
@@ -35,10 +36,13 @@ class PlaybackContext {
   void AddTransformedNode(std::shared_ptr<scene::SceneNode> node);
   void ResetOutputs();
 
-  // The picture so far as pixels, made when it is first needed.
-  RasterLayer& EnsureRasterLayer();
+  // Changes the picture where the node lies, which itself is not drawn. Both are in the coordinates
+  // of the records, and nothing of the node may lie outside the area.
+  void Combine(scene::SceneNode& node, const RectangleF& area, RasterOperation operation);
 
  private:
+  void AddCombined();
+
   const MetafileHeaderReader& header_;
   FontProvider fonts_;
 
@@ -49,7 +53,7 @@ class PlaybackContext {
  private:
   std::vector<SavedDeviceState> savedStates_;
   LayerBuilder layers_;
-  std::unique_ptr<RasterLayer> rasterLayer_;
+  std::unique_ptr<RasterLayer> rasterLayer_;  // made when it is first needed
 };
 
 }  // namespace korvo::metafile

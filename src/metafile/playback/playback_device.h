@@ -68,6 +68,9 @@ class PlaybackDevice {
   virtual void FillOpaqueRectangle(const RectangleF& rectangle) = 0;
   virtual void DrawRegion(std::span<const RectangleF> region, scene::SharedPen pen,
                           scene::SharedBrush brush) = 0;
+  // Fills what lies inside the whole region, but no farther from its border than the thickness.
+  virtual void FrameRegion(std::span<const RectangleF> region, SizeF thickness,
+                           scene::SharedBrush brush) = 0;
   virtual void SetPixel(drawing::ArgbColor color, PointF point) = 0;
 
   virtual void DrawText(const TextRun& run) = 0;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+#include <utility>
 
 #include "common/numbers.h"
 #include "raster/image_file.h"
@@ -27,15 +29,16 @@ RectangleF Area(const raster::Pixels& pixels) {
   return {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height())};
 }
 
-// All pixels that a transformed rectangle touches.
+// All pixels that a transformed rectangle touches, with one around them for lines without a width.
 Rectangle Touched(const AffineMatrix& matrix, const RectangleF& r, const raster::Pixels& pixels) {
   const PointF corners[] = {
       matrix.TransformPoint({r.x, r.y}), matrix.TransformPoint({r.Right(), r.y}),
       matrix.TransformPoint({r.Right(), r.Bottom()}), matrix.TransformPoint({r.x, r.Bottom()})};
-  const RectangleF box = Intersection(GeometryMath::GetBounds(corners), Area(pixels));
-  if (!(box.width > 0 && box.height > 0)) return {};
-  return FromEdges(ToInt(std::floor(box.x)), ToInt(std::floor(box.y)),
-                   ToInt(std::ceil(box.Right())), ToInt(std::ceil(box.Bottom())));
+  const RectangleF box = GeometryMath::GetBounds(corners);
+  return Intersection(
+      FromEdges(ToInt(std::floor(box.x - 1)), ToInt(std::floor(box.y - 1)),
+                ToInt(std::ceil(box.Right() + 1)), ToInt(std::ceil(box.Bottom() + 1))),
+      Rectangle{0, 0, pixels.Width(), pixels.Height()});
 }
 
 // As it looks on white paper.
@@ -48,16 +51,23 @@ uint32_t OnPaper(const uint8_t* pixel) {
 
 RasterLayer::RasterLayer(ClipSource& clip, TransformSource& mapping, const RectangleF& bounds,
                          Size pixels)
-    : mapping_(mapping),
+    : clip_(clip),
+      mapping_(mapping),
       pixels_(MakePixels(Halved(pixels))),
+      combined_(MakePixels(pixels_.Size())),
       transform_(AffineMatrix::RectToRect(bounds, Area(pixels_))),
       pending_(clip, mapping, bounds) {
   renderer_.SetImageAntiAlias(false);
+  // What is combined twice must change the same pixels, or its edges stay.
+  sourceRenderer_.SetImageAntiAlias(false);
+  sourceRenderer_.SetShapeAntiAlias(false);
+  sourceRenderer_.SetFallbackOnImageError(false);
 }
 
 void RasterLayer::Reset() {
   pending_.Reset();
   pixels_ = MakePixels(pixels_.Size());
+  TakeCombined();
 }
 
 void RasterLayer::DrawScene(std::shared_ptr<scene::SceneNode> scene) {
@@ -67,42 +77,59 @@ void RasterLayer::DrawScene(std::shared_ptr<scene::SceneNode> scene) {
 }
 
 void RasterLayer::Flush() {
+  if (pending_.Root()->children.empty()) return;
   DrawScene(pending_.Root());
   pending_.Reset();
 }
 
-std::shared_ptr<scene::ImageNode> RasterLayer::Combine(const raster::Pixels& image,
-                                                       RasterOperation operation,
-                                                       const RectangleF& source,
-                                                       const RectangleF& target) {
-  AffineMatrix toPixels = mapping_.GetTransform();
+void RasterLayer::Combine(scene::SceneNode& node, const RectangleF& area,
+                          RasterOperation operation) {
+  const AffineMatrix toDevice = mapping_.GetTransform();
+  AffineMatrix toPixels = toDevice;
   toPixels.Multiply(transform_, MatrixOrder::kAppend);
-  if (!IsInvertible(toPixels)) return nullptr;
-  const Rectangle box = Touched(toPixels, target, pixels_);
-  if (box.width <= 0 || box.height <= 0) return nullptr;
+  if (!IsInvertible(toPixels) || clip_.IsEmpty()) return;
+  const Rectangle box = Touched(toPixels, area, pixels_);
+  if (box.width <= 0 || box.height <= 0) return;
 
   Flush();
-  raster::Pixels combined = MakePixels(box.Size());
-  raster::Canvas canvas(combined);
-  toPixels.Translate(static_cast<float>(-box.x), static_cast<float>(-box.y), MatrixOrder::kAppend);
-  canvas.SetMatrix(toPixels);
-  canvas.DrawPixels(image, source, target, false);
+  raster::Pixels source(box.width, box.height);
+  raster::Canvas canvas(source);
+  canvas.SetMatrix({1, 0, 0, 1, static_cast<float>(-box.x), static_cast<float>(-box.y)});
+  canvas.Concat(transform_);
+  if (const scene::SharedPath clip = clip_.GetClipShape()) canvas.Clip(*clip);
+  canvas.Concat(toDevice);
+  sourceRenderer_.Render(node, canvas);
   for (int y = 0; y < box.height; ++y) {
-    uint8_t* pixel = combined.Row(y);
-    const uint8_t* below = pixels_.Row(box.y + y) + 4 * box.x;
-    for (int x = 0; x < box.width; ++x, pixel += 4, below += 4) {
-      if (pixel[3] == 0) continue;
-      raster::SetArgb(pixel, CombineColors(operation, OnPaper(pixel), OnPaper(below)));
+    const uint8_t* from = source.Row(y);
+    uint8_t* below = pixels_.Row(box.y + y) + 4 * box.x;
+    uint8_t* combined = combined_.Row(box.y + y) + 4 * box.x;
+    for (int x = 0; x < box.width; ++x, from += 4, below += 4, combined += 4) {
+      if (from[3] == 0) continue;
+      const uint32_t argb = CombineColors(operation, OnPaper(from), OnPaper(below));
+      if (argb == 0) continue;
+      raster::SetArgb(below, argb);
+      raster::SetArgb(combined, argb);
     }
   }
+  combinedArea_ = combinedArea_.width == 0 ? box : Union(combinedArea_, box);
+}
 
+std::shared_ptr<scene::ImageNode> RasterLayer::TakeCombined() {
+  const Rectangle area = std::exchange(combinedArea_, {});
+  if (area.width == 0) return nullptr;
+  raster::Pixels changed = MakePixels(area.Size());
+  for (int y = 0; y < area.height; ++y) {
+    uint8_t* row = combined_.Row(area.y + y) + 4 * area.x;
+    std::memcpy(changed.Row(y), row, changed.Stride());
+    std::memset(row, 0, changed.Stride());
+  }
   const AffineMatrix toDevice = transform_.Invert();
   const PointF from =
-      toDevice.TransformPoint({static_cast<float>(box.x), static_cast<float>(box.y)});
-  const PointF to =
-      toDevice.TransformPoint({static_cast<float>(box.Right()), static_cast<float>(box.Bottom())});
+      toDevice.TransformPoint({static_cast<float>(area.x), static_cast<float>(area.y)});
+  const PointF to = toDevice.TransformPoint(
+      {static_cast<float>(area.Right()), static_cast<float>(area.Bottom())});
   return std::make_shared<scene::ImageNode>(
-      std::make_shared<std::vector<uint8_t>>(raster::EncodePng(combined)), from,
+      std::make_shared<std::vector<uint8_t>>(raster::EncodePng(changed)), from,
       SizeF{to.x - from.x, to.y - from.y});
 }
 

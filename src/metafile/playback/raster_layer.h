@@ -32,8 +32,9 @@ inline RasterOperation ToRasterOperation(uint32_t value) {
   return static_cast<RasterOperation>(value & 0xFFFFFF);
 }
 
-// The picture as pixels, for records that combine an image with what was drawn before. Nodes are
-// drawn only when somebody looks.
+// The picture as pixels, for records that combine something with what was drawn before. Nodes are
+// drawn only when somebody looks. What is combined shows at once here, and goes into the scene as
+// one image when the next node is to lie above it.
 class RasterLayer : public SceneOutput {
  public:
   // Both sources must outlive the layer, and not be changed after it. The layer has the pixels that
@@ -49,20 +50,21 @@ class RasterLayer : public SceneOutput {
   }
 
   void DrawScene(std::shared_ptr<scene::SceneNode> scene);
-  // The part of an image that goes into the target, in the coordinates of the records, combined
-  // with what lies there. Where it leaves that alone, the node is transparent. In device units;
-  // null where nothing would be seen.
-  std::shared_ptr<scene::ImageNode> Combine(const raster::Pixels& image, RasterOperation operation,
-                                            const RectangleF& source, const RectangleF& target);
+  // Both in the coordinates of the records; nothing of the node may lie outside the area.
+  void Combine(scene::SceneNode& node, const RectangleF& area, RasterOperation operation);
+  // The pixels that were changed since it was asked last, in device units; null where none were.
+  std::shared_ptr<scene::ImageNode> TakeCombined();
 
  private:
   void Flush();
 
+  ClipSource& clip_;
   TransformSource& mapping_;
-  raster::Pixels pixels_;
+  raster::Pixels pixels_, combined_;
+  Rectangle combinedArea_;
   AffineMatrix transform_;  // from device units to pixels
   LayerBuilder pending_;
-  scene::SceneRenderer renderer_;
+  scene::SceneRenderer renderer_, sourceRenderer_;
 };
 
 // Colours are 0xAARRGGBB and opaque, but for the result 0: the source leaves the backdrop as it is.

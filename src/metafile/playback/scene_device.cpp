@@ -12,6 +12,22 @@ namespace {
 
 bool HasArea(const RectangleF& r) { return r.width != 0 && r.height != 0; }
 
+// How a drawing mode combines what is drawn with the picture; nothing for those that cover it.
+std::optional<RasterOperation> CombinationOf(int rop2) {
+  constexpr int kXorPen = 7, kMaskPen = 9, kMergePen = 15;
+  if (rop2 == kXorPen) return RasterOperation::kSrcInvert;
+  if (rop2 == kMaskPen) return RasterOperation::kSrcAnd;
+  if (rop2 == kMergePen) return RasterOperation::kSrcPaint;
+  return std::nullopt;
+}
+
+// Where a path can be seen: its corners reach farther out than half the pen.
+RectangleF SeenArea(const VectorPath& path, const scene::SharedPen& pen) {
+  const float reach = pen ? pen->width / 2 * std::max(pen->miterLimit, 1.5f) : 0;
+  const RectangleF box = PathBoundsVisitor::Measure(path);
+  return {box.x - reach, box.y - reach, box.width + 2 * reach, box.height + 2 * reach};
+}
+
 }  // namespace
 
 void SceneDevice::Emit(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush) {
@@ -20,14 +36,24 @@ void SceneDevice::Emit(VectorPath path, scene::SharedPen pen, scene::SharedBrush
   AddNode(std::make_shared<scene::ShapeNode>(std::move(path), std::move(pen), std::move(brush)));
 }
 
+void SceneDevice::EmitByMode(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush) {
+  const auto operation = CombinationOf(State().rop2);
+  if (!operation) return Emit(std::move(path), std::move(pen), std::move(brush));
+  if (!pen && !brush) return;
+  path.fillMode = PolyFillModes::ToFillMode(State().polyFillMode);
+  const RectangleF area = SeenArea(path, pen);
+  scene::ShapeNode shape(std::move(path), std::move(pen), std::move(brush));
+  context.Combine(shape, area, *operation);
+}
+
 void SceneDevice::DrawLines(VectorPath path) {
   if (State().pathBracket.IsOpen()) return State().pathBracket.AddPath(std::move(path));
-  Emit(std::move(path), State().GetPen(), nullptr);
+  EmitByMode(std::move(path), State().GetPen(), nullptr);
 }
 
 void SceneDevice::DrawShape(VectorPath path) {
   if (State().pathBracket.IsOpen()) return State().pathBracket.AddPath(std::move(path));
-  Emit(std::move(path), State().GetPen(), State().GetBrush());
+  EmitByMode(std::move(path), State().GetPen(), State().GetBrush());
 }
 
 void SceneDevice::DrawArc(const RectangleF& box, PointF start, PointF end) {
@@ -122,13 +148,29 @@ void SceneDevice::DrawRegion(std::span<const RectangleF> region, scene::SharedPe
   Emit(std::move(path), std::move(pen), std::move(brush));
 }
 
+void SceneDevice::FrameRegion(std::span<const RectangleF> region, SizeF thickness,
+                              scene::SharedBrush brush) {
+  scene::Budget::Spend(scene::Cost::kNodesMade, std::ssize(region));
+  const drawing::PolygonRegion whole(region);
+  drawing::PolygonRegion inside = whole;
+  for (const SizeF& shift : {SizeF{thickness.width, 0}, SizeF{-thickness.width, 0},
+                             SizeF{0, thickness.height}, SizeF{0, -thickness.height}}) {
+    drawing::PolygonRegion shifted = whole;
+    shifted.Transform({1, 0, 0, 1, shift.width, shift.height});
+    inside.Intersect(shifted);
+  }
+  drawing::PolygonRegion frame = whole;
+  frame.Exclude(inside);
+  Emit(frame.ToPath(), nullptr, std::move(brush));
+}
+
 void SceneDevice::EmitCompletedPath(scene::SharedPen pen, scene::SharedBrush brush, bool close) {
   if (!State().pathBracket.CompletedPath() || (!pen && !brush)) return;
   VectorPath path = State().pathBracket.TakeCompletedPath(close);
   const AffineMatrix transform = State().GetTransform();
   if (!IsInvertible(transform)) return;
   path.Transform(transform.Invert());
-  Emit(std::move(path), std::move(pen), std::move(brush));
+  EmitByMode(std::move(path), std::move(pen), std::move(brush));
 }
 
 void SceneDevice::FillPath() { EmitCompletedPath(nullptr, State().GetBrush(), true); }

@@ -12,7 +12,7 @@ class SceneDevice : public PlaybackDevice {
  public:
   using PlaybackDevice::PlaybackDevice;
 
-  const std::shared_ptr<scene::ContainerNode>& GetScene() const { return context.Scene(); }
+  const std::shared_ptr<scene::ContainerNode>& GetScene() { return context.Scene(); }
 
   void DrawArc(const RectangleF& box, PointF start, PointF end) override;
   void DrawChord(const RectangleF& box, PointF start, PointF end) override;
@@ -31,6 +31,8 @@ class SceneDevice : public PlaybackDevice {
   void FillOpaqueRectangle(const RectangleF& rectangle) override;
   void DrawRegion(std::span<const RectangleF> region, scene::SharedPen pen,
                   scene::SharedBrush brush) override;
+  void FrameRegion(std::span<const RectangleF> region, SizeF thickness,
+                   scene::SharedBrush brush) override;
   void SetPixel(drawing::ArgbColor color, PointF point) override;
   void DrawText(const TextRun& run) override;
   void DrawImage(scene::SharedBytes image, const RectangleF& source,
@@ -55,6 +57,8 @@ class SceneDevice : public PlaybackDevice {
  private:
   void DrawLines(VectorPath path);  // pen alone
   void DrawShape(VectorPath path);  // pen and brush
+  // The drawing mode of the state (its rop2) counts for lines and shapes, not for other areas.
+  void EmitByMode(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush);
   void Emit(VectorPath path, scene::SharedPen pen, scene::SharedBrush brush);
   void EmitCompletedPath(scene::SharedPen pen, scene::SharedBrush brush, bool close);
 };

@@ -36,6 +36,9 @@ class BoundsDevice : public PlaybackDevice {
   void FillOpaqueRectangle(const RectangleF& rectangle) override { AddRect(rectangle); }
   void DrawRegion(std::span<const RectangleF> region, scene::SharedPen,
                   scene::SharedBrush) override;
+  void FrameRegion(std::span<const RectangleF> region, SizeF, scene::SharedBrush) override {
+    DrawRegion(region, nullptr, nullptr);
+  }
   void SetPixel(drawing::ArgbColor, PointF point) override { AddRect({point.x, point.y, 1, 1}); }
 
   void DrawText(const TextRun& run) override;

@@ -80,9 +80,9 @@ bool WmfPlayer::PlayRegionRecord(Type type, WmfRecordReader& record) {
   } else if (type == Type::kPaintRegion) {
     brush = State().GetBrush();
   } else if (type == Type::kFrameRegion) {
-    const scene::SharedBrush frame = State().GetBrushData(record.ReadUInt16());
-    const float width = record.ReadSize16().width;
-    if (frame) pen = std::make_shared<drawing::Pen>(*frame, width);
+    brush = State().GetBrushData(record.ReadUInt16());
+    device_->FrameRegion(region->rectangles, record.ReadSize16(), std::move(brush));
+    return true;
   } else {
     // The region is outlined, not inverted.
     pen = std::make_shared<drawing::Pen>(drawing::SolidBrushData{drawing::colors::kBlack}, 1.0f);

@@ -48,12 +48,13 @@ TEST(EmfAreaRecords, FillsWithGradients) {
 }
 
 TEST(EmfAreaRecords, FillsAndOutlinesRegions) {
-  // The region of one square of 20 pixels.
+  // The region of one square of 20 pixels, in two halves.
   const auto draw = [](Emf& emf, Type type, std::vector<int64_t> fields, int left, int top) {
-    for (const int64_t field : {32, 1, 1, 16, 0, 0, 0, 0, left, top, left + 20, top + 20}) {
+    for (const int64_t field : {32, 1, 2, 32, 0, 0, 0, 0, left, top, left + 10, top + 20,  //
+                                left + 10, top, left + 20, top + 20}) {
       fields.push_back(field);
     }
-    fields.insert(fields.begin(), {0, 0, 0, 0, 48});
+    fields.insert(fields.begin(), {0, 0, 0, 0, 64});
     emf.Play(type, fields);
   };
   Emf emf;
@@ -65,10 +66,12 @@ TEST(EmfAreaRecords, FillsAndOutlinesRegions) {
   emf.Select(kBlackBrush);
   draw(emf, Type::kPaintRgn, {}, 40, 50);
   emf.Expect({{20, 20, kBlack},
-              {41, 20, kBlack},
-              {38, 20, kBlack},
+              {43, 20, kBlack},
+              {44, 20, kNothing},
               {50, 20, kNothing},
-              {80, 20, kNothing},
+              {50, 18, kBlack},
+              {39, 20, kNothing},
+              {75, 20, kNothing},
               {20, 60, kNothing},
               {50, 60, kBlack}});
 }

@@ -247,6 +247,32 @@ TEST_F(SceneDeviceTest, KeepsWhatLiesUnderTransparentPictures) {
   for (int x = 65; x < kSide; ++x) EXPECT_EQ(at(x), x % 2 == 0 ? kBlack : kWhite) << x;
 }
 
+// Office programs clip colours by inverting everything twice, with the shape in black between.
+TEST_F(SceneDeviceTest, ShowsInvertedShapesInWhatWasBlackBetween) {
+  constexpr int kXorPen = 7, kCopyPen = 13;
+  const auto red = std::make_shared<SolidBrushObject>(kRed);
+  device.context.objects.Add(red);
+  const auto fill = [&](uint32_t brush, int mode, const RectangleF& area) {
+    device.State().SelectObject(brush);
+    device.State().SetRop2(mode);
+    device.DrawRectangle(area);
+  };
+  fill(kBlackBrush, kCopyPen, {0, 0, 20, kSide});
+  device.State().IntersectClipRect({10, 10, 80, 80});
+  for (const int pass : {1, 2}) {
+    if (pass == 2) fill(kBlackBrush, kCopyPen, {30.5f, 30.5f, 20, 20});
+    fill(red->handleIndex, kXorPen, {0, 0, 60.3f, kSide});
+    fill(red->handleIndex, kXorPen, {60.3f, 0, 60, kSide});
+  }
+  const raster::Pixels picture = Render();
+  for (int x = 0; x < kSide; ++x) {
+    const uint32_t expected = x < 20 ? kBlack : x < 32 || x > 49 ? kWhite : kRed;
+    if (x != 30 && x != 31 && x != 50) {
+      EXPECT_EQ(raster::ToArgb(picture.Row(40) + 4 * x), expected) << x;
+    }
+  }
+}
+
 TEST(CombineColors, LeavesOutWhatTheSourceDoesNotChange) {
   constexpr uint32_t kLeftOut = 0;
   struct Case {
