@@ -15,18 +15,6 @@
 //   }
 #define KORVO_EXPORT extern "C" __attribute__((visibility("default")))
 
-// A class lists its properties once, as rows (class, C type, name, member of the class). Both the
-// exported getters and the members that callers reach by name are made of that list.
-#define KORVO_VALUE_GETTER(Class, CType, name, member)                                     \
-  KORVO_EXPORT CType Class##_get_##name(Handle self, ErrorSlot error) {                    \
-    return Call(error, [&] { return std::invoke(&Class::member, Resolve<Class>(self)); }); \
-  }
-#define KORVO_OBJECT_GETTER(Class, CType, name, member)                                          \
-  KORVO_EXPORT CType Class##_get_##name(Handle self, ErrorSlot error) {                          \
-    return Call(error, [&] { return std::invoke(&Class::member, ResolveObject<Class>(self)); }); \
-  }
-#define KORVO_PROPERTY(Class, CType, name, member) Property(#name, &Class::member),
-
 namespace korvo::interface {
 
 using ErrorSlot = char**;
@@ -51,11 +39,20 @@ IntPtrArray GetIntPtrArray(const std::vector<T>& values) {
 }
 
 // How a result travels: numbers as they are, a boolean as one byte, texts as recorded blocks,
-// everything else behind a new handle.
+// arrays as records, everything else behind a new handle.
 inline uint8_t ToCaller(bool value) { return value; }
 inline char* ToCaller(char* text) { return text; }
 inline char* ToCaller(const Text& text) { return StringToPtr(text); }
 inline IntPtrArray ToCaller(const IntPtrArray& array) { return array; }
+inline IntPtrArray ToCaller(const std::vector<Text>& texts) { return GetIntPtrArray(texts); }
+inline IntPtrArray ToCaller(const std::vector<uint8_t>& bytes) { return GetIntPtrArray(bytes); }
+inline IntPtrArray ToCaller(const std::shared_ptr<std::vector<uint8_t>>& bytes) {
+  return bytes ? GetIntPtrArray(*bytes) : IntPtrArray{};
+}
+template <typename T>
+IntPtrArray ToCaller(const std::vector<std::shared_ptr<T>>& objects) {
+  return GetIntPtrArray(objects);
+}
 template <typename T>
 auto ToCaller(T value) {
   if constexpr (std::is_enum_v<T>) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "interface/shims/date_time.h"
+#include "interface/shims/functions.h"
 #include "values/date_time_text.h"
 #include "values/number_text.h"
 
@@ -132,6 +133,10 @@ const Members& MembersOf<Text>() {
       Property("Length", [](const Text& text) { return static_cast<int32_t>(text.size()); }),
       Method("ToString", [](const Text& text) { return text; })};
   return members;
+}
+template <>
+const Members& MembersOf<std::vector<Text>>() {
+  return ArrayMembers<std::vector<Text>>();
 }
 // Parameters of any class are declared so; no object is.
 template <>

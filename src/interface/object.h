@@ -117,6 +117,12 @@ struct Unboxed<std::shared_ptr<T>> {
     return std::static_pointer_cast<T>(object.data);
   }
 };
+// Text that travels as UTF-8, like the names of files.
+template <>
+struct Unboxed<std::string> {
+  using Class = Text;
+  static std::string From(const Object& object) { return ToUtf8(Unboxed<Text>::From(object)); }
+};
 template <>
 struct Unboxed<Object> {
   using Class = Object;
@@ -180,22 +186,36 @@ Member StaticOf(std::string_view name, std::function<Result(P...)> function) {
   return {name, ResultType<Result>(), {&TypeOf<ClassOf<P>>()...}, true, std::move(read), {}};
 }
 
-// Members of the class itself: functions and fields.
+// Any function as one whose first parameter is the object: those and the fields of a class, too.
 template <typename Class, typename Result, typename... P>
-Member MethodOf(std::string_view name, Result (Class::*function)(P...) const) {
-  return MethodOf(name, std::function<Result(const Class&, P...)>(function));
+std::function<Result(const Class&, P...)> FunctionOf(Result (Class::*function)(P...) const) {
+  return function;
 }
 template <typename Class, typename Result, typename... P>
-Member MethodOf(std::string_view name, Result (Class::*function)(P...)) {
-  return MethodOf(name, std::function<Result(Class&, P...)>(function));
+std::function<Result(Class&, P...)> FunctionOf(Result (Class::*function)(P...)) {
+  return function;
 }
 template <typename Class, typename T>
-Member MethodOf(std::string_view name, T Class::*field) {
-  return MethodOf(name, std::function<T(const Class&)>(field));
+std::function<T(const Class&)> FunctionOf(T Class::*field) {
+  return field;
 }
 template <typename Function>
-Member MethodOf(std::string_view name, Function function) {
-  return MethodOf(name, std::function(std::move(function)));
+auto FunctionOf(Function function) {
+  return std::function(std::move(function));
+}
+
+template <typename Self, typename T>
+auto WriterOf(std::function<void(Self, T)> setter) {
+  return [setter = std::move(setter)](const Object& self, const Object& value) {
+    setter(*static_cast<std::remove_cvref_t<Self>*>(self.data.get()),
+           Unboxed<std::remove_cvref_t<T>>::From(value));
+  };
+}
+template <typename T>
+auto StaticWriterOf(std::function<void(T)> setter) {
+  return [setter = std::move(setter)](const Object&, const Object& value) {
+    setter(Unboxed<std::remove_cvref_t<T>>::From(value));
+  };
 }
 
 }  // namespace internal
@@ -203,7 +223,7 @@ Member MethodOf(std::string_view name, Function function) {
 // A member function of the class, or any function whose first parameter is the object.
 template <typename Function>
 Member Method(std::string_view name, Function function) {
-  return internal::MethodOf(name, std::move(function));
+  return internal::MethodOf(name, internal::FunctionOf(std::move(function)));
 }
 
 // A function that needs no object.
@@ -221,12 +241,10 @@ Member Property(std::string_view name, Function getter) {
 }
 
 // What callers may change as well.
-template <typename Function, typename Class, typename T>
-Member Property(std::string_view name, Function getter, void (Class::*setter)(T)) {
-  Member member = Property(name, getter);
-  member.write = [setter](const Object& self, const Object& value) {
-    (static_cast<Class*>(self.data.get())->*setter)(Unboxed<std::remove_cvref_t<T>>::From(value));
-  };
+template <typename Getter, typename Setter>
+Member Property(std::string_view name, Getter getter, Setter setter) {
+  Member member = Property(name, std::move(getter));
+  member.write = internal::WriterOf(internal::FunctionOf(std::move(setter)));
   return member;
 }
 template <typename Class, typename T>
@@ -235,6 +253,20 @@ Member Field(std::string_view name, T Class::*field) {
   member.write = [field](const Object& self, const Object& value) {
     static_cast<Class*>(self.data.get())->*field = Unboxed<T>::From(value);
   };
+  return member;
+}
+
+// The same without an object.
+template <typename Getter>
+Member StaticProperty(std::string_view name, Getter getter) {
+  Member member = Static(name, std::move(getter));
+  member.isMethod = false;
+  return member;
+}
+template <typename Getter, typename Setter>
+Member StaticProperty(std::string_view name, Getter getter, Setter setter) {
+  Member member = StaticProperty(name, std::move(getter));
+  member.write = internal::StaticWriterOf(std::function(std::move(setter)));
   return member;
 }
 

@@ -2,6 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <fstream>
+#include <map>
+
+#include "interface/shims/color.h"
+#include "interface/shims/cultures.h"
+#include "interface/shims/date_time.h"
+#include "interface/shims/encodings.h"
+#include "interface/shims/geometry.h"
+#include "interface/shims/regex.h"
+#include "interface/shims/streams.h"
+#include "interface/shims/time_zone.h"
 #include "tests/interface/caller.h"
 #include "values/date_time_text.h"
 #include "values/number_text.h"
@@ -90,6 +102,85 @@ TEST(Members, AreReachedByNameAndType) {
   Korvo_SetIntPtr(stream, "Position", size);  // does not fit
   Korvo_SetIntPtr(stream, "Position", 0);
   EXPECT_EQ(Stream_get_Position(stream, nullptr), 3);
+}
+
+// The members of a family's class.
+const interface::Members& MembersOfFamily(const std::string& family) {
+  using namespace interface;
+  static const std::map<std::string, const Members& (*)()> families = {
+      {"Color", MembersOf<Color>},
+      {"Point", MembersOf<Point>},
+      {"PointF", MembersOf<PointF>},
+      {"Size", MembersOf<Size>},
+      {"SizeF", MembersOf<SizeF>},
+      {"Rectangle", MembersOf<Rectangle>},
+      {"RectangleF", MembersOf<RectangleF>},
+      {"DateTime", MembersOf<DateTime>},
+      {"TimeSpan", MembersOf<TimeSpan>},
+      {"TimeZone", MembersOf<TimeZone>},
+      {"CultureInfo", MembersOf<CultureInfo>},
+      {"Encoding", MembersOf<Encoding>},
+      {"Regex", MembersOf<Regex>},
+      {"Stream", MembersOf<Stream>},
+  };
+  static const Members none;
+  return families.contains(family) ? families.at(family)() : none;
+}
+
+// Letters behind the name tell overloads apart.
+TEST(Members, AreAllThatIsExportedOfValues) {
+  std::ifstream file("tests/interface/exports.txt");
+  int functions = 0;
+  for (std::string line; file >> line;) {
+    const size_t end = line.find('_');
+    std::string name = line.substr(end + 1);
+    const auto& members = MembersOfFamily(line.substr(0, end));
+    const bool isConstructor = name.starts_with("Create") && name != "CreateSpecificCulture";
+    if (members.empty() || isConstructor) continue;
+    ++functions;
+    if (name.starts_with("get_") || name.starts_with("set_")) name.erase(0, 4);
+    EXPECT_TRUE(std::ranges::any_of(members, [&](const interface::Member& member) {
+      return name.starts_with(member.name) &&
+             std::all_of(name.begin() + member.name.size(), name.end(), isupper);
+    })) << line;
+  }
+  EXPECT_GT(functions, 500);
+}
+
+TEST(Members, WorkWithoutTheirExportedFunctions) {
+  const auto argument = [](KorvoHandle handle) { return "intptr : " + std::to_string(handle); };
+  const KorvoHandle regex = Regex_CreateRegexP("\\d+", nullptr);
+  EXPECT_TRUE(Korvo_GetBoolValue(regex, "IsMatch", "string : a1"));
+  EXPECT_FALSE(Korvo_GetBoolValue(regex, "IsMatch", "string : a1, int : 2"));
+  EXPECT_TRUE(Korvo_GetBoolValue(regex, "IsMatch", "string : b, string : B, int : 1"));
+  EXPECT_EQ(Taken(Korvo_GetStringValue(regex, "Replace", "string : a12b, string : -")), "a-b");
+  const KorvoHandle pieces = Korvo_GetIntPtr(regex, "Split", "string : a1b");
+  EXPECT_EQ(Taken(Korvo_GetStringValue(pieces, "Get", "int : 1")), "b");
+  const int32_t size = Regex_get_CacheSize(nullptr);
+  Korvo_SetIntValue(regex, "CacheSize", "", 7);
+  EXPECT_EQ(Korvo_GetIntValue(regex, "CacheSize", ""), 7);
+  Regex_set_CacheSize(size, nullptr);
+
+  const KorvoHandle stream = Stream_Create(nullptr);
+  Korvo_SetIntValue(stream, "WriteByte", "", 65);
+  Korvo_SetIntValue(stream, "WriteByte", "", 256);  // is no byte
+  const KorvoHandle bytes = Korvo_GetIntPtr(stream, "ToArray", "");
+  EXPECT_EQ(Korvo_GetIntValue(bytes, "Length", ""), 1);
+  const KorvoHandle utf8 = Encoding_get_UTF8(nullptr);
+  EXPECT_EQ(Taken(Korvo_GetStringValue(utf8, "GetString", argument(bytes).c_str())), "A");
+  EXPECT_EQ(Korvo_GetIntValue(utf8, "GetByteCount", "string : \u00E4"), 2);
+
+  const KorvoHandle date = DateTime_CreateDateTime(2026, 3, 9, 0, 0, 0, 0, nullptr);
+  EXPECT_EQ(Korvo_GetIntValue(date, "CompareTo", "datetime : 3/10/2026"), -1);
+  EXPECT_EQ(Korvo_GetIntValue(date, "DaysInMonth", "int : 2024, int : 2"), 29);
+  const KorvoHandle zone = TimeZone_get_CurrentTimeZone(nullptr);
+  const KorvoHandle offset = Korvo_GetIntPtr(zone, "GetUtcOffset", argument(date).c_str());
+  EXPECT_EQ(TimeSpan_get_Ticks(offset, nullptr), 0);
+  EXPECT_EQ(Taken(Korvo_GetStringValue(Korvo_GetIntPtr(date, "MaxValue", ""), "ToString",
+                                       "string : yyyy")),
+            "9999");
+  const KorvoHandle red = Korvo_GetIntPtr(Color_Empty(nullptr), "Red", "");
+  EXPECT_EQ(Taken(Color_get_Name(red, nullptr)), "Red");
 }
 
 }  // namespace

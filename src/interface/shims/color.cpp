@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "common/string_compare.h"
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/hash.h"
 
 namespace korvo::interface {
@@ -168,99 +168,57 @@ int32_t Color::HashCode() const {
                              static_cast<int32_t>(number_));
 }
 
-#define KORVO_COLOR_PROPERTIES(P)                 \
-  P(Color, int32_t, A, Alpha)                     \
-  P(Color, int32_t, R, Red)                       \
-  P(Color, int32_t, G, Green)                     \
-  P(Color, int32_t, B, Blue)                      \
-  P(Color, uint8_t, IsKnownColor, IsKnownColor)   \
-  P(Color, uint8_t, IsEmpty, IsEmpty)             \
-  P(Color, uint8_t, IsNamedColor, IsNamedColor)   \
-  P(Color, uint8_t, IsSystemColor, IsSystemColor) \
-  P(Color, char*, Name, Name)
+namespace {
 
-template <>
-const Members& MembersOf<Color>() {
-  static const Members members = {
-    Method("ToArgb", [](const Color& color) { return static_cast<int32_t>(color.ToArgb()); }),
-    Method("GetBrightness", &Color::Brightness),
-    Method("GetHue", &Color::Hue),
-    Method("GetSaturation", &Color::Saturation),
-    Method("GetHashCode", &Color::HashCode),
-    Method("ToString", &Color::ToString),
-    Method("Equals", EqualsValue<Color>),
-    Static("FromName", &Color::FromName),
-    KORVO_COLOR_PROPERTIES(KORVO_PROPERTY)
-  };
-  return members;
+int32_t ArgbOf(const Color& color) { return static_cast<int32_t>(color.ToArgb()); }
+Color FromNumber(int32_t argb) { return Color::FromArgb(static_cast<uint32_t>(argb)); }
+Color FromRgb(int32_t red, int32_t green, int32_t blue) {
+  return Color::FromArgb(255, red, green, blue);
+}
+Color FromArgb(int32_t alpha, int32_t red, int32_t green, int32_t blue) {
+  return Color::FromArgb(alpha, red, green, blue);
+}
+Color WithAlpha(int32_t alpha, const Color& base) { return Color::FromArgb(alpha, base); }
+
+template <KnownColor number>
+Color Known() {
+  return Color::FromKnownColor(number);
 }
 
-KORVO_COLOR_PROPERTIES(KORVO_VALUE_GETTER)
-#define KORVO_NAMED_COLOR(name, argb)                                           \
-  KORVO_EXPORT Handle Color_get_##name(ErrorSlot error) {                       \
-    return Call(error, [] { return Color::FromKnownColor(KnownColor::name); }); \
-  }
-KORVO_WEB_COLORS(KORVO_NAMED_COLOR)
+}  // namespace
 
-KORVO_EXPORT Handle Color_Empty(ErrorSlot error) {
-  return Call(error, [] { return Color(); });
-}
+// The colours of the web, each with a getter of its own.
+#define KORVO_MEMBER_ROW_OF_WEB(name, argb) \
+  KORVO_MEMBER_ROW(StaticGetter, Color, name, Handle, Known<KnownColor::name>)
+#define KORVO_EXPORT_ROW_OF_WEB(name, argb) \
+  KORVO_EXPORT_ROW(StaticGetter, Color, name, Handle, Known<KnownColor::name>)
 
-KORVO_EXPORT Handle Color_FromArgb(int32_t argb, ErrorSlot error) {
-  return Call(error, [&] { return Color::FromArgb(static_cast<uint32_t>(argb)); });
-}
-
-KORVO_EXPORT Handle Color_FromArgbRGB(int32_t red, int32_t green, int32_t blue, ErrorSlot error) {
-  return Call(error, [&] { return Color::FromArgb(255, red, green, blue); });
-}
-
-KORVO_EXPORT Handle Color_FromArgbARGB(int32_t alpha, int32_t red, int32_t green, int32_t blue,
-                                       ErrorSlot error) {
-  return Call(error, [&] { return Color::FromArgb(alpha, red, green, blue); });
-}
-
-KORVO_EXPORT Handle Color_FromArgbAB(int32_t alpha, Handle base, ErrorSlot error) {
-  return Call(error, [&] { return Color::FromArgb(alpha, Resolve<Color>(base)); });
-}
-
-KORVO_EXPORT Handle Color_FromName(const char* name, ErrorSlot error) {
-  return Call(error, [&] { return Color::FromName(PtrToString(name)); });
-}
-
-KORVO_EXPORT int32_t Color_ToArgb(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return static_cast<int32_t>(Resolve<Color>(color).ToArgb()); });
-}
-
-KORVO_EXPORT float Color_GetBrightness(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(color).Brightness(); });
-}
-
-KORVO_EXPORT float Color_GetHue(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(color).Hue(); });
-}
-
-KORVO_EXPORT float Color_GetSaturation(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(color).Saturation(); });
-}
-
-KORVO_EXPORT uint8_t Color_op_Equality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(a) == Resolve<Color>(b); });
-}
-
-KORVO_EXPORT uint8_t Color_op_Inequality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(a) != Resolve<Color>(b); });
-}
-
-KORVO_EXPORT uint8_t Color_Equals(Handle color, Handle other, ErrorSlot error) {
-  return Call(error, [&] { return EqualsValue(Resolve<Color>(color), GetIntPtrObject(other)); });
-}
-
-KORVO_EXPORT int32_t Color_GetHashCode(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(color).HashCode(); });
-}
-
-KORVO_EXPORT char* Color_ToString(Handle color, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Color>(color).ToString(); });
-}
+#define KORVO_COLOR_FUNCTIONS(P)                                                                 \
+  P(Getter, Color, A, int32_t, &Color::Alpha)                                                    \
+  P(Getter, Color, R, int32_t, &Color::Red)                                                      \
+  P(Getter, Color, G, int32_t, &Color::Green)                                                    \
+  P(Getter, Color, B, int32_t, &Color::Blue)                                                     \
+  P(Getter, Color, IsKnownColor, uint8_t, &Color::IsKnownColor)                                  \
+  P(Getter, Color, IsEmpty, uint8_t, &Color::IsEmpty)                                            \
+  P(Getter, Color, IsNamedColor, uint8_t, &Color::IsNamedColor)                                  \
+  P(Getter, Color, IsSystemColor, uint8_t, &Color::IsSystemColor)                                \
+  P(Getter, Color, Name, char*, &Color::Name)                                                    \
+  P(Static, Color, Empty, Empty, Handle, [] { return Color(); })                                 \
+  P(Static, Color, FromArgb, FromArgb, Handle, FromNumber, int32_t)                              \
+  P(Static, Color, FromArgbRGB, FromArgb, Handle, FromRgb, int32_t, int32_t, int32_t)            \
+  P(Static, Color, FromArgbARGB, FromArgb, Handle, FromArgb, int32_t, int32_t, int32_t, int32_t) \
+  P(Static, Color, FromArgbAB, FromArgb, Handle, WithAlpha, int32_t, Handle)                     \
+  P(Static, Color, FromName, FromName, Handle, &Color::FromName, const char*)                    \
+  P(Method, Color, ToArgb, ToArgb, int32_t, ArgbOf)                                              \
+  P(Method, Color, GetBrightness, GetBrightness, float, &Color::Brightness)                      \
+  P(Method, Color, GetHue, GetHue, float, &Color::Hue)                                           \
+  P(Method, Color, GetSaturation, GetSaturation, float, &Color::Saturation)                      \
+  P(Static, Color, op_Equality, op_Equality, uint8_t, AreEqual<Color>, Handle, Handle)           \
+  P(Static, Color, op_Inequality, op_Inequality, uint8_t, Differ<Color>, Handle, Handle)         \
+  P(Method, Color, Equals, Equals, uint8_t, EqualsValue<Color>, Handle)                          \
+  P(Method, Color, GetHashCode, GetHashCode, int32_t, &Color::HashCode)                          \
+  P(Method, Color, ToString, ToString, char*, &Color::ToString)                                  \
+  KORVO_WEB_COLORS(P##_OF_WEB)
+KORVO_CLASS(Color, KORVO_COLOR_FUNCTIONS)
 
 }  // namespace korvo::interface

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/hash.h"
 #include "values/time_zone.h"
 
@@ -32,41 +32,97 @@ int32_t HashOf(const CultureInfo& culture) {
   return HashCode(hash(culture.Name()), hash(culture.Comparison()->name));
 }
 
+Culture ByIdentifier(int32_t identifier) { return CultureInfo::Get(identifier); }
+Culture ByName(const Text& name) { return CultureInfo::Get(name); }
+Culture ByNames(const Text& name, const Text& alternate) {
+  return CultureInfo::Get(name, alternate);
+}
+
+Culture ReadOnly(const Culture& culture) {
+  if (!culture) throw NullReferenceException("Arg_NullReferenceException");
+  return CultureInfo::ReadOnly(culture);
+}
+
+template <CultureInfo::Purpose purpose>
+Culture Current() {
+  return CultureInfo::Current(purpose);
+}
+template <CultureInfo::Purpose purpose>
+void SetCurrent(const Culture& culture) {
+  CultureInfo::SetCurrent(purpose, culture);
+}
+template <CultureInfo::Purpose purpose>
+Culture Default() {
+  return CultureInfo::Default(purpose);
+}
+template <CultureInfo::Purpose purpose>
+void SetDefault(const Culture& culture) {
+  CultureInfo::SetDefault(purpose, culture);
+}
+
+// Nothing makes a handle of a kind of format.
+Object GetFormat(const CultureInfo&, const Object&) { return {}; }
+
+void ClearCachedData(const CultureInfo&) {
+  CultureInfo::ClearCachedData();
+  values::LocalTimeZone::Forget();
+}
+
 }  // namespace
 
-#define KORVO_CULTURE_PROPERTIES(P)                                      \
-  P(CultureInfo, char*, Name, Name)                                      \
-  P(CultureInfo, char*, DisplayName, DisplayName)                        \
-  P(CultureInfo, char*, NativeName, NativeName)                          \
-  P(CultureInfo, char*, EnglishName, EnglishName)                        \
-  P(CultureInfo, char*, TwoLetterISOLanguageName, TwoLetterLanguage)     \
-  P(CultureInfo, char*, ThreeLetterISOLanguageName, ThreeLetterLanguage) \
-  P(CultureInfo, char*, ThreeLetterWindowsLanguageName, WindowsLanguage) \
-  P(CultureInfo, char*, IetfLanguageTag, Name)                           \
-  P(CultureInfo, int32_t, LCID, Identifier)                              \
-  P(CultureInfo, int32_t, KeyboardLayoutId, Identifier)                  \
-  P(CultureInfo, int32_t, CultureTypes, Types)                           \
-  P(CultureInfo, uint8_t, IsNeutralCulture, IsNeutral)                   \
-  P(CultureInfo, uint8_t, UseUserOverride, UsesUserOverride)             \
-  P(CultureInfo, uint8_t, IsReadOnly, IsReadOnly)                        \
-  P(CultureInfo, Handle, Parent, Parent)                                 \
-  P(CultureInfo, Handle, CompareInfo, Comparison)                        \
-  P(CultureInfo, Handle, TextInfo, Casing)
-
-KORVO_CULTURE_PROPERTIES(KORVO_OBJECT_GETTER)
-KORVO_OBJECT_GETTER(CultureInfo, Handle, NumberFormat, Numbers)
-KORVO_OBJECT_GETTER(CultureInfo, Handle, DateTimeFormat, Dates)
+#define KORVO_CULTURE_FUNCTIONS(P)                                                                 \
+  P(Getter, CultureInfo, Name, char*, &CultureInfo::Name)                                          \
+  P(Getter, CultureInfo, DisplayName, char*, &CultureInfo::DisplayName)                            \
+  P(Getter, CultureInfo, NativeName, char*, &CultureInfo::NativeName)                              \
+  P(Getter, CultureInfo, EnglishName, char*, &CultureInfo::EnglishName)                            \
+  P(Getter, CultureInfo, TwoLetterISOLanguageName, char*, &CultureInfo::TwoLetterLanguage)         \
+  P(Getter, CultureInfo, ThreeLetterISOLanguageName, char*, &CultureInfo::ThreeLetterLanguage)     \
+  P(Getter, CultureInfo, ThreeLetterWindowsLanguageName, char*, &CultureInfo::WindowsLanguage)     \
+  P(Getter, CultureInfo, IetfLanguageTag, char*, &CultureInfo::Name)                               \
+  P(Getter, CultureInfo, LCID, int32_t, &CultureInfo::Identifier)                                  \
+  P(Getter, CultureInfo, KeyboardLayoutId, int32_t, &CultureInfo::Identifier)                      \
+  P(Getter, CultureInfo, CultureTypes, int32_t, &CultureInfo::Types)                               \
+  P(Getter, CultureInfo, IsNeutralCulture, uint8_t, &CultureInfo::IsNeutral)                       \
+  P(Getter, CultureInfo, UseUserOverride, uint8_t, &CultureInfo::UsesUserOverride)                 \
+  P(Getter, CultureInfo, IsReadOnly, uint8_t, &CultureInfo::IsReadOnly)                            \
+  P(Getter, CultureInfo, Parent, Handle, &CultureInfo::Parent)                                     \
+  P(Getter, CultureInfo, CompareInfo, Handle, &CultureInfo::Comparison)                            \
+  P(Getter, CultureInfo, TextInfo, Handle, &CultureInfo::Casing)                                   \
+  P(Property, CultureInfo, NumberFormat, Handle, &CultureInfo::Numbers, &CultureInfo::SetNumbers)  \
+  P(Property, CultureInfo, DateTimeFormat, Handle, &CultureInfo::Dates, &CultureInfo::SetDates)    \
+  P(StaticGetter, CultureInfo, InvariantCulture, Handle, &CultureInfo::Invariant)                  \
+  P(StaticGetter, CultureInfo, InstalledUICulture, Handle, &CultureInfo::OfUser)                   \
+  P(StaticProperty, CultureInfo, CurrentCulture, Handle, Current<CultureInfo::kFormats>,           \
+    SetCurrent<CultureInfo::kFormats>)                                                             \
+  P(StaticProperty, CultureInfo, CurrentUICulture, Handle, Current<CultureInfo::kInterface>,       \
+    SetCurrent<CultureInfo::kInterface>)                                                           \
+  P(StaticProperty, CultureInfo, DefaultThreadCurrentCulture, Handle,                              \
+    Default<CultureInfo::kFormats>, SetDefault<CultureInfo::kFormats>)                             \
+  P(StaticProperty, CultureInfo, DefaultThreadCurrentUICulture, Handle,                            \
+    Default<CultureInfo::kInterface>, SetDefault<CultureInfo::kInterface>)                         \
+  P(Static, CultureInfo, GetCultureInfo, GetCultureInfo, Handle, ByIdentifier, int32_t)            \
+  P(Static, CultureInfo, GetCultureInfoN, GetCultureInfo, Handle, ByName, const char*)             \
+  P(Static, CultureInfo, GetCultureInfoNA, GetCultureInfo, Handle, ByNames, const char*,           \
+    const char*)                                                                                   \
+  P(Static, CultureInfo, GetCultureInfoByIetfLanguageTag, GetCultureInfoByIetfLanguageTag, Handle, \
+    ByName, const char*)                                                                           \
+  P(Static, CultureInfo, GetCultures, GetCultures, IntPtrArray, &CultureInfo::All, int32_t)        \
+  P(Static, CultureInfo, CreateSpecificCulture, CreateSpecificCulture, Handle,                     \
+    &CultureInfo::CreateSpecific, const char*)                                                     \
+  P(Method, CultureInfo, Clone, Clone, Handle, &CultureInfo::Clone)                                \
+  P(Static, CultureInfo, ReadOnly, ReadOnly, Handle, ReadOnly, Handle)                             \
+  P(Method, CultureInfo, GetConsoleFallbackUICulture, GetConsoleFallbackUICulture, Handle,         \
+    &CultureInfo::ConsoleFallback)                                                                 \
+  P(Method, CultureInfo, GetFormat, GetFormat, Handle, GetFormat, Handle)                          \
+  P(Method, CultureInfo, Equals, Equals, uint8_t, EqualsValue<CultureInfo>, Handle)                \
+  P(Method, CultureInfo, GetHashCode, GetHashCode, int32_t, HashOf)                                \
+  P(Method, CultureInfo, ToString, ToString, char*, &CultureInfo::FullName)                        \
+  P(Method, CultureInfo, ClearCachedData, ClearCachedData, void, ClearCachedData)
+KORVO_CLASS(CultureInfo, KORVO_CULTURE_FUNCTIONS)
 
 template <>
-const Members& MembersOf<CultureInfo>() {
-  static const Members members = {
-      Property("NumberFormat", &CultureInfo::Numbers, &CultureInfo::SetNumbers),
-      Property("DateTimeFormat", &CultureInfo::Dates, &CultureInfo::SetDates),
-      Method("Equals", EqualsValue<CultureInfo>),
-      Method("GetHashCode", HashOf),
-      Method("ToString", &CultureInfo::FullName),
-      KORVO_CULTURE_PROPERTIES(KORVO_PROPERTY)};
-  return members;
+const Members& MembersOf<std::vector<Culture>>() {
+  return ArrayMembers<std::vector<Culture>>();
 }
 
 template <>
@@ -110,106 +166,6 @@ const Members& MembersOf<DateTimeFormat>() {
       Setting("TimeSeparator", &DateTimeFormat::timeSeparator),
   };
   return members;
-}
-
-KORVO_EXPORT Handle CultureInfo_get_InvariantCulture(ErrorSlot error) {
-  return Call(error, [] { return CultureInfo::Invariant(); });
-}
-
-KORVO_EXPORT Handle CultureInfo_get_InstalledUICulture(ErrorSlot error) {
-  return Call(error, [] { return CultureInfo::OfUser(); });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetCultureInfo(int32_t identifier, ErrorSlot error) {
-  return Call(error, [&] { return CultureInfo::Get(identifier); });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetCultureInfoN(const char* name, ErrorSlot error) {
-  return Call(error, [&] { return CultureInfo::Get(PtrToString(name)); });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetCultureInfoNA(const char* name, const char* alternate,
-                                                 ErrorSlot error) {
-  return Call(error, [&] { return CultureInfo::Get(PtrToString(name), PtrToString(alternate)); });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetCultureInfoByIetfLanguageTag(const char* tag, ErrorSlot error) {
-  return CultureInfo_GetCultureInfoN(tag, error);
-}
-
-KORVO_EXPORT IntPtrArray CultureInfo_GetCultures(int32_t types, ErrorSlot error) {
-  return Call(error, [&] { return GetIntPtrArray(CultureInfo::All(types)); });
-}
-
-KORVO_EXPORT Handle CultureInfo_CreateSpecificCulture(const char* name, ErrorSlot error) {
-  return Call(error, [&] { return CultureInfo::CreateSpecific(PtrToString(name)); });
-}
-
-KORVO_EXPORT Handle CultureInfo_Clone(Handle culture, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<CultureInfo>(culture)->Clone(); });
-}
-
-KORVO_EXPORT Handle CultureInfo_ReadOnly(Handle culture, ErrorSlot error) {
-  return Call(error, [&] { return CultureInfo::ReadOnly(ResolveObject<CultureInfo>(culture)); });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetConsoleFallbackUICulture(Handle culture, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<CultureInfo>(culture)->ConsoleFallback(); });
-}
-
-#define KORVO_CURRENT_CULTURE(name, Function, purpose)                                         \
-  KORVO_EXPORT Handle CultureInfo_get_##name(ErrorSlot error) {                                \
-    return Call(error, [] { return CultureInfo::Function(CultureInfo::purpose); });            \
-  }                                                                                            \
-  KORVO_EXPORT void CultureInfo_set_##name(Handle culture, ErrorSlot error) {                  \
-    Call(error, [&] {                                                                          \
-      CultureInfo::Set##Function(CultureInfo::purpose, ResolveOptional<CultureInfo>(culture)); \
-    });                                                                                        \
-  }
-KORVO_CURRENT_CULTURE(CurrentCulture, Current, kFormats)
-KORVO_CURRENT_CULTURE(CurrentUICulture, Current, kInterface)
-KORVO_CURRENT_CULTURE(DefaultThreadCurrentCulture, Default, kFormats)
-KORVO_CURRENT_CULTURE(DefaultThreadCurrentUICulture, Default, kInterface)
-
-KORVO_EXPORT char* CultureInfo_ToString(Handle culture, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<CultureInfo>(culture)->FullName(); });
-}
-
-KORVO_EXPORT void CultureInfo_set_NumberFormat(Handle culture, Handle format, ErrorSlot error) {
-  Call(error, [&] {
-    ResolveObject<CultureInfo>(culture)->SetNumbers(ResolveOptional<NumberFormat>(format));
-  });
-}
-
-KORVO_EXPORT void CultureInfo_set_DateTimeFormat(Handle culture, Handle format, ErrorSlot error) {
-  Call(error, [&] {
-    ResolveObject<CultureInfo>(culture)->SetDates(ResolveOptional<DateTimeFormat>(format));
-  });
-}
-
-KORVO_EXPORT Handle CultureInfo_GetFormat(Handle culture, Handle, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveObject<CultureInfo>(culture);
-    return Object();
-  });
-}
-
-KORVO_EXPORT uint8_t CultureInfo_Equals(Handle culture, Handle other, ErrorSlot error) {
-  return Call(error, [&] {
-    return EqualsValue(*ResolveObject<CultureInfo>(culture), GetIntPtrObject(other));
-  });
-}
-
-KORVO_EXPORT int32_t CultureInfo_GetHashCode(Handle culture, ErrorSlot error) {
-  return Call(error, [&] { return HashOf(*ResolveObject<CultureInfo>(culture)); });
-}
-
-KORVO_EXPORT void CultureInfo_ClearCachedData(Handle culture, ErrorSlot error) {
-  Call(error, [&] {
-    ResolveObject<CultureInfo>(culture);
-    CultureInfo::ClearCachedData();
-    values::LocalTimeZone::Forget();
-  });
 }
 
 }  // namespace korvo::interface

@@ -11,6 +11,8 @@ using values::CultureInfo;
 template <>
 const Members& MembersOf<CultureInfo>();
 template <>
+const Members& MembersOf<std::vector<Culture>>();
+template <>
 const Members& MembersOf<values::CompareInfo>();
 template <>
 const Members& MembersOf<values::TextInfo>();

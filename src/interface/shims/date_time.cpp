@@ -1,91 +1,104 @@
 #include "interface/shims/date_time.h"
 
-#include "interface/export.h"
 #include "interface/shims/comparisons.h"
 #include "values/date_time_text.h"
 #include "values/local_time.h"
 
 namespace korvo::interface {
+namespace {
 
-#define KORVO_DATE_TIME_PROPERTIES(P)            \
-  P(DateTime, int64_t, Ticks, ticks)             \
-  P(DateTime, int32_t, Kind, CallersKind)        \
-  P(DateTime, int32_t, Year, Year)               \
-  P(DateTime, int32_t, Month, Month)             \
-  P(DateTime, int32_t, Day, Day)                 \
-  P(DateTime, int32_t, DayOfWeek, DayOfWeek)     \
-  P(DateTime, int32_t, DayOfYear, DayOfYear)     \
-  P(DateTime, int32_t, Hour, Hour)               \
-  P(DateTime, int32_t, Minute, Minute)           \
-  P(DateTime, int32_t, Second, Second)           \
-  P(DateTime, int32_t, Millisecond, Millisecond) \
-  P(DateTime, Handle, Date, Date)                \
-  P(DateTime, Handle, TimeOfDay, TimeOfDay)
+constexpr int32_t kTypeCode = 16;
 
-// What a date and time tells without further arguments, and what can be added to it. As with the
-// properties, both the exported functions and the members come from these lists.
-#define KORVO_DATE_TIME_METHODS(P)                                     \
-  P(GetHashCode, int32_t, time.HashCode())                             \
-  P(ToLocalTime, Handle, values::ToLocalTime(time))                    \
-  P(ToUniversalTime, Handle, values::ToUniversalTime(time))            \
-  P(IsDaylightSavingTime, uint8_t, values::IsDaylightSavingTime(time)) \
-  P(ToFileTimeUtc, int64_t, values::ToFileTimeUtc(time))               \
-  P(ToFileTime, int64_t, values::ToFileTime(time))                     \
-  P(ToBinary, int64_t, values::ToBinary(time))                         \
-  P(ToOADate, double, time.ToOADate())                                 \
-  P(ToString, char*, values::FormatDateTime(time, u"G"))               \
-  P(ToLongDateString, char*, values::FormatDateTime(time, u"D"))       \
-  P(ToShortDateString, char*, values::FormatDateTime(time, u"d"))      \
-  P(ToLongTimeString, char*, values::FormatDateTime(time, u"T"))       \
-  P(ToShortTimeString, char*, values::FormatDateTime(time, u"t"))
-#define KORVO_DATE_TIME_SUMS(P)                                                   \
-  P(AddTicks, int64_t, time.AddTicks(amount))                                     \
-  P(AddMilliseconds, double, time.AddUnits(amount, values::kTicksPerMillisecond)) \
-  P(AddSeconds, double, time.AddUnits(amount, values::kTicksPerSecond))           \
-  P(AddMinutes, double, time.AddUnits(amount, values::kTicksPerMinute))           \
-  P(AddHours, double, time.AddUnits(amount, values::kTicksPerHour))               \
-  P(AddDays, double, time.AddUnits(amount, values::kTicksPerDay))                 \
-  P(AddMonths, int32_t, time.AddMonths(amount))                                   \
-  P(AddYears, int32_t, time.AddYears(amount))
-
-#define KORVO_EXPORT_METHOD(name, Result, expression)                 \
-  KORVO_EXPORT Result DateTime_##name(Handle date, ErrorSlot error) { \
-    return Call(error, [&] {                                          \
-      const auto time = Resolve<DateTime>(date);                      \
-      return expression;                                              \
-    });                                                               \
-  }
-#define KORVO_EXPORT_SUM(name, Amount, expression)                                   \
-  KORVO_EXPORT Handle DateTime_##name(Handle date, Amount amount, ErrorSlot error) { \
-    return Call(error, [&] {                                                         \
-      const auto time = Resolve<DateTime>(date);                                     \
-      return expression;                                                             \
-    });                                                                              \
-  }
-#define KORVO_METHOD(name, Result, expression) \
-  Method(#name, [](const DateTime& time) { return expression; }),
-#define KORVO_SUM(name, Amount, expression) \
-  Method(#name, [](const DateTime& time, Amount amount) { return expression; }),
-
-KORVO_DATE_TIME_PROPERTIES(KORVO_VALUE_GETTER)
-KORVO_DATE_TIME_METHODS(KORVO_EXPORT_METHOD)
-KORVO_DATE_TIME_SUMS(KORVO_EXPORT_SUM)
-KORVO_COMPARISONS(DateTime, "Arg_MustBeDateTime")
-KORVO_COMPARISON(DateTime, EqualsV, uint8_t, a == b)
-
-template <>
-const Members& MembersOf<DateTime>() {
-  static const Members members = {
-      Method("Add", [](const DateTime& time, TimeSpan span) { return time + span; }),
-      Method("Subtract", [](const DateTime& time, TimeSpan span) { return time - span; }),
-      Method("Subtract", [](const DateTime& time, DateTime other) { return time - other; }),
-      Method("Equals", EqualsValue<DateTime>),
-      Method("ToString", [](const DateTime& time,
-                            const Text& format) { return values::FormatDateTime(time, format); }),
-      KORVO_DATE_TIME_METHODS(KORVO_METHOD) KORVO_DATE_TIME_SUMS(KORVO_SUM)
-          KORVO_DATE_TIME_PROPERTIES(KORVO_PROPERTY)};
-  return members;
+DateTime Now() { return values::ToLocalTime(values::UtcNow()); }
+DateTime FromFileTime(int64_t fileTime) {
+  return values::ToLocalTime(values::FromFileTimeUtc(fileTime));
 }
+
+template <int64_t ticksPerUnit>
+DateTime AddUnits(const DateTime& time, double amount) {
+  return time.AddUnits(amount, ticksPerUnit);
+}
+
+template <char16_t format>
+Text Written(const DateTime& time) {
+  return values::FormatDateTime(time, Text(1, format));
+}
+Text WrittenAs(const DateTime& time, const Text& format) {
+  return values::FormatDateTime(time, format);
+}
+DateTime Parse(const Text& text) { return values::ParseDateTime(text); }
+DateTime ParseExact(const Text& text, const Text& format) {
+  return values::ParseDateTimeExact(text, format);
+}
+
+}  // namespace
+
+#define KORVO_DATE_TIME_FUNCTIONS(P)                                                               \
+  P(Getter, DateTime, Ticks, int64_t, &DateTime::ticks)                                            \
+  P(Getter, DateTime, Kind, int32_t, &DateTime::CallersKind)                                       \
+  P(Getter, DateTime, Year, int32_t, &DateTime::Year)                                              \
+  P(Getter, DateTime, Month, int32_t, &DateTime::Month)                                            \
+  P(Getter, DateTime, Day, int32_t, &DateTime::Day)                                                \
+  P(Getter, DateTime, DayOfWeek, int32_t, &DateTime::DayOfWeek)                                    \
+  P(Getter, DateTime, DayOfYear, int32_t, &DateTime::DayOfYear)                                    \
+  P(Getter, DateTime, Hour, int32_t, &DateTime::Hour)                                              \
+  P(Getter, DateTime, Minute, int32_t, &DateTime::Minute)                                          \
+  P(Getter, DateTime, Second, int32_t, &DateTime::Second)                                          \
+  P(Getter, DateTime, Millisecond, int32_t, &DateTime::Millisecond)                                \
+  P(Getter, DateTime, Date, Handle, &DateTime::Date)                                               \
+  P(Getter, DateTime, TimeOfDay, Handle, &DateTime::TimeOfDay)                                     \
+  P(StaticGetter, DateTime, UtcNow, Handle, values::UtcNow)                                        \
+  P(StaticGetter, DateTime, Now, Handle, Now)                                                      \
+  P(StaticGetter, DateTime, Today, Handle, [] { return Now().Date(); })                            \
+  P(Static, DateTime, MinValue, MinValue, Handle, [] { return DateTime(); })                       \
+  P(Static, DateTime, MaxValue, MaxValue, Handle, [] { return DateTime{DateTime::kMaxTicks}; })    \
+  P(Static, DateTime, DaysInMonth, DaysInMonth, int32_t, &DateTime::DaysInMonth, int32_t, int32_t) \
+  P(Static, DateTime, IsLeapYear, IsLeapYear, uint8_t, &DateTime::IsLeapYear, int32_t)             \
+  P(Method, DateTime, Add, Add, Handle, (Sum<DateTime, TimeSpan>), Handle)                         \
+  P(Method, DateTime, AddTicks, AddTicks, Handle, &DateTime::AddTicks, int64_t)                    \
+  P(Method, DateTime, AddMilliseconds, AddMilliseconds, Handle,                                    \
+    AddUnits<values::kTicksPerMillisecond>, double)                                                \
+  P(Method, DateTime, AddSeconds, AddSeconds, Handle, AddUnits<values::kTicksPerSecond>, double)   \
+  P(Method, DateTime, AddMinutes, AddMinutes, Handle, AddUnits<values::kTicksPerMinute>, double)   \
+  P(Method, DateTime, AddHours, AddHours, Handle, AddUnits<values::kTicksPerHour>, double)         \
+  P(Method, DateTime, AddDays, AddDays, Handle, AddUnits<values::kTicksPerDay>, double)            \
+  P(Method, DateTime, AddMonths, AddMonths, Handle, &DateTime::AddMonths, int32_t)                 \
+  P(Method, DateTime, AddYears, AddYears, Handle, &DateTime::AddYears, int32_t)                    \
+  P(Method, DateTime, SubtractV, Subtract, Handle, (Difference<DateTime, TimeSpan>), Handle)       \
+  P(Method, DateTime, Subtract, Subtract, Handle, (Difference<DateTime, DateTime>), Handle)        \
+  P(Static, DateTime, op_Addition, op_Addition, Handle, (Sum<DateTime, TimeSpan>), Handle, Handle) \
+  P(Static, DateTime, op_Subtraction, op_Subtraction, Handle, (Difference<DateTime, TimeSpan>),    \
+    Handle, Handle)                                                                                \
+  P(Static, DateTime, op_SubtractionDD, op_Subtraction, Handle, (Difference<DateTime, DateTime>),  \
+    Handle, Handle)                                                                                \
+  KORVO_COMPARISONS(P, DateTime)                                                                   \
+  P(Method, DateTime, EqualsV, Equals, uint8_t, AreEqual<DateTime>, Handle)                        \
+  P(Method, DateTime, GetHashCode, GetHashCode, int32_t, &DateTime::HashCode)                      \
+  P(Method, DateTime, GetTypeCode, GetTypeCode, int32_t,                                           \
+    [](const DateTime&) { return kTypeCode; })                                                     \
+  P(Method, DateTime, ToLocalTime, ToLocalTime, Handle, values::ToLocalTime)                       \
+  P(Method, DateTime, ToUniversalTime, ToUniversalTime, Handle, values::ToUniversalTime)           \
+  P(Method, DateTime, IsDaylightSavingTime, IsDaylightSavingTime, uint8_t,                         \
+    values::IsDaylightSavingTime)                                                                  \
+  P(Method, DateTime, ToFileTime, ToFileTime, int64_t, values::ToFileTime)                         \
+  P(Method, DateTime, ToFileTimeUtc, ToFileTimeUtc, int64_t, values::ToFileTimeUtc)                \
+  P(Static, DateTime, FromFileTime, FromFileTime, Handle, FromFileTime, int64_t)                   \
+  P(Static, DateTime, FromFileTimeUtc, FromFileTimeUtc, Handle, values::FromFileTimeUtc, int64_t)  \
+  P(Method, DateTime, ToBinary, ToBinary, int64_t, values::ToBinary)                               \
+  P(AfterWord, DateTime, FromBinary, FromBinary, Handle, values::FromBinary, int64_t)              \
+  P(Method, DateTime, ToOADate, ToOADate, double, &DateTime::ToOADate)                             \
+  P(Static, DateTime, FromOADate, FromOADate, Handle, &DateTime::FromOADate, double)               \
+  P(Method, DateTime, ToString, ToString, char*, Written<u'G'>)                                    \
+  P(Method, DateTime, ToStringF, ToString, char*, WrittenAs, const char*)                          \
+  P(Method, DateTime, ToLongDateString, ToLongDateString, char*, Written<u'D'>)                    \
+  P(Method, DateTime, ToShortDateString, ToShortDateString, char*, Written<u'd'>)                  \
+  P(Method, DateTime, ToLongTimeString, ToLongTimeString, char*, Written<u'T'>)                    \
+  P(Method, DateTime, ToShortTimeString, ToShortTimeString, char*, Written<u't'>)                  \
+  P(Method, DateTime, GetDateTimeFormats, GetDateTimeFormats, IntPtrArray,                         \
+    values::AllStandardTexts)                                                                      \
+  P(Static, DateTime, Parse, Parse, Handle, Parse, const char*)                                    \
+  P(Static, DateTime, ParseExactSF, ParseExact, Handle, ParseExact, const char*, const char*)
+KORVO_CLASS(DateTime, KORVO_DATE_TIME_FUNCTIONS)
 
 KORVO_EXPORT Handle DateTime_CreateDateTime(int32_t year, int32_t month, int32_t day, int32_t hour,
                                             int32_t minute, int32_t second, int32_t millisecond,
@@ -93,96 +106,6 @@ KORVO_EXPORT Handle DateTime_CreateDateTime(int32_t year, int32_t month, int32_t
   return Call(error, [&] {
     return DateTime::FromParts(year, month, day, hour, minute, second, millisecond);
   });
-}
-
-KORVO_EXPORT Handle DateTime_MinValue(ErrorSlot error) {
-  return Call(error, [] { return DateTime(); });
-}
-KORVO_EXPORT Handle DateTime_MaxValue(ErrorSlot error) {
-  return Call(error, [] { return DateTime{DateTime::kMaxTicks}; });
-}
-KORVO_EXPORT Handle DateTime_get_UtcNow(ErrorSlot error) {
-  return Call(error, [] { return values::UtcNow(); });
-}
-KORVO_EXPORT Handle DateTime_get_Now(ErrorSlot error) {
-  return Call(error, [] { return values::ToLocalTime(values::UtcNow()); });
-}
-KORVO_EXPORT Handle DateTime_get_Today(ErrorSlot error) {
-  return Call(error, [] { return values::ToLocalTime(values::UtcNow()).Date(); });
-}
-
-KORVO_EXPORT int32_t DateTime_DaysInMonth(int32_t year, int32_t month, ErrorSlot error) {
-  return Call(error, [&] { return DateTime::DaysInMonth(year, month); });
-}
-
-KORVO_EXPORT uint8_t DateTime_IsLeapYear(int32_t year, ErrorSlot error) {
-  return Call(error, [&] { return DateTime::IsLeapYear(year); });
-}
-
-KORVO_EXPORT int32_t DateTime_GetTypeCode(Handle date, ErrorSlot error) {
-  return Call(error, [&] {
-    Resolve<DateTime>(date);
-    return 16;
-  });
-}
-
-KORVO_EXPORT Handle DateTime_Add(Handle date, Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<DateTime>(date) + Resolve<TimeSpan>(span); });
-}
-
-KORVO_EXPORT Handle DateTime_op_Addition(Handle date, Handle span, ErrorSlot error) {
-  return DateTime_Add(date, span, error);
-}
-
-KORVO_EXPORT Handle DateTime_SubtractV(Handle date, Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<DateTime>(date) - Resolve<TimeSpan>(span); });
-}
-
-KORVO_EXPORT Handle DateTime_op_Subtraction(Handle date, Handle span, ErrorSlot error) {
-  return DateTime_SubtractV(date, span, error);
-}
-
-KORVO_EXPORT Handle DateTime_Subtract(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<DateTime>(a) - Resolve<DateTime>(b); });
-}
-
-KORVO_EXPORT Handle DateTime_op_SubtractionDD(Handle a, Handle b, ErrorSlot error) {
-  return DateTime_Subtract(a, b, error);
-}
-
-KORVO_EXPORT Handle DateTime_FromFileTimeUtc(int64_t fileTime, ErrorSlot error) {
-  return Call(error, [&] { return values::FromFileTimeUtc(fileTime); });
-}
-
-KORVO_EXPORT Handle DateTime_FromFileTime(int64_t fileTime, ErrorSlot error) {
-  return Call(error, [&] { return values::ToLocalTime(values::FromFileTimeUtc(fileTime)); });
-}
-
-KORVO_EXPORT Handle DateTime_FromBinary(Handle, int64_t binary, ErrorSlot error) {
-  return Call(error, [&] { return values::FromBinary(binary); });
-}
-
-KORVO_EXPORT Handle DateTime_FromOADate(double days, ErrorSlot error) {
-  return Call(error, [&] { return DateTime::FromOADate(days); });
-}
-
-KORVO_EXPORT IntPtrArray DateTime_GetDateTimeFormats(Handle date, ErrorSlot error) {
-  return Call(error,
-              [&] { return GetIntPtrArray(values::AllStandardTexts(Resolve<DateTime>(date))); });
-}
-
-KORVO_EXPORT char* DateTime_ToStringF(Handle date, const char* format, ErrorSlot error) {
-  return Call(error,
-              [&] { return values::FormatDateTime(Resolve<DateTime>(date), PtrToString(format)); });
-}
-
-KORVO_EXPORT Handle DateTime_Parse(const char* text, ErrorSlot error) {
-  return Call(error, [&] { return values::ParseDateTime(PtrToString(text)); });
-}
-
-KORVO_EXPORT Handle DateTime_ParseExactSF(const char* text, const char* format, ErrorSlot error) {
-  return Call(error,
-              [&] { return values::ParseDateTimeExact(PtrToString(text), PtrToString(format)); });
 }
 
 }  // namespace korvo::interface

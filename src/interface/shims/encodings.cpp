@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/hash.h"
 
 namespace korvo::interface {
@@ -12,54 +12,116 @@ namespace {
 using values::DecoderFallback;
 using values::EncoderFallback;
 using values::NormalizationForm;
+using Bytes = std::vector<uint8_t>;
+
+Encoding::Shared ByCodePage(int32_t codePage) { return Encoding::Of(codePage); }
+Encoding::Shared ByName(const std::string& name) { return Encoding::Of(name); }
+template <int codePage>
+Encoding::Shared Known() {
+  return Encoding::Of(codePage);
+}
+
+void CheckFallback(const void* fallback) {
+  if (!fallback) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, value");
+}
+void SetEncoderFallback(Encoding& encoding, const std::shared_ptr<EncoderFallback>& fallback) {
+  CheckFallback(fallback.get());
+  encoding.SetEncoderFallback(*fallback);
+}
+void SetDecoderFallback(Encoding& encoding, const std::shared_ptr<DecoderFallback>& fallback) {
+  CheckFallback(fallback.get());
+  encoding.SetDecoderFallback(*fallback);
+}
+
+bool IsInFormC(const Encoding& encoding) {
+  return encoding.IsAlwaysNormalized(NormalizationForm::C);
+}
+
+Bytes BytesOf(const Encoding& encoding, const Text& text) {
+  const std::string bytes = encoding.Encode(text);
+  return {bytes.begin(), bytes.end()};
+}
+int32_t CountOf(const Encoding& encoding, const Text& text) {
+  return static_cast<int32_t>(encoding.Encode(text).size());
+}
+Text StringOf(const Encoding& encoding, const Bytes& bytes) {
+  return encoding.Decode({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+const Encoding& Given(const Encoding::Shared& encoding) {
+  if (!encoding) throw NullReferenceException("Arg_NullReferenceException");
+  return *encoding;
+}
+Bytes Convert(const Encoding::Shared& from, const Encoding::Shared& to, const Bytes& bytes) {
+  return BytesOf(Given(to), StringOf(Given(from), bytes));
+}
+Bytes ConvertPart(const Encoding::Shared& from, const Encoding::Shared& to, const Bytes& bytes,
+                  int32_t index, int32_t length) {
+  if (index < 0 || length < 0 || length > std::ssize(bytes) - index) {
+    throw ArgumentOutOfRangeException("ArgumentOutOfRange_IndexCountBuffer, " +
+                                      std::to_string(index) + ", " + std::to_string(length) +
+                                      " Arg_ParamName_Name, bytes");
+  }
+  return Convert(from, to, {bytes.begin() + index, bytes.begin() + index + length});
+}
 
 // Callers count on a failure for no address, even with no bytes.
-std::string BytesOf(const uint8_t* data, int32_t count) {
-  const auto bytes = PtrToByteArray(data, data || count < 0 ? count : 1);
-  return {bytes.begin(), bytes.end()};
+Bytes BytesFrom(const uint8_t* data, int32_t count) {
+  return PtrToByteArray(data, data || count < 0 ? count : 1);
 }
 
 // Nobody tells the caller how long the result is: the zeros behind it end a text of any encoding.
-char* Convert(Handle source, Handle target, std::string_view bytes) {
-  const auto from = ResolveObject<Encoding>(source), to = ResolveObject<Encoding>(target);
-  std::string result = to->Encode(from->Decode(bytes));
-  if (result.empty()) return nullptr;
-  result.append(4, '\0');
-  auto* block = static_cast<char*>(NewBlock(result.size()));
-  std::ranges::copy(result, block);
-  return block;
-}
-
-template <typename Fallback>
-Fallback ResolveFallback(Handle handle) {
-  const auto fallback = ResolveOptional<Fallback>(handle);
-  if (!fallback) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, value");
-  return *fallback;
+char* WithZeros(Bytes bytes) {
+  if (bytes.empty()) return nullptr;
+  bytes.resize(bytes.size() + 4);
+  return static_cast<char*>(ByteArrayToPtr(bytes));
 }
 
 }  // namespace
 
-#define KORVO_ENCODING_PROPERTIES(P)                       \
-  P(Encoding, char*, BodyName, Name)                       \
-  P(Encoding, char*, HeaderName, Name)                     \
-  P(Encoding, char*, WebName, Name)                        \
-  P(Encoding, char*, EncodingName, DisplayName)            \
-  P(Encoding, int32_t, CodePage, CodePage)                 \
-  P(Encoding, int32_t, WindowsCodePage, WindowsCodePage)   \
-  P(Encoding, uint8_t, IsBrowserDisplay, IsBrowserDisplay) \
-  P(Encoding, uint8_t, IsBrowserSave, IsBrowserSave)       \
-  P(Encoding, uint8_t, IsMailNewsDisplay, IsMailNews)      \
-  P(Encoding, uint8_t, IsMailNewsSave, IsMailNews)         \
-  P(Encoding, uint8_t, IsSingleByte, IsSingleByte)         \
-  P(Encoding, uint8_t, IsReadOnly, IsReadOnly)             \
-  P(Encoding, Handle, EncoderFallback, GetEncoderFallback) \
-  P(Encoding, Handle, DecoderFallback, GetDecoderFallback)
-
-template <>
-const Members& MembersOf<Encoding>() {
-  static const Members members = {KORVO_ENCODING_PROPERTIES(KORVO_PROPERTY)};
-  return members;
-}
+#define KORVO_ENCODING_FUNCTIONS(P)                                                                \
+  P(Getter, Encoding, BodyName, char*, &Encoding::Name)                                            \
+  P(Getter, Encoding, HeaderName, char*, &Encoding::Name)                                          \
+  P(Getter, Encoding, WebName, char*, &Encoding::Name)                                             \
+  P(Getter, Encoding, EncodingName, char*, &Encoding::DisplayName)                                 \
+  P(Getter, Encoding, CodePage, int32_t, &Encoding::CodePage)                                      \
+  P(Getter, Encoding, WindowsCodePage, int32_t, &Encoding::WindowsCodePage)                        \
+  P(Getter, Encoding, IsBrowserDisplay, uint8_t, &Encoding::IsBrowserDisplay)                      \
+  P(Getter, Encoding, IsBrowserSave, uint8_t, &Encoding::IsBrowserSave)                            \
+  P(Getter, Encoding, IsMailNewsDisplay, uint8_t, &Encoding::IsMailNews)                           \
+  P(Getter, Encoding, IsMailNewsSave, uint8_t, &Encoding::IsMailNews)                              \
+  P(Getter, Encoding, IsSingleByte, uint8_t, &Encoding::IsSingleByte)                              \
+  P(Getter, Encoding, IsReadOnly, uint8_t, &Encoding::IsReadOnly)                                  \
+  P(Property, Encoding, EncoderFallback, Handle, &Encoding::GetEncoderFallback,                    \
+    SetEncoderFallback)                                                                            \
+  P(Property, Encoding, DecoderFallback, Handle, &Encoding::GetDecoderFallback,                    \
+    SetDecoderFallback)                                                                            \
+  P(StaticGetter, Encoding, Default, Handle, Known<0>)                                             \
+  P(StaticGetter, Encoding, ASCII, Handle, Known<20127>)                                           \
+  P(StaticGetter, Encoding, Unicode, Handle, Known<1200>)                                          \
+  P(StaticGetter, Encoding, BigEndianUnicode, Handle, Known<1201>)                                 \
+  P(StaticGetter, Encoding, UTF7, Handle, &Encoding::Utf7)                                         \
+  P(StaticGetter, Encoding, UTF8, Handle, Known<65001>)                                            \
+  P(StaticGetter, Encoding, UTF32, Handle, Known<12000>)                                           \
+  P(Static, Encoding, GetEncoding, GetEncoding, Handle, ByCodePage, int32_t)                       \
+  P(Static, Encoding, GetEncodingN, GetEncoding, Handle, ByName, const char*)                      \
+  P(Method, Encoding, Clone, Clone, Handle, &Encoding::Clone)                                      \
+  P(Method, Encoding, GetDecoder, GetDecoder, Handle,                                              \
+    [](const Encoding& e) { return Decoder{e.Clone()}; })                                          \
+  P(Method, Encoding, IsAlwaysNormalized, IsAlwaysNormalized, uint8_t, IsInFormC)                  \
+  P(Method, Encoding, IsAlwaysNormalizedF, IsAlwaysNormalized, uint8_t,                            \
+    &Encoding::IsAlwaysNormalized, int32_t)                                                        \
+  P(Method, Encoding, GetByteCountS, GetByteCount, int32_t, CountOf, const char*)                  \
+  P(Method, Encoding, GetBytesS, GetBytes, IntPtrArray, BytesOf, const char*)                      \
+  P(WrittenMethod, Encoding, GetString, GetString, StringOf)                                       \
+  P(WrittenStatic, Encoding, Convert, Convert, Convert)                                            \
+  P(WrittenStatic, Encoding, ConvertSDBIC, Convert, ConvertPart)                                   \
+  P(Method, Encoding, GetMaxByteCount, GetMaxByteCount, int32_t, &Encoding::MaxByteCount, int32_t) \
+  P(Method, Encoding, GetMaxCharCount, GetMaxCharCount, int32_t, &Encoding::MaxCharCount, int32_t) \
+  P(Method, Encoding, Equals, Equals, uint8_t, EqualsValue<Encoding>, Handle)                      \
+  P(Method, Encoding, GetHashCode, GetHashCode, int32_t,                                           \
+    [](const Encoding& e) { return HashCode(e.CodePage()); })
+KORVO_CLASS(Encoding, KORVO_ENCODING_FUNCTIONS)
 
 template <>
 const Members& MembersOf<EncoderFallback>() {
@@ -79,124 +141,27 @@ const Members& MembersOf<Decoder>() {
   return members;
 }
 
-KORVO_ENCODING_PROPERTIES(KORVO_OBJECT_GETTER)
-
-KORVO_EXPORT Handle Encoding_GetEncoding(int32_t codePage, ErrorSlot error) {
-  return Call(error, [&] { return Encoding::Of(codePage); });
-}
-
-KORVO_EXPORT Handle Encoding_GetEncodingN(const char* name, ErrorSlot error) {
-  return Call(error, [&] { return Encoding::Of(ToUtf8(PtrToString(name))); });
-}
-
-KORVO_EXPORT Handle Encoding_get_Default(ErrorSlot error) { return Encoding_GetEncoding(0, error); }
-KORVO_EXPORT Handle Encoding_get_ASCII(ErrorSlot error) {
-  return Encoding_GetEncoding(20127, error);
-}
-KORVO_EXPORT Handle Encoding_get_Unicode(ErrorSlot error) {
-  return Encoding_GetEncoding(1200, error);
-}
-KORVO_EXPORT Handle Encoding_get_BigEndianUnicode(ErrorSlot error) {
-  return Encoding_GetEncoding(1201, error);
-}
-KORVO_EXPORT Handle Encoding_get_UTF7(ErrorSlot error) {
-  return Call(error, [] { return Encoding::Utf7(); });
-}
-KORVO_EXPORT Handle Encoding_get_UTF8(ErrorSlot error) {
-  return Encoding_GetEncoding(65001, error);
-}
-KORVO_EXPORT Handle Encoding_get_UTF32(ErrorSlot error) {
-  return Encoding_GetEncoding(12000, error);
-}
-
-KORVO_EXPORT Handle Encoding_Clone(Handle encoding, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Encoding>(encoding)->Clone(); });
-}
-
-KORVO_EXPORT Handle Encoding_GetDecoder(Handle encoding, ErrorSlot error) {
-  return Call(error, [&] { return Decoder{ResolveObject<Encoding>(encoding)}; });
-}
-
-KORVO_EXPORT void Encoding_set_EncoderFallback(Handle encoding, Handle fallback, ErrorSlot error) {
-  Call(error, [&] {
-    ResolveObject<Encoding>(encoding)->SetEncoderFallback(
-        ResolveFallback<EncoderFallback>(fallback));
-  });
-}
-
-KORVO_EXPORT void Encoding_set_DecoderFallback(Handle encoding, Handle fallback, ErrorSlot error) {
-  Call(error, [&] {
-    ResolveObject<Encoding>(encoding)->SetDecoderFallback(
-        ResolveFallback<DecoderFallback>(fallback));
-  });
-}
-
-KORVO_EXPORT uint8_t Encoding_IsAlwaysNormalizedF(Handle encoding, int32_t form, ErrorSlot error) {
-  return Call(error, [&] {
-    return ResolveObject<Encoding>(encoding)->IsAlwaysNormalized(
-        static_cast<NormalizationForm>(form));
-  });
-}
-
-KORVO_EXPORT uint8_t Encoding_IsAlwaysNormalized(Handle encoding, ErrorSlot error) {
-  return Encoding_IsAlwaysNormalizedF(encoding, static_cast<int32_t>(NormalizationForm::C), error);
-}
-
-KORVO_EXPORT uint8_t Encoding_Equals(Handle encoding, Handle other, ErrorSlot error) {
-  return Call(error, [&] {
-    return EqualsValue(*ResolveObject<Encoding>(encoding), GetIntPtrObject(other));
-  });
-}
-
-KORVO_EXPORT int32_t Encoding_GetHashCode(Handle encoding, ErrorSlot error) {
-  return Call(error, [&] { return HashCode(ResolveObject<Encoding>(encoding)->CodePage()); });
-}
-
-KORVO_EXPORT int32_t Encoding_GetByteCountS(Handle encoding, const char* text, ErrorSlot error) {
-  return Call(error, [&] {
-    const std::string bytes = ResolveObject<Encoding>(encoding)->Encode(PtrToString(text));
-    return static_cast<int32_t>(bytes.size());
-  });
-}
-
-KORVO_EXPORT IntPtrArray Encoding_GetBytesS(Handle encoding, const char* text, ErrorSlot error) {
-  return Call(error, [&] {
-    const std::string bytes = ResolveObject<Encoding>(encoding)->Encode(PtrToString(text));
-    return GetIntPtrArray(std::vector<uint8_t>(bytes.begin(), bytes.end()));
-  });
-}
-
 KORVO_EXPORT char* Encoding_GetString(Handle encoding, const uint8_t* data, int32_t count,
                                       ErrorSlot error) {
   return Call(error,
-              [&] { return ResolveObject<Encoding>(encoding)->Decode(BytesOf(data, count)); });
+              [&] { return StringOf(*ResolveObject<Encoding>(encoding), BytesFrom(data, count)); });
 }
 
 KORVO_EXPORT char* Encoding_Convert(Handle source, Handle target, const uint8_t* data,
                                     int32_t count, ErrorSlot error) {
-  return Call(error, [&] { return Convert(source, target, BytesOf(data, count)); });
+  return Call(error, [&] {
+    return WithZeros(Convert(ResolveObject<Encoding>(source), ResolveObject<Encoding>(target),
+                             BytesFrom(data, count)));
+  });
 }
 
 KORVO_EXPORT char* Encoding_ConvertSDBIC(Handle source, Handle target, const uint8_t* data,
                                          int32_t count, int32_t index, int32_t length,
                                          ErrorSlot error) {
   return Call(error, [&] {
-    const std::string bytes = BytesOf(data, count);
-    if (index < 0 || length < 0 || length > count - index) {
-      throw ArgumentOutOfRangeException("ArgumentOutOfRange_IndexCountBuffer, " +
-                                        std::to_string(index) + ", " + std::to_string(length) +
-                                        " Arg_ParamName_Name, bytes");
-    }
-    return Convert(source, target, std::string_view(bytes).substr(index, length));
+    return WithZeros(ConvertPart(ResolveObject<Encoding>(source), ResolveObject<Encoding>(target),
+                                 BytesFrom(data, count), index, length));
   });
-}
-
-KORVO_EXPORT int32_t Encoding_GetMaxByteCount(Handle encoding, int32_t units, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Encoding>(encoding)->MaxByteCount(units); });
-}
-
-KORVO_EXPORT int32_t Encoding_GetMaxCharCount(Handle encoding, int32_t bytes, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Encoding>(encoding)->MaxCharCount(bytes); });
 }
 
 }  // namespace korvo::interface

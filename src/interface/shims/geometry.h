@@ -54,16 +54,52 @@ BasicRectangle<T> Convert(BasicRectangle<From> r, Function convert) {
 inline float ToFloat(int32_t value) { return static_cast<float>(value); }
 
 template <typename T>
-int32_t HashOf(BasicPoint<T> p) {
-  return HashCode(p.x, p.y);
+auto ToFloats(const T& whole) {
+  return Convert<float>(whole, ToFloat);
 }
 template <typename T>
-int32_t HashOf(BasicSize<T> s) {
-  return HashCode(s.width, s.height);
+auto CeilingOf(const T& value) {
+  return Convert<int32_t>(value, Ceiling);
 }
 template <typename T>
-int32_t HashOf(BasicRectangle<T> r) {
-  return HashCode(r.x, r.y, r.width, r.height);
+auto TruncationOf(const T& value) {
+  return Convert<int32_t>(value, Truncate);
+}
+template <typename T>
+auto RoundingOf(const T& value) {
+  return Convert<int32_t>(value, Round);
+}
+template <typename T>
+BasicSize<T> ToSize(const BasicPoint<T>& point) {
+  return {point.x, point.y};
+}
+template <typename T>
+BasicPoint<T> ToPoint(const BasicSize<T>& size) {
+  return {size.width, size.height};
+}
+
+template <typename T>
+T Zero() {
+  return {};
+}
+template <typename T>
+bool IsZero(const T& value) {
+  return value == T{};
+}
+
+// For functions that would change a value, if values behind handles changed.
+template <typename... T>
+void OnlyCheck(const T&...) {}
+
+template <typename T>
+int32_t HashOf(const T& value) {
+  if constexpr (requires { value.x + value.width; }) {
+    return HashCode(value.x, value.y, value.width, value.height);
+  } else if constexpr (requires { value.x; }) {
+    return HashCode(value.x, value.y);
+  } else {
+    return HashCode(value.width, value.height);
+  }
 }
 
 }  // namespace korvo::interface

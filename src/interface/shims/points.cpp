@@ -1,4 +1,4 @@
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/geometry.h"
 
 namespace korvo::interface {
@@ -10,212 +10,73 @@ Text PointText(Point p) { return u"{X=" + ToText(p.x) + u",Y=" + ToText(p.y) + u
 Text PointText(PointF p) { return u"{X=" + ToText(p.x) + u", Y=" + ToText(p.y) + u"}"; }
 
 template <typename T>
-bool IsEmpty(const T& point) {
-  return point == T{};
+BasicPoint<T> MoveX(const BasicPoint<T>& point, T distance) {
+  return point + BasicSize<T>{distance, 0};
+}
+template <typename T>
+BasicPoint<T> MoveY(const BasicPoint<T>& point, T distance) {
+  return point + BasicSize<T>{0, distance};
 }
 
-template <typename T, typename AnySize>
-Members PointMembers() {
-  return {
-      Property("X", &T::x),
-      Property("Y", &T::y),
-      Property("IsEmpty", IsEmpty<T>),
-      Static("Add", [](T point, AnySize size) { return point + size; }),
-      Static("Subtract", [](T point, AnySize size) { return point - size; }),
-      Method("Equals", EqualsValue<T>),
-      Method("GetHashCode", [](const T& point) { return HashOf(point); }),
-      Method("ToString", [](const T& point) { return PointText(point); }),
-  };
-}
-
-SizeF ResolveAsFloats(Handle size) { return Convert<float>(Resolve<Size>(size), ToFloat); }
+PointF AddWhole(const PointF& point, const Size& size) { return point + ToFloats(size); }
+PointF SubtractWhole(const PointF& point, const Size& size) { return point - ToFloats(size); }
 
 }  // namespace
 
-template <>
-const Members& MembersOf<Point>() {
-  static const Members members = PointMembers<Point, Size>();
-  return members;
-}
-template <>
-const Members& MembersOf<PointF>() {
-  static const Members members = PointMembers<PointF, SizeF>();
-  return members;
-}
+// Setting a coordinate adds to it; callers have always relied on that.
+#define KORVO_COMMON_POINT_FUNCTIONS(P, Class, Number)                                   \
+  P(Getter, Class, X, Number, &Class::x)                                                 \
+  P(Getter, Class, Y, Number, &Class::y)                                                 \
+  P(Getter, Class, IsEmpty, uint8_t, IsZero<Class>)                                      \
+  P(Method, Class, set_X, set_X, Handle, MoveX<Number>, Number)                          \
+  P(Method, Class, set_Y, set_Y, Handle, MoveY<Number>, Number)                          \
+  P(Static, Class, Empty, Empty, Handle, Zero<Class>)                                    \
+  P(Static, Class, op_Equality, op_Equality, uint8_t, AreEqual<Class>, Handle, Handle)   \
+  P(Static, Class, op_Inequality, op_Inequality, uint8_t, Differ<Class>, Handle, Handle) \
+  P(Method, Class, Equals, Equals, uint8_t, EqualsValue<Class>, Handle)                  \
+  P(Method, Class, GetHashCode, GetHashCode, int32_t, HashOf<Class>)                     \
+  P(Method, Class, ToString, ToString, char*, [](const Class& p) { return PointText(p); })
 
-KORVO_EXPORT Handle Point_Create(ErrorSlot error) {
-  return Call(error, [] { return Point{}; });
-}
+// A value behind a handle never changes, so that Offset only checks its handles.
+#define KORVO_POINT_FUNCTIONS(P)                                                                 \
+  KORVO_COMMON_POINT_FUNCTIONS(P, Point, int32_t)                                                \
+  P(Static, Point, Add, Add, Handle, (Sum<Point, Size>), Handle, Handle)                         \
+  P(Static, Point, op_Addition, op_Addition, Handle, (Sum<Point, Size>), Handle, Handle)         \
+  P(Static, Point, Subtract, Subtract, Handle, (Difference<Point, Size>), Handle, Handle)        \
+  P(Static, Point, op_Subtraction, op_Subtraction, Handle, (Difference<Point, Size>), Handle,    \
+    Handle)                                                                                      \
+  P(Static, Point, op_Implicit, op_Implicit, Handle, ToFloats<Point>, Handle)                    \
+  P(Static, Point, op_Explicit, op_Explicit, Handle, ToSize<int32_t>, Handle)                    \
+  P(Static, Point, Ceiling, Ceiling, Handle, CeilingOf<PointF>, Handle)                          \
+  P(Static, Point, Truncate, Truncate, Handle, TruncationOf<PointF>, Handle)                     \
+  P(Static, Point, Round, Round, Handle, RoundingOf<PointF>, Handle)                             \
+  P(Method, Point, Offset, Offset, void, (OnlyCheck<Point, int32_t, int32_t>), int32_t, int32_t) \
+  P(Method, Point, OffsetP, Offset, void, (OnlyCheck<Point, Point>), Handle)
 
-KORVO_EXPORT Handle Point_Empty(ErrorSlot error) {
-  return Call(error, [] { return Point{}; });
-}
+// With integer sizes; where the name ends with PS, with float ones.
+#define KORVO_POINT_F_FUNCTIONS(P)                                                                 \
+  KORVO_COMMON_POINT_FUNCTIONS(P, PointF, float)                                                   \
+  P(Static, PointF, Add, Add, Handle, AddWhole, Handle, Handle)                                    \
+  P(Static, PointF, op_Addition, op_Addition, Handle, AddWhole, Handle, Handle)                    \
+  P(Static, PointF, Subtract, Subtract, Handle, SubtractWhole, Handle, Handle)                     \
+  P(Static, PointF, op_Subtraction, op_Subtraction, Handle, SubtractWhole, Handle, Handle)         \
+  P(Static, PointF, AddPS, Add, Handle, (Sum<PointF, SizeF>), Handle, Handle)                      \
+  P(Static, PointF, op_AdditionPS, op_Addition, Handle, (Sum<PointF, SizeF>), Handle, Handle)      \
+  P(Static, PointF, SubtractPS, Subtract, Handle, (Difference<PointF, SizeF>), Handle, Handle)     \
+  P(Static, PointF, op_SubtractionPS, op_Subtraction, Handle, (Difference<PointF, SizeF>), Handle, \
+    Handle)
+
+KORVO_CLASS(Point, KORVO_POINT_FUNCTIONS)
+KORVO_CLASS(PointF, KORVO_POINT_F_FUNCTIONS)
+
+KORVO_EXPORT Handle Point_Create(ErrorSlot error) { return Point_Empty(error); }
+KORVO_EXPORT Handle PointF_Create(ErrorSlot error) { return PointF_Empty(error); }
 
 KORVO_EXPORT Handle Point_CreateXY(int32_t x, int32_t y, ErrorSlot error) {
   return Call(error, [&] { return Point{x, y}; });
 }
-
-KORVO_VALUE_GETTER(Point, int32_t, X, x)
-KORVO_VALUE_GETTER(Point, int32_t, Y, y)
-
-KORVO_EXPORT uint8_t Point_get_IsEmpty(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return IsEmpty(Resolve<Point>(point)); });
-}
-
-// Setting a coordinate adds to it; callers have always relied on that.
-KORVO_EXPORT Handle Point_set_X(Handle point, int32_t value, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) + Size{value, 0}; });
-}
-
-KORVO_EXPORT Handle Point_set_Y(Handle point, int32_t value, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) + Size{0, value}; });
-}
-
-KORVO_EXPORT Handle Point_op_Addition(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) + Resolve<Size>(size); });
-}
-
-KORVO_EXPORT Handle Point_Add(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) + Resolve<Size>(size); });
-}
-
-KORVO_EXPORT Handle Point_op_Subtraction(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) - Resolve<Size>(size); });
-}
-
-KORVO_EXPORT Handle Point_Subtract(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(point) - Resolve<Size>(size); });
-}
-
-KORVO_EXPORT uint8_t Point_op_Equality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(a) == Resolve<Point>(b); });
-}
-
-KORVO_EXPORT uint8_t Point_op_Inequality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Point>(a) != Resolve<Point>(b); });
-}
-
-KORVO_EXPORT uint8_t Point_Equals(Handle point, Handle other, ErrorSlot error) {
-  return Call(error, [&] { return EqualsValue(Resolve<Point>(point), GetIntPtrObject(other)); });
-}
-
-KORVO_EXPORT int32_t Point_GetHashCode(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return HashOf(Resolve<Point>(point)); });
-}
-
-KORVO_EXPORT char* Point_ToString(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return PointText(Resolve<Point>(point)); });
-}
-
-KORVO_EXPORT Handle Point_op_Implicit(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return Convert<float>(Resolve<Point>(point), ToFloat); });
-}
-
-KORVO_EXPORT Handle Point_op_Explicit(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return Size{Resolve<Point>(point).x, Resolve<Point>(point).y}; });
-}
-
-KORVO_EXPORT Handle Point_Ceiling(Handle floatPoint, ErrorSlot error) {
-  return Call(error, [&] { return Convert<int32_t>(Resolve<PointF>(floatPoint), Ceiling); });
-}
-
-KORVO_EXPORT Handle Point_Truncate(Handle floatPoint, ErrorSlot error) {
-  return Call(error, [&] { return Convert<int32_t>(Resolve<PointF>(floatPoint), Truncate); });
-}
-
-KORVO_EXPORT Handle Point_Round(Handle floatPoint, ErrorSlot error) {
-  return Call(error, [&] { return Convert<int32_t>(Resolve<PointF>(floatPoint), Round); });
-}
-
-// A value behind a handle never changes, so these two only check their handles.
-KORVO_EXPORT void Point_Offset(Handle point, int32_t, int32_t, ErrorSlot error) {
-  Call(error, [&] { Resolve<Point>(point); });
-}
-
-KORVO_EXPORT void Point_OffsetP(Handle point, Handle offset, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<Point>(offset);
-    Resolve<Point>(point);
-  });
-}
-
-KORVO_EXPORT Handle PointF_Create(ErrorSlot error) {
-  return Call(error, [] { return PointF{}; });
-}
-
-KORVO_EXPORT Handle PointF_Empty(ErrorSlot error) {
-  return Call(error, [] { return PointF{}; });
-}
-
 KORVO_EXPORT Handle PointF_CreateXY(float x, float y, ErrorSlot error) {
   return Call(error, [&] { return PointF{x, y}; });
-}
-
-KORVO_VALUE_GETTER(PointF, float, X, x)
-KORVO_VALUE_GETTER(PointF, float, Y, y)
-
-KORVO_EXPORT uint8_t PointF_get_IsEmpty(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return IsEmpty(Resolve<PointF>(point)); });
-}
-
-KORVO_EXPORT Handle PointF_set_X(Handle point, float value, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + SizeF{value, 0}; });
-}
-
-KORVO_EXPORT Handle PointF_set_Y(Handle point, float value, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + SizeF{0, value}; });
-}
-
-KORVO_EXPORT Handle PointF_op_Addition(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + ResolveAsFloats(size); });
-}
-
-KORVO_EXPORT Handle PointF_Add(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + ResolveAsFloats(size); });
-}
-
-KORVO_EXPORT Handle PointF_op_Subtraction(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) - ResolveAsFloats(size); });
-}
-
-KORVO_EXPORT Handle PointF_Subtract(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) - ResolveAsFloats(size); });
-}
-
-KORVO_EXPORT Handle PointF_op_AdditionPS(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + Resolve<SizeF>(size); });
-}
-
-KORVO_EXPORT Handle PointF_AddPS(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) + Resolve<SizeF>(size); });
-}
-
-KORVO_EXPORT Handle PointF_op_SubtractionPS(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) - Resolve<SizeF>(size); });
-}
-
-KORVO_EXPORT Handle PointF_SubtractPS(Handle point, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(point) - Resolve<SizeF>(size); });
-}
-
-KORVO_EXPORT uint8_t PointF_op_Equality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(a) == Resolve<PointF>(b); });
-}
-
-KORVO_EXPORT uint8_t PointF_op_Inequality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<PointF>(a) != Resolve<PointF>(b); });
-}
-
-KORVO_EXPORT uint8_t PointF_Equals(Handle point, Handle other, ErrorSlot error) {
-  return Call(error, [&] { return EqualsValue(Resolve<PointF>(point), GetIntPtrObject(other)); });
-}
-
-KORVO_EXPORT int32_t PointF_GetHashCode(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return HashOf(Resolve<PointF>(point)); });
-}
-
-KORVO_EXPORT char* PointF_ToString(Handle point, ErrorSlot error) {
-  return Call(error, [&] { return PointText(Resolve<PointF>(point)); });
 }
 
 }  // namespace korvo::interface

@@ -1,4 +1,4 @@
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/geometry.h"
 
 namespace korvo::interface {
@@ -44,360 +44,94 @@ BasicRectangle<T> At(BasicPoint<T> point, BasicSize<T> size) {
 }
 
 // A copy with one field replaced.
-template <typename T>
-BasicRectangle<T> With(BasicRectangle<T> r, T BasicRectangle<T>::*field, T value) {
+template <typename R, auto field, typename T>
+R With(R r, T value) {
   r.*field = value;
   return r;
 }
+template <typename T>
+BasicRectangle<T> WithSize(const BasicRectangle<T>& r, BasicSize<T> size) {
+  return At(r.Location(), size);
+}
+RectangleF WithLocation(const RectangleF& r, PointF point) { return At(point, r.Size()); }
 
 }  // namespace
 
-#define KORVO_RECTANGLE_PROPERTIES(P, Class, Number) \
-  P(Class, Number, X, x)                             \
-  P(Class, Number, Y, y)                             \
-  P(Class, Number, Width, width)                     \
-  P(Class, Number, Height, height)                   \
-  P(Class, Number, Left, x)                          \
-  P(Class, Number, Top, y)                           \
-  P(Class, Number, Right, Right)                     \
-  P(Class, Number, Bottom, Bottom)                   \
-  P(Class, Handle, Location, Location)               \
-  P(Class, Handle, Size, Size)
+// Functions without a result do nothing, since a value behind a handle never changes.
+#define KORVO_COMMON_RECTANGLE_FUNCTIONS(P, Class, PointClass, SizeClass, Number)                 \
+  P(Getter, Class, X, Number, &Class::x)                                                          \
+  P(Getter, Class, Y, Number, &Class::y)                                                          \
+  P(Getter, Class, Width, Number, &Class::width)                                                  \
+  P(Getter, Class, Height, Number, &Class::height)                                                \
+  P(Getter, Class, Left, Number, &Class::x)                                                       \
+  P(Getter, Class, Top, Number, &Class::y)                                                        \
+  P(Getter, Class, Right, Number, &Class::Right)                                                  \
+  P(Getter, Class, Bottom, Number, &Class::Bottom)                                                \
+  P(Getter, Class, Location, Handle, &Class::Location)                                            \
+  P(Getter, Class, Size, Handle, &Class::Size)                                                    \
+  P(Getter, Class, IsEmpty, uint8_t, [](const Class& r) { return IsEmpty(r); })                   \
+  P(Method, Class, set_X, set_X, Handle, (With<Class, &Class::x, Number>), Number)                \
+  P(Method, Class, set_Y, set_Y, Handle, (With<Class, &Class::y, Number>), Number)                \
+  P(Method, Class, set_Width, set_Width, Handle, (With<Class, &Class::width, Number>), Number)    \
+  P(Method, Class, set_Height, set_Height, Handle, (With<Class, &Class::height, Number>), Number) \
+  P(Method, Class, set_Size, set_Size, Handle, WithSize<Number>, Handle)                          \
+  P(Static, Class, Empty, Empty, Handle, Zero<Class>)                                             \
+  P(Static, Class, FromLTRB, FromLTRB, Handle, FromEdges<Number>, Number, Number, Number, Number) \
+  P(Method, Class, Contains, Contains, uint8_t, Contains<Number>, Number, Number)                 \
+  P(Method, Class, ContainsP, Contains, uint8_t, ContainsPoint<Number>, Handle)                   \
+  P(Method, Class, ContainsR, Contains, uint8_t, ContainsAll<Number>, Handle)                     \
+  P(Method, Class, IntersectsWith, IntersectsWith, uint8_t, Overlap<Number>, Handle)              \
+  P(Static, Class, IntersectAB, Intersect, Handle, Intersection<Number>, Handle, Handle)          \
+  P(Static, Class, InflateRXY, Inflate, Handle, Inflated<Number>, Handle, Number, Number)         \
+  P(Method, Class, Equals, Equals, uint8_t, EqualsValue<Class>, Handle)                           \
+  P(Method, Class, GetHashCode, GetHashCode, int32_t, HashOf<Class>)                              \
+  P(Method, Class, ToString, ToString, char*, RectangleText<Number>)                              \
+  P(Method, Class, Inflate, Inflate, void, (OnlyCheck<Class, Number, Number>), Number, Number)    \
+  P(Method, Class, InflateS, Inflate, void, (OnlyCheck<Class, SizeClass>), Handle)                \
+  P(Method, Class, Intersect, Intersect, void, (OnlyCheck<Class, Class>), Handle)                 \
+  P(Method, Class, OffsetXY, Offset, void, (OnlyCheck<Class, Number, Number>), Number, Number)    \
+  P(Method, Class, Offset, Offset, void, (OnlyCheck<Class, PointClass>), Handle)
 
-namespace {
+#define KORVO_RECTANGLE_FUNCTIONS(P)                                                        \
+  KORVO_COMMON_RECTANGLE_FUNCTIONS(P, Rectangle, Point, korvo::Size, int32_t)               \
+  P(Static, Rectangle, Union, Union, Handle, Union<int32_t>, Handle, Handle)                \
+  P(AfterHandle, Rectangle, op_Equality, op_Equality, uint8_t, AreEqual<Rectangle>, Handle, \
+    Handle)                                                                                 \
+  P(AfterWord, Rectangle, op_Inequality, op_Inequality, uint8_t, Differ<Rectangle>, Handle, \
+    Handle)                                                                                 \
+  P(AfterWord, Rectangle, Ceiling, Ceiling, Handle, CeilingOf<RectangleF>, Handle)          \
+  P(Static, Rectangle, Truncate, Truncate, Handle, TruncationOf<RectangleF>, Handle)        \
+  P(Static, Rectangle, Round, Round, Handle, RoundingOf<RectangleF>, Handle)                \
+  P(Method, Rectangle, set_Location, set_Location, void, (OnlyCheck<Rectangle, Point>), Handle)
 
-template <typename R, typename T>
-Members RectangleMembers() {
-  Members members = {
-    Property("IsEmpty", [](const R& r) { return IsEmpty(r); }),
-    Method("Contains", Contains<T>),
-    Method("Contains", ContainsPoint<T>),
-    Method("Contains", ContainsAll<T>),
-    Method("IntersectsWith", Overlap<T>),
-    Static("Intersect", Intersection<T>),
-    Static("Union", Union<T>),
-    Static("Inflate", Inflated<T>),
-    Method("Equals", EqualsValue<R>),
-    Method("GetHashCode", [](const R& r) { return HashOf(r); }),
-    Method("ToString", RectangleText<T>),
-    KORVO_RECTANGLE_PROPERTIES(KORVO_PROPERTY, R, T)
-  };
-  return members;
-}
+#define KORVO_RECTANGLE_F_FUNCTIONS(P)                                                             \
+  KORVO_COMMON_RECTANGLE_FUNCTIONS(P, RectangleF, PointF, SizeF, float)                            \
+  P(AfterHandle, RectangleF, Union, Union, Handle, Union<float>, Handle, Handle)                   \
+  P(Static, RectangleF, op_Equality, op_Equality, uint8_t, AreEqual<RectangleF>, Handle, Handle)   \
+  P(Static, RectangleF, op_Inequality, op_Inequality, uint8_t, Differ<RectangleF>, Handle, Handle) \
+  P(Static, RectangleF, op_Implicit, op_Implicit, Handle, ToFloats<Rectangle>, Handle)             \
+  P(Method, RectangleF, set_Location, set_Location, Handle, WithLocation, Handle)
 
-}  // namespace
+KORVO_CLASS(Rectangle, KORVO_RECTANGLE_FUNCTIONS)
+KORVO_CLASS(RectangleF, KORVO_RECTANGLE_F_FUNCTIONS)
 
-template <>
-const Members& MembersOf<Rectangle>() {
-  static const Members members = RectangleMembers<Rectangle, int32_t>();
-  return members;
-}
-template <>
-const Members& MembersOf<RectangleF>() {
-  static const Members members = RectangleMembers<RectangleF, float>();
-  return members;
-}
-
-KORVO_RECTANGLE_PROPERTIES(KORVO_VALUE_GETTER, Rectangle, int32_t)
-KORVO_RECTANGLE_PROPERTIES(KORVO_VALUE_GETTER, RectangleF, float)
-
-KORVO_EXPORT Handle Rectangle_Create(ErrorSlot error) {
-  return Call(error, [] { return Rectangle{}; });
-}
-
-KORVO_EXPORT Handle Rectangle_Empty(ErrorSlot error) {
-  return Call(error, [] { return Rectangle{}; });
-}
+KORVO_EXPORT Handle Rectangle_Create(ErrorSlot error) { return Rectangle_Empty(error); }
+KORVO_EXPORT Handle RectangleF_Create(ErrorSlot error) { return RectangleF_Empty(error); }
 
 KORVO_EXPORT Handle Rectangle_CreateXYWH(int32_t x, int32_t y, int32_t width, int32_t height,
                                          ErrorSlot error) {
   return Call(error, [&] { return Rectangle{x, y, width, height}; });
 }
-
-KORVO_EXPORT Handle Rectangle_CreateLS(Handle location, Handle size, ErrorSlot error) {
-  return Call(error, [&] { return At(Resolve<Point>(location), Resolve<Size>(size)); });
-}
-
-KORVO_EXPORT Handle Rectangle_FromLTRB(int32_t left, int32_t top, int32_t right, int32_t bottom,
-                                       ErrorSlot error) {
-  return Call(error, [&] { return FromEdges(left, top, right, bottom); });
-}
-
-KORVO_EXPORT Handle Rectangle_set_X(Handle rectangle, int32_t value, ErrorSlot error) {
-  return Call(error, [&] { return With(Resolve<Rectangle>(rectangle), &Rectangle::x, value); });
-}
-
-KORVO_EXPORT Handle Rectangle_set_Y(Handle rectangle, int32_t value, ErrorSlot error) {
-  return Call(error, [&] { return With(Resolve<Rectangle>(rectangle), &Rectangle::y, value); });
-}
-
-KORVO_EXPORT Handle Rectangle_set_Width(Handle rectangle, int32_t value, ErrorSlot error) {
-  return Call(error, [&] { return With(Resolve<Rectangle>(rectangle), &Rectangle::width, value); });
-}
-
-KORVO_EXPORT Handle Rectangle_set_Height(Handle rectangle, int32_t value, ErrorSlot error) {
-  return Call(error,
-              [&] { return With(Resolve<Rectangle>(rectangle), &Rectangle::height, value); });
-}
-
-KORVO_EXPORT Handle Rectangle_set_Size(Handle rectangle, Handle size, ErrorSlot error) {
-  return Call(error,
-              [&] { return At(Resolve<Rectangle>(rectangle).Location(), Resolve<Size>(size)); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_get_IsEmpty(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return IsEmpty(Resolve<Rectangle>(rectangle)); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_Contains(Handle rectangle, int32_t x, int32_t y, ErrorSlot error) {
-  return Call(error, [&] { return Contains(Resolve<Rectangle>(rectangle), x, y); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_ContainsP(Handle rectangle, Handle point, ErrorSlot error) {
-  return Call(error,
-              [&] { return ContainsPoint(Resolve<Rectangle>(rectangle), Resolve<Point>(point)); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_ContainsR(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(
-      error, [&] { return ContainsAll(Resolve<Rectangle>(rectangle), Resolve<Rectangle>(other)); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_IntersectsWith(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(error,
-              [&] { return Overlap(Resolve<Rectangle>(rectangle), Resolve<Rectangle>(other)); });
-}
-
-// The first handle is only checked.
-KORVO_EXPORT uint8_t Rectangle_op_Equality(Handle unused, Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] {
-    Resolve<Rectangle>(unused);
-    return Resolve<Rectangle>(a) == Resolve<Rectangle>(b);
-  });
-}
-
-KORVO_EXPORT uint8_t Rectangle_op_Inequality(uint64_t, Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<Rectangle>(a) != Resolve<Rectangle>(b); });
-}
-
-KORVO_EXPORT uint8_t Rectangle_Equals(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(error,
-              [&] { return EqualsValue(Resolve<Rectangle>(rectangle), GetIntPtrObject(other)); });
-}
-
-KORVO_EXPORT int32_t Rectangle_GetHashCode(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return HashOf(Resolve<Rectangle>(rectangle)); });
-}
-
-KORVO_EXPORT char* Rectangle_ToString(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return RectangleText(Resolve<Rectangle>(rectangle)); });
-}
-
-KORVO_EXPORT Handle Rectangle_IntersectAB(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Intersection(Resolve<Rectangle>(a), Resolve<Rectangle>(b)); });
-}
-
-KORVO_EXPORT Handle Rectangle_Union(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Union(Resolve<Rectangle>(a), Resolve<Rectangle>(b)); });
-}
-
-KORVO_EXPORT Handle Rectangle_InflateRXY(Handle rectangle, int32_t x, int32_t y, ErrorSlot error) {
-  return Call(error, [&] { return Inflated(Resolve<Rectangle>(rectangle), x, y); });
-}
-
-KORVO_EXPORT Handle Rectangle_Truncate(Handle floatRectangle, ErrorSlot error) {
-  return Call(error,
-              [&] { return Convert<int32_t>(Resolve<RectangleF>(floatRectangle), Truncate); });
-}
-
-KORVO_EXPORT Handle Rectangle_Round(Handle floatRectangle, ErrorSlot error) {
-  return Call(error, [&] { return Convert<int32_t>(Resolve<RectangleF>(floatRectangle), Round); });
-}
-
-KORVO_EXPORT Handle Rectangle_Ceiling(uint64_t, Handle floatRectangle, ErrorSlot error) {
-  return Call(error,
-              [&] { return Convert<int32_t>(Resolve<RectangleF>(floatRectangle), Ceiling); });
-}
-
-KORVO_EXPORT Handle RectangleF_Create(ErrorSlot error) {
-  return Call(error, [] { return RectangleF{}; });
-}
-
-KORVO_EXPORT Handle RectangleF_Empty(ErrorSlot error) {
-  return Call(error, [] { return RectangleF{}; });
-}
-
 KORVO_EXPORT Handle RectangleF_CreateXYWH(float x, float y, float width, float height,
                                           ErrorSlot error) {
   return Call(error, [&] { return RectangleF{x, y, width, height}; });
 }
 
+KORVO_EXPORT Handle Rectangle_CreateLS(Handle location, Handle size, ErrorSlot error) {
+  return Call(error, [&] { return At(Resolve<Point>(location), Resolve<Size>(size)); });
+}
 KORVO_EXPORT Handle RectangleF_CreateLS(Handle location, Handle size, ErrorSlot error) {
   return Call(error, [&] { return At(Resolve<PointF>(location), Resolve<SizeF>(size)); });
-}
-
-KORVO_EXPORT Handle RectangleF_FromLTRB(float left, float top, float right, float bottom,
-                                        ErrorSlot error) {
-  return Call(error, [&] { return FromEdges(left, top, right, bottom); });
-}
-
-KORVO_EXPORT Handle RectangleF_op_Implicit(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return Convert<float>(Resolve<Rectangle>(rectangle), ToFloat); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_X(Handle rectangle, float value, ErrorSlot error) {
-  return Call(error, [&] { return With(Resolve<RectangleF>(rectangle), &RectangleF::x, value); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_Y(Handle rectangle, float value, ErrorSlot error) {
-  return Call(error, [&] { return With(Resolve<RectangleF>(rectangle), &RectangleF::y, value); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_Width(Handle rectangle, float value, ErrorSlot error) {
-  return Call(error,
-              [&] { return With(Resolve<RectangleF>(rectangle), &RectangleF::width, value); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_Height(Handle rectangle, float value, ErrorSlot error) {
-  return Call(error,
-              [&] { return With(Resolve<RectangleF>(rectangle), &RectangleF::height, value); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_Size(Handle rectangle, Handle size, ErrorSlot error) {
-  return Call(error,
-              [&] { return At(Resolve<RectangleF>(rectangle).Location(), Resolve<SizeF>(size)); });
-}
-
-KORVO_EXPORT Handle RectangleF_set_Location(Handle rectangle, Handle point, ErrorSlot error) {
-  return Call(error,
-              [&] { return At(Resolve<PointF>(point), Resolve<RectangleF>(rectangle).Size()); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_get_IsEmpty(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return IsEmpty(Resolve<RectangleF>(rectangle)); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_Contains(Handle rectangle, float x, float y, ErrorSlot error) {
-  return Call(error, [&] { return Contains(Resolve<RectangleF>(rectangle), x, y); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_ContainsP(Handle rectangle, Handle point, ErrorSlot error) {
-  return Call(
-      error, [&] { return ContainsPoint(Resolve<RectangleF>(rectangle), Resolve<PointF>(point)); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_ContainsR(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(error, [&] {
-    return ContainsAll(Resolve<RectangleF>(rectangle), Resolve<RectangleF>(other));
-  });
-}
-
-KORVO_EXPORT uint8_t RectangleF_IntersectsWith(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(error,
-              [&] { return Overlap(Resolve<RectangleF>(rectangle), Resolve<RectangleF>(other)); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_op_Equality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<RectangleF>(a) == Resolve<RectangleF>(b); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_op_Inequality(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<RectangleF>(a) != Resolve<RectangleF>(b); });
-}
-
-KORVO_EXPORT uint8_t RectangleF_Equals(Handle rectangle, Handle other, ErrorSlot error) {
-  return Call(error,
-              [&] { return EqualsValue(Resolve<RectangleF>(rectangle), GetIntPtrObject(other)); });
-}
-
-KORVO_EXPORT int32_t RectangleF_GetHashCode(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return HashOf(Resolve<RectangleF>(rectangle)); });
-}
-
-KORVO_EXPORT char* RectangleF_ToString(Handle rectangle, ErrorSlot error) {
-  return Call(error, [&] { return RectangleText(Resolve<RectangleF>(rectangle)); });
-}
-
-KORVO_EXPORT Handle RectangleF_IntersectAB(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Intersection(Resolve<RectangleF>(a), Resolve<RectangleF>(b)); });
-}
-
-// The first handle is only checked.
-KORVO_EXPORT Handle RectangleF_Union(Handle unused, Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] {
-    Resolve<RectangleF>(unused);
-    return Union(Resolve<RectangleF>(a), Resolve<RectangleF>(b));
-  });
-}
-
-KORVO_EXPORT Handle RectangleF_InflateRXY(Handle rectangle, float x, float y, ErrorSlot error) {
-  return Call(error, [&] { return Inflated(Resolve<RectangleF>(rectangle), x, y); });
-}
-
-// A value behind a handle never changes, so functions without a result only check their handles.
-KORVO_EXPORT void Rectangle_Inflate(Handle rectangle, int32_t, int32_t, ErrorSlot error) {
-  Call(error, [&] { Resolve<Rectangle>(rectangle); });
-}
-
-KORVO_EXPORT void Rectangle_OffsetXY(Handle rectangle, int32_t, int32_t, ErrorSlot error) {
-  Call(error, [&] { Resolve<Rectangle>(rectangle); });
-}
-
-KORVO_EXPORT void Rectangle_InflateS(Handle rectangle, Handle size, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<Rectangle>(rectangle);
-    Resolve<Size>(size);
-  });
-}
-
-KORVO_EXPORT void Rectangle_Intersect(Handle rectangle, Handle other, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<Rectangle>(rectangle);
-    Resolve<Rectangle>(other);
-  });
-}
-
-KORVO_EXPORT void Rectangle_Offset(Handle rectangle, Handle offset, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<Rectangle>(rectangle);
-    Resolve<Point>(offset);
-  });
-}
-
-KORVO_EXPORT void Rectangle_set_Location(Handle rectangle, Handle point, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<Rectangle>(rectangle);
-    Resolve<Point>(point);
-  });
-}
-
-KORVO_EXPORT void RectangleF_Inflate(Handle rectangle, float, float, ErrorSlot error) {
-  Call(error, [&] { Resolve<RectangleF>(rectangle); });
-}
-
-KORVO_EXPORT void RectangleF_OffsetXY(Handle rectangle, float, float, ErrorSlot error) {
-  Call(error, [&] { Resolve<RectangleF>(rectangle); });
-}
-
-KORVO_EXPORT void RectangleF_InflateS(Handle rectangle, Handle size, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<RectangleF>(rectangle);
-    Resolve<SizeF>(size);
-  });
-}
-
-KORVO_EXPORT void RectangleF_Intersect(Handle rectangle, Handle other, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<RectangleF>(rectangle);
-    Resolve<RectangleF>(other);
-  });
-}
-
-KORVO_EXPORT void RectangleF_Offset(Handle rectangle, Handle offset, ErrorSlot error) {
-  Call(error, [&] {
-    Resolve<RectangleF>(rectangle);
-    Resolve<PointF>(offset);
-  });
 }
 
 }  // namespace korvo::interface

@@ -1,7 +1,7 @@
 #include "interface/shims/regex.h"
 
 #include "common/numbers.h"
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 #include "interface/shims/time_span.h"
 
 namespace korvo::interface {
@@ -9,47 +9,100 @@ namespace {
 
 using values::SharedRegex;
 using values::SharedText;
+using Evaluator = std::shared_ptr<MatchEvaluator>;
 
-SharedText Input(const char* text) { return std::make_shared<const Text>(PtrToString(text)); }
+SharedText Share(const Text& text) { return std::make_shared<const Text>(text); }
 
-SharedRegex Pattern(const char* pattern, int32_t options = 0) {
-  return Regex::Get(PtrToString(pattern), options);
-}
-SharedRegex Pattern(const char* pattern, int32_t options, Handle timeout) {
-  return Regex::Get(PtrToString(pattern), options, Resolve<TimeSpan>(timeout).ticks);
-}
-
-bool IsMatch(const SharedRegex& regex, const char* input, std::optional<int32_t> start = {}) {
-  return regex->Match(Input(input), start).Success();
+// What is done with an expression that the caller made: first in the functions below.
+bool IsMatch(const Regex& regex, const Text& input) { return regex.Match(Share(input)).Success(); }
+bool IsMatchFrom(const Regex& regex, const Text& input, int32_t start) {
+  return regex.Match(Share(input), start).Success();
 }
 
-RegexMatches AllMatches(const SharedRegex& regex, const char* input,
-                        std::optional<int32_t> start = {}) {
-  const SharedText text = Input(input);
-  return {regex, text, regex->StartOf(*text, start)};
+RegexMatch Match(const Regex& regex, const Text& input) { return regex.Match(Share(input)); }
+RegexMatch MatchFrom(const Regex& regex, const Text& input, int32_t start) {
+  return regex.Match(Share(input), start);
+}
+RegexMatch MatchWithin(const Regex& regex, const Text& input, int32_t begin, int32_t length) {
+  return regex.MatchWithin(Share(input), begin, length);
 }
 
-Text Replace(const SharedRegex& regex, const char* input, const char* replacement,
-             int32_t count = -1, std::optional<int32_t> start = {}) {
-  return regex->Replace(Input(input), PtrToString(replacement), count, start);
+RegexMatches MatchesFrom(const Regex& regex, const Text& input, std::optional<int32_t> start) {
+  return {regex.shared_from_this(), Share(input), regex.StartOf(input, start)};
+}
+RegexMatches Matches(const Regex& regex, const Text& input) {
+  return MatchesFrom(regex, input, std::nullopt);
+}
+RegexMatches MatchesFromStart(const Regex& regex, const Text& input, int32_t start) {
+  return MatchesFrom(regex, input, start);
 }
 
-IntPtrArray Split(const SharedRegex& regex, const char* input, int32_t count = 0,
-                  std::optional<int32_t> start = {}) {
-  return GetIntPtrArray(regex->Split(Input(input), count, start));
+Text Replace(const Regex& regex, const Text& input, const Text& replacement) {
+  return regex.Replace(Share(input), replacement);
+}
+Text ReplaceSome(const Regex& regex, const Text& input, const Text& replacement, int32_t count) {
+  return regex.Replace(Share(input), replacement, count);
+}
+Text ReplaceSomeFrom(const Regex& regex, const Text& input, const Text& replacement, int32_t count,
+                     int32_t start) {
+  return regex.Replace(Share(input), replacement, count, start);
 }
 
-// Some functions take a regular expression that has no part in what they do.
-void ResolveUnused(Handle regex) { ResolveOptional<Regex>(regex); }
+std::vector<Text> Split(const Regex& regex, const Text& input) { return regex.Split(Share(input)); }
+std::vector<Text> SplitSome(const Regex& regex, const Text& input, int32_t count) {
+  return regex.Split(Share(input), count);
+}
+std::vector<Text> SplitSomeFrom(const Regex& regex, const Text& input, int32_t count,
+                                int32_t start) {
+  return regex.Split(Share(input), count, start);
+}
 
-// There are no evaluators: what is left to do is to tell what is wrong first.
-template <typename Expression>
-char* ReplaceByEvaluator(Handle evaluator, ErrorSlot error, Expression&& expression) {
-  return Call(error, [&]() -> char* {
-    ResolveOptional<MatchEvaluator>(evaluator);
-    expression();
-    throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, evaluator");
-  });
+// The same with a pattern, which may come with options and a time-out.
+template <auto function>
+auto Of(const Text& input, const Text& pattern) {
+  return function(*Regex::Get(pattern), input);
+}
+template <auto function>
+auto OfOptions(const Text& input, const Text& pattern, int32_t options) {
+  return function(*Regex::Get(pattern, options), input);
+}
+template <auto function>
+auto OfTimeout(const Text& input, const Text& pattern, int32_t options, TimeSpan timeout) {
+  return function(*Regex::Get(pattern, options, timeout.ticks), input);
+}
+Text ReplaceOf(const Text& input, const Text& pattern, const Text& replacement) {
+  return Replace(*Regex::Get(pattern), input, replacement);
+}
+Text ReplaceOfOptions(const Text& input, const Text& pattern, const Text& replacement,
+                      int32_t options) {
+  return Replace(*Regex::Get(pattern, options), input, replacement);
+}
+Text ReplaceOfTimeout(const Text& input, const Text& pattern, const Text& replacement,
+                      int32_t options, TimeSpan timeout) {
+  return Replace(*Regex::Get(pattern, options, timeout.ticks), input, replacement);
+}
+
+// There are no evaluators: what is left to do is to tell what else is wrong first.
+[[noreturn]] void RefuseEvaluator() {
+  throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, evaluator");
+}
+Text Evaluate(const Regex&, const Text&, const Evaluator&) { RefuseEvaluator(); }
+Text EvaluateSome(const Regex&, const Text&, const Evaluator&, int32_t) { RefuseEvaluator(); }
+Text EvaluateSomeFrom(const Regex&, const Text&, const Evaluator&, int32_t, int32_t) {
+  RefuseEvaluator();
+}
+Text EvaluateOf(const Text&, const Text& pattern, const Evaluator&) {
+  Regex::Get(pattern);
+  RefuseEvaluator();
+}
+Text EvaluateOfOptions(const Text&, const Text& pattern, const Evaluator&, int32_t options) {
+  Regex::Get(pattern, options);
+  RefuseEvaluator();
+}
+Text EvaluateOfTimeout(const Text&, const Text& pattern, const Evaluator&, int32_t options,
+                       TimeSpan timeout) {
+  Regex::Get(pattern, options, timeout.ticks);
+  RefuseEvaluator();
 }
 
 template <typename T>
@@ -75,13 +128,67 @@ Member Captures() {
 
 }  // namespace
 
-template <>
-const Members& MembersOf<Regex>() {
-  static const Members members = {Property("Options", &Regex::Options),
-                                  Property("RightToLeft", &Regex::IsRightToLeft),
-                                  Method("ToString", &Regex::Pattern)};
-  return members;
-}
+#define KORVO_REGEX_FUNCTIONS(P)                                                                   \
+  P(Getter, Regex, Options, int32_t, &Regex::Options)                                              \
+  P(Getter, Regex, RightToLeft, uint8_t, &Regex::IsRightToLeft)                                    \
+  P(Getter, Regex, MatchTimeout, Handle,                                                           \
+    [](const Regex& regex) { return TimeSpan{regex.Timeout()}; })                                  \
+  P(StaticProperty, Regex, CacheSize, int32_t, &Regex::CacheSize, &Regex::SetCacheSize)            \
+  P(Static, Regex, Escape, Escape, char*, &Regex::Escape, const char*)                             \
+  P(Static, Regex, Unescape, Unescape, char*, &Regex::Unescape, const char*)                       \
+  P(Method, Regex, ToString, ToString, char*, &Regex::Pattern)                                     \
+  P(Method, Regex, GetGroupNames, GetGroupNames, IntPtrArray, &Regex::GroupNames)                  \
+  P(Method, Regex, GroupNameFromNumber, GroupNameFromNumber, char*, &Regex::GroupName, int32_t)    \
+  P(Method, Regex, GroupNumberFromName, GroupNumberFromName, int32_t, &Regex::GroupNumber,         \
+    const char*)                                                                                   \
+  P(Method, Regex, IsMatchI, IsMatch, uint8_t, IsMatch, const char*)                               \
+  P(Method, Regex, IsMatchIS, IsMatch, uint8_t, IsMatchFrom, const char*, int32_t)                 \
+  P(Static, Regex, IsMatchIP, IsMatch, uint8_t, Of<IsMatch>, const char*, const char*)             \
+  P(Static, Regex, IsMatchIPO, IsMatch, uint8_t, OfOptions<IsMatch>, const char*, const char*,     \
+    int32_t)                                                                                       \
+  P(Static, Regex, IsMatch, IsMatch, uint8_t, OfTimeout<IsMatch>, const char*, const char*,        \
+    int32_t, Handle)                                                                               \
+  P(Method, Regex, MatchI, Match, Handle, Match, const char*)                                      \
+  P(Method, Regex, MatchIS, Match, Handle, MatchFrom, const char*, int32_t)                        \
+  P(Method, Regex, MatchIBL, Match, Handle, MatchWithin, const char*, int32_t, int32_t)            \
+  P(AfterHandle, Regex, MatchIP, Match, Handle, Of<Match>, const char*, const char*)               \
+  P(Static, Regex, Match, Match, Handle, OfOptions<Match>, const char*, const char*, int32_t)      \
+  P(AfterHandle, Regex, MatchIPOM, Match, Handle, OfTimeout<Match>, const char*, const char*,      \
+    int32_t, Handle)                                                                               \
+  P(Method, Regex, MatchesI, Matches, Handle, Matches, const char*)                                \
+  P(Method, Regex, MatchesIS, Matches, Handle, MatchesFromStart, const char*, int32_t)             \
+  P(AfterHandle, Regex, MatchesIP, Matches, Handle, Of<Matches>, const char*, const char*)         \
+  P(AfterHandle, Regex, Matches, Matches, Handle, OfOptions<Matches>, const char*, const char*,    \
+    int32_t)                                                                                       \
+  P(AfterHandle, Regex, MatchesIPOM, Matches, Handle, OfTimeout<Matches>, const char*,             \
+    const char*, int32_t, Handle)                                                                  \
+  P(Method, Regex, ReplaceIR, Replace, char*, Replace, const char*, const char*)                   \
+  P(Method, Regex, ReplaceIRC, Replace, char*, ReplaceSome, const char*, const char*, int32_t)     \
+  P(Method, Regex, ReplaceIRCS, Replace, char*, ReplaceSomeFrom, const char*, const char*,         \
+    int32_t, int32_t)                                                                              \
+  P(Static, Regex, Replace, Replace, char*, ReplaceOf, const char*, const char*, const char*)      \
+  P(Static, Regex, ReplaceIPRO, Replace, char*, ReplaceOfOptions, const char*, const char*,        \
+    const char*, int32_t)                                                                          \
+  P(Static, Regex, ReplaceIPROM, Replace, char*, ReplaceOfTimeout, const char*, const char*,       \
+    const char*, int32_t, Handle)                                                                  \
+  P(Method, Regex, ReplaceIE, Replace, char*, Evaluate, const char*, Handle)                       \
+  P(Method, Regex, ReplaceIEC, Replace, char*, EvaluateSome, const char*, Handle, int32_t)         \
+  P(Method, Regex, ReplaceIECS, Replace, char*, EvaluateSomeFrom, const char*, Handle, int32_t,    \
+    int32_t)                                                                                       \
+  P(AfterHandle, Regex, ReplaceIPE, Replace, char*, EvaluateOf, const char*, const char*, Handle)  \
+  P(AfterHandle, Regex, ReplaceIPEO, Replace, char*, EvaluateOfOptions, const char*, const char*,  \
+    Handle, int32_t)                                                                               \
+  P(AfterHandle, Regex, ReplaceIPEOM, Replace, char*, EvaluateOfTimeout, const char*, const char*, \
+    Handle, int32_t, Handle)                                                                       \
+  P(Method, Regex, SplitI, Split, IntPtrArray, Split, const char*)                                 \
+  P(Method, Regex, SplitIC, Split, IntPtrArray, SplitSome, const char*, int32_t)                   \
+  P(Method, Regex, SplitICS, Split, IntPtrArray, SplitSomeFrom, const char*, int32_t, int32_t)     \
+  P(Static, Regex, Split, Split, IntPtrArray, Of<Split>, const char*, const char*)                 \
+  P(Static, Regex, SplitIPO, Split, IntPtrArray, OfOptions<Split>, const char*, const char*,       \
+    int32_t)                                                                                       \
+  P(Static, Regex, SplitIPOM, Split, IntPtrArray, OfTimeout<Split>, const char*, const char*,      \
+    int32_t, Handle)
+KORVO_CLASS(Regex, KORVO_REGEX_FUNCTIONS)
 
 template <>
 const Members& MembersOf<RegexMatch>() {
@@ -148,249 +255,6 @@ KORVO_EXPORT Handle Regex_CreateRegexP(const char* pattern, ErrorSlot error) {
 
 KORVO_EXPORT Handle Regex_CreateRegexPO(const char* pattern, int32_t options, ErrorSlot error) {
   return Call(error, [&] { return Regex::Create(PtrToString(pattern), options); });
-}
-
-KORVO_EXPORT char* Regex_Escape(const char* text, ErrorSlot error) {
-  return Call(error, [&] { return Regex::Escape(PtrToString(text)); });
-}
-
-KORVO_EXPORT char* Regex_Unescape(const char* text, ErrorSlot error) {
-  return Call(error, [&] { return Regex::Unescape(PtrToString(text)); });
-}
-
-KORVO_EXPORT int32_t Regex_get_CacheSize(ErrorSlot error) {
-  return Call(error, [] { return Regex::CacheSize(); });
-}
-
-KORVO_EXPORT void Regex_set_CacheSize(int32_t size, ErrorSlot error) {
-  Call(error, [&] { Regex::SetCacheSize(size); });
-}
-
-KORVO_EXPORT int32_t Regex_get_Options(Handle regex, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->Options(); });
-}
-
-KORVO_EXPORT Handle Regex_get_MatchTimeout(Handle regex, ErrorSlot error) {
-  return Call(error, [&] { return TimeSpan{ResolveObject<Regex>(regex)->Timeout()}; });
-}
-
-KORVO_EXPORT uint8_t Regex_get_RightToLeft(Handle regex, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->IsRightToLeft(); });
-}
-
-KORVO_EXPORT char* Regex_ToString(Handle regex, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->Pattern(); });
-}
-
-KORVO_EXPORT char* Regex_GroupNameFromNumber(Handle regex, int32_t number, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->GroupName(number); });
-}
-
-KORVO_EXPORT int32_t Regex_GroupNumberFromName(Handle regex, const char* name, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->GroupNumber(PtrToString(name)); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_GetGroupNames(Handle regex, ErrorSlot error) {
-  return Call(error, [&] { return GetIntPtrArray(ResolveObject<Regex>(regex)->GroupNames()); });
-}
-
-// Whether there is a match.
-
-KORVO_EXPORT uint8_t Regex_IsMatch(const char* input, const char* pattern, int32_t options,
-                                   Handle timeout, ErrorSlot error) {
-  return Call(error, [&] { return IsMatch(Pattern(pattern, options, timeout), input); });
-}
-
-KORVO_EXPORT uint8_t Regex_IsMatchIP(const char* input, const char* pattern, ErrorSlot error) {
-  return Call(error, [&] { return IsMatch(Pattern(pattern), input); });
-}
-
-KORVO_EXPORT uint8_t Regex_IsMatchIPO(const char* input, const char* pattern, int32_t options,
-                                      ErrorSlot error) {
-  return Call(error, [&] { return IsMatch(Pattern(pattern, options), input); });
-}
-
-KORVO_EXPORT uint8_t Regex_IsMatchI(Handle regex, const char* input, ErrorSlot error) {
-  return Call(error, [&] { return IsMatch(ResolveObject<Regex>(regex), input); });
-}
-
-KORVO_EXPORT uint8_t Regex_IsMatchIS(Handle regex, const char* input, int32_t start,
-                                     ErrorSlot error) {
-  return Call(error, [&] { return IsMatch(ResolveObject<Regex>(regex), input, start); });
-}
-
-// The first match.
-
-KORVO_EXPORT Handle Regex_Match(const char* input, const char* pattern, int32_t options,
-                                ErrorSlot error) {
-  return Call(error, [&] { return Pattern(pattern, options)->Match(Input(input)); });
-}
-
-KORVO_EXPORT Handle Regex_MatchIP(Handle regex, const char* input, const char* pattern,
-                                  ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveUnused(regex);
-    return Pattern(pattern)->Match(Input(input));
-  });
-}
-
-KORVO_EXPORT Handle Regex_MatchIPOM(Handle regex, const char* input, const char* pattern,
-                                    int32_t options, Handle timeout, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveUnused(regex);
-    return Pattern(pattern, options, timeout)->Match(Input(input));
-  });
-}
-
-KORVO_EXPORT Handle Regex_MatchI(Handle regex, const char* input, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->Match(Input(input)); });
-}
-
-KORVO_EXPORT Handle Regex_MatchIS(Handle regex, const char* input, int32_t start, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Regex>(regex)->Match(Input(input), start); });
-}
-
-KORVO_EXPORT Handle Regex_MatchIBL(Handle regex, const char* input, int32_t begin, int32_t length,
-                                   ErrorSlot error) {
-  return Call(
-      error, [&] { return ResolveObject<Regex>(regex)->MatchWithin(Input(input), begin, length); });
-}
-
-// All matches.
-
-KORVO_EXPORT Handle Regex_Matches(Handle regex, const char* input, const char* pattern,
-                                  int32_t options, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveUnused(regex);
-    return AllMatches(Pattern(pattern, options), input);
-  });
-}
-
-KORVO_EXPORT Handle Regex_MatchesIP(Handle regex, const char* input, const char* pattern,
-                                    ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveUnused(regex);
-    return AllMatches(Pattern(pattern), input);
-  });
-}
-
-KORVO_EXPORT Handle Regex_MatchesIPOM(Handle regex, const char* input, const char* pattern,
-                                      int32_t options, Handle timeout, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveUnused(regex);
-    return AllMatches(Pattern(pattern, options, timeout), input);
-  });
-}
-
-KORVO_EXPORT Handle Regex_MatchesI(Handle regex, const char* input, ErrorSlot error) {
-  return Call(error, [&] { return AllMatches(ResolveObject<Regex>(regex), input); });
-}
-
-KORVO_EXPORT Handle Regex_MatchesIS(Handle regex, const char* input, int32_t start,
-                                    ErrorSlot error) {
-  return Call(error, [&] { return AllMatches(ResolveObject<Regex>(regex), input, start); });
-}
-
-KORVO_EXPORT char* Regex_Replace(const char* input, const char* pattern, const char* replacement,
-                                 ErrorSlot error) {
-  return Call(error, [&] { return Replace(Pattern(pattern), input, replacement); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIPRO(const char* input, const char* pattern,
-                                     const char* replacement, int32_t options, ErrorSlot error) {
-  return Call(error, [&] { return Replace(Pattern(pattern, options), input, replacement); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIPROM(const char* input, const char* pattern,
-                                      const char* replacement, int32_t options, Handle timeout,
-                                      ErrorSlot error) {
-  return Call(error,
-              [&] { return Replace(Pattern(pattern, options, timeout), input, replacement); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIR(Handle regex, const char* input, const char* replacement,
-                                   ErrorSlot error) {
-  return Call(error, [&] { return Replace(ResolveObject<Regex>(regex), input, replacement); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIRC(Handle regex, const char* input, const char* replacement,
-                                    int32_t count, ErrorSlot error) {
-  return Call(error,
-              [&] { return Replace(ResolveObject<Regex>(regex), input, replacement, count); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIRCS(Handle regex, const char* input, const char* replacement,
-                                     int32_t count, int32_t start, ErrorSlot error) {
-  return Call(error, [&] {
-    return Replace(ResolveObject<Regex>(regex), input, replacement, count, start);
-  });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIPE(Handle regex, const char*, const char* pattern,
-                                    Handle evaluator, ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] {
-    ResolveUnused(regex);
-    Pattern(pattern);
-  });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIPEO(Handle regex, const char*, const char* pattern,
-                                     Handle evaluator, int32_t options, ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] {
-    ResolveUnused(regex);
-    Pattern(pattern, options);
-  });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIPEOM(Handle regex, const char*, const char* pattern,
-                                      Handle evaluator, int32_t options, Handle timeout,
-                                      ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] {
-    ResolveUnused(regex);
-    Pattern(pattern, options, timeout);
-  });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIE(Handle regex, const char*, Handle evaluator, ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] { ResolveObject<Regex>(regex); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIEC(Handle regex, const char*, Handle evaluator, int32_t,
-                                    ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] { ResolveObject<Regex>(regex); });
-}
-
-KORVO_EXPORT char* Regex_ReplaceIECS(Handle regex, const char*, Handle evaluator, int32_t, int32_t,
-                                     ErrorSlot error) {
-  return ReplaceByEvaluator(evaluator, error, [&] { ResolveObject<Regex>(regex); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_Split(const char* input, const char* pattern, ErrorSlot error) {
-  return Call(error, [&] { return Split(Pattern(pattern), input); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_SplitIPO(const char* input, const char* pattern, int32_t options,
-                                        ErrorSlot error) {
-  return Call(error, [&] { return Split(Pattern(pattern, options), input); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_SplitIPOM(const char* input, const char* pattern, int32_t options,
-                                         Handle timeout, ErrorSlot error) {
-  return Call(error, [&] { return Split(Pattern(pattern, options, timeout), input); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_SplitI(Handle regex, const char* input, ErrorSlot error) {
-  return Call(error, [&] { return Split(ResolveObject<Regex>(regex), input); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_SplitIC(Handle regex, const char* input, int32_t count,
-                                       ErrorSlot error) {
-  return Call(error, [&] { return Split(ResolveObject<Regex>(regex), input, count); });
-}
-
-KORVO_EXPORT IntPtrArray Regex_SplitICS(Handle regex, const char* input, int32_t count,
-                                        int32_t start, ErrorSlot error) {
-  return Call(error, [&] { return Split(ResolveObject<Regex>(regex), input, count, start); });
 }
 
 }  // namespace korvo::interface

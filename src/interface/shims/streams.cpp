@@ -1,7 +1,7 @@
 #include "interface/shims/streams.h"
 
 #include "common/limits.h"
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 
 namespace korvo::interface {
 namespace {
@@ -19,32 +19,81 @@ std::vector<uint8_t> ReadAll(Stream& stream) {
   return bytes;
 }
 
-void CopyTo(Handle source, Handle destination, int32_t bufferSize = 81920) {
-  if (bufferSize < 1) {
-    throw ArgumentOutOfRangeException("The buffer size " + std::to_string(bufferSize) +
-                                      " is below 1.");
-  }
-  const auto from = ResolveObject<Stream>(source);
-  const auto to = ResolveOptional<Stream>(destination);
-  if (!to) throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, destination");
-  from->CopyTo(*to, static_cast<size_t>(bufferSize));
+std::vector<uint8_t> ToArray(Stream& stream) {
+  std::vector<uint8_t> bytes = ReadAll(stream);
+  stream.SetPosition(0);
+  return bytes;
 }
 
-void SaveToFile(Handle source, const std::string& path) {
-  const auto stream = ResolveObject<Stream>(source);
-  stream->SetPosition(0);
-  const int64_t length = stream->Length();
+// Nothing at all for an empty stream.
+std::shared_ptr<std::vector<uint8_t>> Save(Stream& stream) {
+  if (stream.Length() == 0) return nullptr;
+  return std::make_shared<std::vector<uint8_t>>(ReadAll(stream));
+}
+
+void SaveToFile(Stream& stream, const std::string& path) {
+  stream.SetPosition(0);
+  const int64_t length = stream.Length();
   FileStream file(path);
   file.Reserve(length);  // on a full disk the old content stays
-  stream->CopyTo(file);
+  stream.CopyTo(file);
   // Only now: the source may be the same file.
   file.SetLength(file.Position());
 }
 
-[[noreturn]] void RefuseTimeout(Handle stream) {
-  ResolveObject<Stream>(stream);
+void CopyInPieces(Stream& source, const std::shared_ptr<Stream>& destination, int32_t bufferSize) {
+  if (bufferSize < 1) {
+    throw ArgumentOutOfRangeException("The buffer size " + std::to_string(bufferSize) +
+                                      " is below 1.");
+  }
+  if (!destination) {
+    throw ArgumentNullException("ArgumentNull_Generic Arg_ParamName_Name, destination");
+  }
+  source.CopyTo(*destination, static_cast<size_t>(bufferSize));
+}
+void Copy(Stream& source, const std::shared_ptr<Stream>& destination) {
+  CopyInPieces(source, destination, 81920);
+}
+
+void WriteByte(Stream& stream, int32_t byte) {
+  if (byte < 0 || byte > 255) throw OverflowException(std::to_string(byte) + " is no byte.");
+  stream.WriteByte(static_cast<uint8_t>(byte));
+}
+
+std::shared_ptr<Stream> Null() {
+  static const std::shared_ptr<Stream> null = std::make_shared<NullStream>();
+  return null;
+}
+
+// The asynchronous functions work at once, so that a failure reaches the caller.
+Task FlushNow(Stream& stream) {
+  stream.Flush();
+  return {};
+}
+Task FlushUnder(Stream& stream, CancellationToken) { return FlushNow(stream); }
+Task CopyNow(Stream& source, const std::shared_ptr<Stream>& destination) {
+  Copy(source, destination);
+  return {};
+}
+Task CopyInPiecesNow(Stream& source, const std::shared_ptr<Stream>& destination,
+                     int32_t bufferSize) {
+  CopyInPieces(source, destination, bufferSize);
+  return {};
+}
+Task CopyUnder(Stream& source, const std::shared_ptr<Stream>& destination, int32_t bufferSize,
+               CancellationToken) {
+  return CopyInPiecesNow(source, destination, bufferSize);
+}
+
+int32_t EndRead(const Stream&, const Object&) {
+  throw ArgumentException("The handle is no asynchronous read of this stream.");
+}
+
+// No stream made here supports time-outs.
+int32_t RefuseTimeout(const Stream&) {
   throw InvalidOperationException("InvalidOperation_TimeoutsNotSupported");
 }
+void RefuseNewTimeout(const Stream& stream, int32_t) { RefuseTimeout(stream); }
 
 }  // namespace
 
@@ -52,26 +101,35 @@ std::shared_ptr<Stream> NewMemoryStream(std::vector<uint8_t> bytes) {
   return std::make_shared<MemoryStream>(std::move(bytes));
 }
 
-#define KORVO_STREAM_PROPERTIES(P)     \
-  P(Stream, uint8_t, CanRead, IsOpen)  \
-  P(Stream, uint8_t, CanWrite, IsOpen) \
-  P(Stream, uint8_t, CanSeek, IsOpen)  \
-  P(Stream, int64_t, Length, Length)
-
-template <>
-const Members& MembersOf<Stream>() {
-  static const Members members = {
-    Property("Position", &Stream::Position, &Stream::SetPosition),
-    Method("Seek", &Stream::Seek),
-    Method("SetLength", &Stream::SetLength),
-    Method("ReadByte", &Stream::ReadByte),
-    Method("Flush", &Stream::Flush),
-    Method("Close", &Stream::Close),
-    Method("Dispose", &Stream::Close),
-    KORVO_STREAM_PROPERTIES(KORVO_PROPERTY)
-  };
-  return members;
-}
+#define KORVO_STREAM_FUNCTIONS(P)                                                         \
+  P(Getter, Stream, CanRead, uint8_t, &Stream::IsOpen)                                    \
+  P(Getter, Stream, CanWrite, uint8_t, &Stream::IsOpen)                                   \
+  P(Getter, Stream, CanSeek, uint8_t, &Stream::IsOpen)                                    \
+  P(Getter, Stream, CanTimeout, uint8_t, [](const Stream&) { return false; })             \
+  P(Getter, Stream, Length, int64_t, &Stream::Length)                                     \
+  P(Property, Stream, Position, int64_t, &Stream::Position, &Stream::SetPosition)         \
+  P(Property, Stream, ReadTimeout, int32_t, RefuseTimeout, RefuseNewTimeout)              \
+  P(Property, Stream, WriteTimeout, int32_t, RefuseTimeout, RefuseNewTimeout)             \
+  P(AfterHandle, Stream, Null, Null, Handle, Null)                                        \
+  P(Method, Stream, Save, Save, IntPtrArray, Save)                                        \
+  P(Method, Stream, ToArray, ToArray, IntPtrArray, ToArray)                               \
+  P(Method, Stream, SaveToFile, SaveToFile, void, SaveToFile, const char*)                \
+  P(Method, Stream, Seek, Seek, int64_t, &Stream::Seek, int64_t, int32_t)                 \
+  P(Method, Stream, SetLength, SetLength, void, &Stream::SetLength, int64_t)              \
+  P(Method, Stream, ReadByte, ReadByte, int32_t, &Stream::ReadByte)                       \
+  P(Method, Stream, WriteByte, WriteByte, void, WriteByte, uint8_t)                       \
+  P(Method, Stream, Flush, Flush, void, &Stream::Flush)                                   \
+  P(Method, Stream, FlushAsync, FlushAsync, Handle, FlushNow)                             \
+  P(Method, Stream, FlushAsyncC, FlushAsync, Handle, FlushUnder, Handle)                  \
+  P(Method, Stream, CopyTo, CopyTo, void, Copy, Handle)                                   \
+  P(Method, Stream, CopyToDB, CopyTo, void, CopyInPieces, Handle, int32_t)                \
+  P(Method, Stream, CopyToAsyncD, CopyToAsync, Handle, CopyNow, Handle)                   \
+  P(Method, Stream, CopyToAsyncDB, CopyToAsync, Handle, CopyInPiecesNow, Handle, int32_t) \
+  P(Method, Stream, CopyToAsync, CopyToAsync, Handle, CopyUnder, Handle, int32_t, Handle) \
+  P(Method, Stream, EndRead, EndRead, int32_t, EndRead, Handle)                           \
+  P(Method, Stream, Close, Close, void, &Stream::Close)                                   \
+  P(Method, Stream, Dispose, Dispose, void, &Stream::Close)
+KORVO_CLASS(Stream, KORVO_STREAM_FUNCTIONS)
 
 template <>
 const Members& MembersOf<Task>() {
@@ -84,9 +142,6 @@ const Members& MembersOf<CancellationToken>() {
   static const Members members;
   return members;
 }
-
-KORVO_STREAM_PROPERTIES(KORVO_OBJECT_GETTER)
-KORVO_OBJECT_GETTER(Stream, int64_t, Position, Position)
 
 KORVO_EXPORT Handle Stream_Create(ErrorSlot error) {
   return Call(error, []() -> std::shared_ptr<Stream> { return std::make_shared<MemoryStream>(); });
@@ -103,143 +158,6 @@ KORVO_EXPORT Handle Stream_CreateByBytes(const uint8_t* data, int32_t count, Err
     if (!data && count == 0) PtrToByteArray(data, 1);  // refused even for no bytes
     return NewMemoryStream(PtrToByteArray(data, count));
   });
-}
-
-KORVO_EXPORT Handle Stream_Null(Handle unused, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveOptional<Stream>(unused);
-    static const std::shared_ptr<Stream> null = std::make_shared<NullStream>();
-    return null;
-  });
-}
-
-KORVO_EXPORT IntPtrArray Stream_Save(Handle stream, ErrorSlot error) {
-  return Call(error, [&] {
-    const auto source = ResolveObject<Stream>(stream);
-    return source->Length() == 0 ? IntPtrArray{} : GetIntPtrArray(ReadAll(*source));
-  });
-}
-
-KORVO_EXPORT IntPtrArray Stream_ToArray(Handle stream, ErrorSlot error) {
-  return Call(error, [&] {
-    const auto source = ResolveObject<Stream>(stream);
-    const auto bytes = ReadAll(*source);
-    source->SetPosition(0);
-    return GetIntPtrArray(bytes);
-  });
-}
-
-KORVO_EXPORT void Stream_SaveToFile(Handle stream, const char* path, ErrorSlot error) {
-  Call(error, [&] { SaveToFile(stream, PtrToPath(path)); });
-}
-
-KORVO_EXPORT void Stream_set_Position(Handle stream, int64_t position, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<Stream>(stream)->SetPosition(position); });
-}
-
-KORVO_EXPORT int64_t Stream_Seek(Handle stream, int64_t offset, int32_t origin, ErrorSlot error) {
-  return Call(error, [&] {
-    return ResolveObject<Stream>(stream)->Seek(offset, static_cast<SeekOrigin>(origin));
-  });
-}
-
-KORVO_EXPORT void Stream_SetLength(Handle stream, int64_t length, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<Stream>(stream)->SetLength(length); });
-}
-
-KORVO_EXPORT int32_t Stream_ReadByte(Handle stream, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<Stream>(stream)->ReadByte(); });
-}
-
-KORVO_EXPORT void Stream_WriteByte(Handle stream, uint8_t byte, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<Stream>(stream)->WriteByte(byte); });
-}
-
-KORVO_EXPORT void Stream_Flush(Handle stream, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<Stream>(stream)->Flush(); });
-}
-
-KORVO_EXPORT void Stream_Close(Handle stream, ErrorSlot error) {
-  Call(error, [&] { ResolveObject<Stream>(stream)->Close(); });
-}
-
-KORVO_EXPORT void Stream_Dispose(Handle stream, ErrorSlot error) { Stream_Close(stream, error); }
-
-KORVO_EXPORT void Stream_CopyTo(Handle source, Handle destination, ErrorSlot error) {
-  Call(error, [&] { CopyTo(source, destination); });
-}
-
-KORVO_EXPORT void Stream_CopyToDB(Handle source, Handle destination, int32_t bufferSize,
-                                  ErrorSlot error) {
-  Call(error, [&] { CopyTo(source, destination, bufferSize); });
-}
-
-// The asynchronous functions work at once, so that a failure reaches the caller.
-
-KORVO_EXPORT Handle Stream_FlushAsync(Handle stream, ErrorSlot error) {
-  return Stream_FlushAsyncC(stream, 0, error);
-}
-
-KORVO_EXPORT Handle Stream_FlushAsyncC(Handle stream, Handle token, ErrorSlot error) {
-  return Call(error, [&] {
-    Resolve<CancellationToken>(token);
-    ResolveObject<Stream>(stream)->Flush();
-    return Task();
-  });
-}
-
-KORVO_EXPORT Handle Stream_CopyToAsync(Handle source, Handle destination, int32_t bufferSize,
-                                       Handle token, ErrorSlot error) {
-  return Call(error, [&] {
-    Resolve<CancellationToken>(token);
-    CopyTo(source, destination, bufferSize);
-    return Task();
-  });
-}
-
-KORVO_EXPORT Handle Stream_CopyToAsyncD(Handle source, Handle destination, ErrorSlot error) {
-  return Call(error, [&] {
-    CopyTo(source, destination);
-    return Task();
-  });
-}
-
-KORVO_EXPORT Handle Stream_CopyToAsyncDB(Handle source, Handle destination, int32_t bufferSize,
-                                         ErrorSlot error) {
-  return Stream_CopyToAsync(source, destination, bufferSize, 0, error);
-}
-
-KORVO_EXPORT int32_t Stream_EndRead(Handle stream, Handle operation, ErrorSlot error) {
-  return Call(error, [&]() -> int32_t {
-    ResolveObject<Stream>(stream);
-    throw ArgumentException("The handle " + std::to_string(operation) +
-                            " is no asynchronous read of this stream.");
-  });
-}
-
-// No stream made here supports time-outs.
-
-KORVO_EXPORT uint8_t Stream_get_CanTimeout(Handle stream, ErrorSlot error) {
-  return Call(error, [&] {
-    ResolveObject<Stream>(stream);
-    return false;
-  });
-}
-
-KORVO_EXPORT int32_t Stream_get_ReadTimeout(Handle stream, ErrorSlot error) {
-  return Call(error, [&]() -> int32_t { RefuseTimeout(stream); });
-}
-
-KORVO_EXPORT void Stream_set_ReadTimeout(Handle stream, int32_t, ErrorSlot error) {
-  Call(error, [&] { RefuseTimeout(stream); });
-}
-
-KORVO_EXPORT int32_t Stream_get_WriteTimeout(Handle stream, ErrorSlot error) {
-  return Call(error, [&]() -> int32_t { RefuseTimeout(stream); });
-}
-
-KORVO_EXPORT void Stream_set_WriteTimeout(Handle stream, int32_t, ErrorSlot error) {
-  Call(error, [&] { RefuseTimeout(stream); });
 }
 
 }  // namespace korvo::interface

@@ -2,43 +2,71 @@
 
 #include <limits>
 
-#include "interface/export.h"
 #include "interface/shims/comparisons.h"
+#include "values/date_time.h"
 
 namespace korvo::interface {
+namespace {
 
-#define KORVO_TIME_SPAN_PROPERTIES(P)              \
-  P(TimeSpan, int64_t, Ticks, ticks)               \
-  P(TimeSpan, int32_t, Days, Days)                 \
-  P(TimeSpan, int32_t, Hours, Hours)               \
-  P(TimeSpan, int32_t, Minutes, Minutes)           \
-  P(TimeSpan, int32_t, Seconds, Seconds)           \
-  P(TimeSpan, int32_t, Milliseconds, Milliseconds) \
-  P(TimeSpan, double, TotalDays, TotalDays)        \
-  P(TimeSpan, double, TotalHours, TotalHours)      \
-  P(TimeSpan, double, TotalMinutes, TotalMinutes)  \
-  P(TimeSpan, double, TotalSeconds, TotalSeconds)  \
-  P(TimeSpan, double, TotalMilliseconds, TotalMilliseconds)
-
-KORVO_TIME_SPAN_PROPERTIES(KORVO_VALUE_GETTER)
-KORVO_COMPARISONS(TimeSpan, "Arg_MustBeTimeSpan")
-KORVO_COMPARISON(TimeSpan, EqualsO, uint8_t, a == b)
-
-template <>
-const Members& MembersOf<TimeSpan>() {
-  static const Members members = {
-      Method("Add", [](const TimeSpan& a, TimeSpan b) { return a + b; }),
-      Method("Subtract", [](const TimeSpan& a, TimeSpan b) { return a - b; }),
-      Method("Duration", &TimeSpan::Duration),
-      Method("Negate", &TimeSpan::Negate),
-      Method("Equals", EqualsValue<TimeSpan>),
-      Method("GetHashCode", &TimeSpan::HashCode),
-      Method("ToString", [](const TimeSpan& span) { return span.ToString(); }),
-      Method("ToString",
-             [](const TimeSpan& span, const Text& format) { return span.ToString(format); }),
-      KORVO_TIME_SPAN_PROPERTIES(KORVO_PROPERTY)};
-  return members;
+template <int64_t ticks>
+TimeSpan Constant() {
+  return {ticks};
 }
+TimeSpan FromTicks(int64_t ticks) { return {ticks}; }
+template <int64_t ticksPerUnit>
+TimeSpan FromUnits(double amount) {
+  return TimeSpan::FromUnits(amount, ticksPerUnit);
+}
+
+Text Written(const TimeSpan& span) { return span.ToString(); }
+Text WrittenAs(const TimeSpan& span, const Text& format) { return span.ToString(format); }
+TimeSpan Negative(const TimeSpan& span) { return span.Negate(); }
+TimeSpan Parse(const Text& text) { return TimeSpan::Parse(text); }
+
+}  // namespace
+
+#define KORVO_TIME_UNIT(P, plural, singular)                                                      \
+  P(Static, TimeSpan, From##plural, From##plural, Handle, FromUnits<values::kTicksPer##singular>, \
+    double)                                                                                       \
+  P(Static, TimeSpan, TicksPer##singular, TicksPer##singular, int64_t,                            \
+    [] { return values::kTicksPer##singular; })
+
+#define KORVO_TIME_SPAN_FUNCTIONS(P)                                                               \
+  P(Getter, TimeSpan, Ticks, int64_t, &TimeSpan::ticks)                                            \
+  P(Getter, TimeSpan, Days, int32_t, &TimeSpan::Days)                                              \
+  P(Getter, TimeSpan, Hours, int32_t, &TimeSpan::Hours)                                            \
+  P(Getter, TimeSpan, Minutes, int32_t, &TimeSpan::Minutes)                                        \
+  P(Getter, TimeSpan, Seconds, int32_t, &TimeSpan::Seconds)                                        \
+  P(Getter, TimeSpan, Milliseconds, int32_t, &TimeSpan::Milliseconds)                              \
+  P(Getter, TimeSpan, TotalDays, double, &TimeSpan::TotalDays)                                     \
+  P(Getter, TimeSpan, TotalHours, double, &TimeSpan::TotalHours)                                   \
+  P(Getter, TimeSpan, TotalMinutes, double, &TimeSpan::TotalMinutes)                               \
+  P(Getter, TimeSpan, TotalSeconds, double, &TimeSpan::TotalSeconds)                               \
+  P(Getter, TimeSpan, TotalMilliseconds, double, &TimeSpan::TotalMilliseconds)                     \
+  P(Static, TimeSpan, Zero, Zero, Handle, Constant<0>)                                             \
+  P(Static, TimeSpan, MaxValue, MaxValue, Handle, Constant<std::numeric_limits<int64_t>::max()>)   \
+  P(Static, TimeSpan, MinValue, MinValue, Handle, Constant<std::numeric_limits<int64_t>::min()>)   \
+  P(Static, TimeSpan, FromTicks, FromTicks, Handle, FromTicks, int64_t)                            \
+  KORVO_TIME_UNIT(P, Milliseconds, Millisecond)                                                    \
+  KORVO_TIME_UNIT(P, Seconds, Second)                                                              \
+  KORVO_TIME_UNIT(P, Minutes, Minute)                                                              \
+  KORVO_TIME_UNIT(P, Hours, Hour)                                                                  \
+  KORVO_TIME_UNIT(P, Days, Day)                                                                    \
+  P(Method, TimeSpan, Add, Add, Handle, (Sum<TimeSpan, TimeSpan>), Handle)                         \
+  P(Method, TimeSpan, Subtract, Subtract, Handle, (Difference<TimeSpan, TimeSpan>), Handle)        \
+  P(Static, TimeSpan, op_Addition, op_Addition, Handle, (Sum<TimeSpan, TimeSpan>), Handle, Handle) \
+  P(Static, TimeSpan, op_Subtraction, op_Subtraction, Handle, (Difference<TimeSpan, TimeSpan>),    \
+    Handle, Handle)                                                                                \
+  P(Method, TimeSpan, Duration, Duration, Handle, &TimeSpan::Duration)                             \
+  P(Method, TimeSpan, Negate, Negate, Handle, &TimeSpan::Negate)                                   \
+  P(Static, TimeSpan, op_UnaryNegation, op_UnaryNegation, Handle, Negative, Handle)                \
+  KORVO_COMPARISONS(P, TimeSpan)                                                                   \
+  P(Method, TimeSpan, EqualsO, Equals, uint8_t, AreEqual<TimeSpan>, Handle)                        \
+  P(Method, TimeSpan, GetHashCode, GetHashCode, int32_t, &TimeSpan::HashCode)                      \
+  P(Method, TimeSpan, ToString, ToString, char*, Written)                                          \
+  P(Method, TimeSpan, ToStringF, ToString, char*, WrittenAs, const char*)                          \
+  P(Static, TimeSpan, Parse, Parse, Handle, Parse, const char*)
+KORVO_CLASS(TimeSpan, KORVO_TIME_SPAN_FUNCTIONS)
 
 KORVO_EXPORT Handle TimeSpan_CreateTimeSpan(int32_t days, int32_t hours, int32_t minutes,
                                             int32_t seconds, int32_t milliseconds,
@@ -48,76 +76,7 @@ KORVO_EXPORT Handle TimeSpan_CreateTimeSpan(int32_t days, int32_t hours, int32_t
 }
 
 KORVO_EXPORT Handle TimeSpan_CreateTimeSpanT(int64_t ticks, ErrorSlot error) {
-  return Call(error, [&] { return TimeSpan{ticks}; });
-}
-
-KORVO_EXPORT Handle TimeSpan_FromTicks(int64_t ticks, ErrorSlot error) {
-  return TimeSpan_CreateTimeSpanT(ticks, error);
-}
-
-#define KORVO_TIME_UNIT(plural, singular)                                                         \
-  KORVO_EXPORT Handle TimeSpan_From##plural(double amount, ErrorSlot error) {                     \
-    return Call(error, [&] { return TimeSpan::FromUnits(amount, values::kTicksPer##singular); }); \
-  }                                                                                               \
-  KORVO_EXPORT int64_t TimeSpan_TicksPer##singular(ErrorSlot) {                                   \
-    return values::kTicksPer##singular;                                                           \
-  }
-KORVO_TIME_UNIT(Milliseconds, Millisecond)
-KORVO_TIME_UNIT(Seconds, Second)
-KORVO_TIME_UNIT(Minutes, Minute)
-KORVO_TIME_UNIT(Hours, Hour)
-KORVO_TIME_UNIT(Days, Day)
-
-KORVO_EXPORT Handle TimeSpan_Zero(ErrorSlot error) { return TimeSpan_FromTicks(0, error); }
-KORVO_EXPORT Handle TimeSpan_MaxValue(ErrorSlot error) {
-  return TimeSpan_FromTicks(std::numeric_limits<int64_t>::max(), error);
-}
-KORVO_EXPORT Handle TimeSpan_MinValue(ErrorSlot error) {
-  return TimeSpan_FromTicks(std::numeric_limits<int64_t>::min(), error);
-}
-
-KORVO_EXPORT int32_t TimeSpan_GetHashCode(Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(span).HashCode(); });
-}
-
-KORVO_EXPORT Handle TimeSpan_Add(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(a) + Resolve<TimeSpan>(b); });
-}
-
-KORVO_EXPORT Handle TimeSpan_op_Addition(Handle a, Handle b, ErrorSlot error) {
-  return TimeSpan_Add(a, b, error);
-}
-
-KORVO_EXPORT Handle TimeSpan_Subtract(Handle a, Handle b, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(a) - Resolve<TimeSpan>(b); });
-}
-
-KORVO_EXPORT Handle TimeSpan_op_Subtraction(Handle a, Handle b, ErrorSlot error) {
-  return TimeSpan_Subtract(a, b, error);
-}
-
-KORVO_EXPORT Handle TimeSpan_Duration(Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(span).Duration(); });
-}
-
-KORVO_EXPORT Handle TimeSpan_Negate(Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(span).Negate(); });
-}
-
-KORVO_EXPORT Handle TimeSpan_op_UnaryNegation(Handle span, ErrorSlot error) {
-  return TimeSpan_Negate(span, error);
-}
-
-KORVO_EXPORT char* TimeSpan_ToString(Handle span, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(span).ToString(); });
-}
-
-KORVO_EXPORT char* TimeSpan_ToStringF(Handle span, const char* format, ErrorSlot error) {
-  return Call(error, [&] { return Resolve<TimeSpan>(span).ToString(PtrToString(format)); });
-}
-
-KORVO_EXPORT Handle TimeSpan_Parse(const char* text, ErrorSlot error) {
-  return Call(error, [&] { return TimeSpan::Parse(PtrToString(text)); });
+  return TimeSpan_FromTicks(ticks, error);
 }
 
 }  // namespace korvo::interface

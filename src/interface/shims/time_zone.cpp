@@ -1,15 +1,31 @@
 #include "interface/shims/time_zone.h"
 
-#include "interface/export.h"
+#include "interface/shims/functions.h"
 
 namespace korvo::interface {
+namespace {
 
-template <>
-const Members& MembersOf<LocalTimeZone>() {
-  static const Members members = {Property("StandardName", &LocalTimeZone::StandardName),
-                                  Property("DaylightName", &LocalTimeZone::DaylightName)};
-  return members;
+bool IsWithin(const DateTime& time, const std::shared_ptr<DaylightPeriod>& period) {
+  return period && period->Contains(time);
 }
+
+}  // namespace
+
+#define KORVO_TIME_ZONE_FUNCTIONS(P)                                                           \
+  P(StaticGetter, TimeZone, CurrentTimeZone, Handle, &TimeZone::Current)                       \
+  P(Getter, TimeZone, StandardName, char*, &TimeZone::StandardName)                            \
+  P(Getter, TimeZone, DaylightName, char*, &TimeZone::DaylightName)                            \
+  P(Method, TimeZone, GetDaylightChanges, GetDaylightChanges, Handle, &TimeZone::PeriodOf,     \
+    int32_t)                                                                                   \
+  P(Method, TimeZone, GetUtcOffset, GetUtcOffset, Handle, &TimeZone::UtcOffset, Handle)        \
+  P(Method, TimeZone, IsDaylightSavingTime, IsDaylightSavingTime, uint8_t,                     \
+    &TimeZone::IsDaylightSavingTime, Handle)                                                   \
+  P(Static, TimeZone, IsDaylightSavingTimeTD, IsDaylightSavingTime, uint8_t, IsWithin, Handle, \
+    Handle)                                                                                    \
+  P(Method, TimeZone, ToUniversalTime, ToUniversalTime, Handle, &TimeZone::ToUniversalTime,    \
+    Handle)                                                                                    \
+  P(Method, TimeZone, ToLocalTime, ToLocalTime, Handle, &TimeZone::ToLocalTime, Handle)
+KORVO_CLASS(TimeZone, KORVO_TIME_ZONE_FUNCTIONS)
 
 template <>
 const Members& MembersOf<DaylightPeriod>() {
@@ -18,42 +34,5 @@ const Members& MembersOf<DaylightPeriod>() {
                                   Property("Delta", &DaylightPeriod::delta)};
   return members;
 }
-
-KORVO_EXPORT Handle TimeZone_get_CurrentTimeZone(ErrorSlot error) {
-  return Call(error, [] { return LocalTimeZone::Current(); });
-}
-
-KORVO_EXPORT char* TimeZone_get_StandardName(Handle zone, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<LocalTimeZone>(zone)->StandardName(); });
-}
-
-KORVO_EXPORT char* TimeZone_get_DaylightName(Handle zone, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<LocalTimeZone>(zone)->DaylightName(); });
-}
-
-KORVO_EXPORT Handle TimeZone_GetDaylightChanges(Handle zone, int32_t year, ErrorSlot error) {
-  return Call(error, [&] { return ResolveObject<LocalTimeZone>(zone)->PeriodOf(year); });
-}
-
-KORVO_EXPORT uint8_t TimeZone_IsDaylightSavingTimeTD(Handle date, Handle period, ErrorSlot error) {
-  return Call(error, [&] {
-    const auto time = Resolve<DateTime>(date);
-    const auto daylight = ResolveOptional<DaylightPeriod>(period);
-    return daylight && daylight->Contains(time);
-  });
-}
-
-// What a zone tells of a date and time.
-#define KORVO_OF_ZONE(name, Result, Function)                                      \
-  KORVO_EXPORT Result TimeZone_##name(Handle zone, Handle date, ErrorSlot error) { \
-    return Call(error, [&] {                                                       \
-      const auto time = Resolve<DateTime>(date);                                   \
-      return ResolveObject<LocalTimeZone>(zone)->Function(time);                   \
-    });                                                                            \
-  }
-KORVO_OF_ZONE(GetUtcOffset, Handle, UtcOffset)
-KORVO_OF_ZONE(IsDaylightSavingTime, uint8_t, IsDaylightSavingTime)
-KORVO_OF_ZONE(ToUniversalTime, Handle, ToUniversalTime)
-KORVO_OF_ZONE(ToLocalTime, Handle, ToLocalTime)
 
 }  // namespace korvo::interface

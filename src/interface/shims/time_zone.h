@@ -7,10 +7,10 @@
 namespace korvo::interface {
 
 using values::DaylightPeriod;
-using values::LocalTimeZone;
+using TimeZone = values::LocalTimeZone;
 
 template <>
-const Members& MembersOf<LocalTimeZone>();
+const Members& MembersOf<TimeZone>();
 template <>
 const Members& MembersOf<DaylightPeriod>();
 
