@@ -224,14 +224,18 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   RenderMetrics& m = metrics_;
   const float topMargin = VerticalPixels(settings_.topTextBlock.margin);
   const float bottomMargin = VerticalPixels(settings_.bottomTextBlock.margin);
-  const float textMargin = VerticalPixels(settings_.textMargin);
+  // Letters that touch the modules of a symbol hide it.
+  const float clear = IsLinear(pattern_) ? 0 : std::ceil(ToVertical(m.moduleWidth));
+  const float textMargin = std::max(VerticalPixels(settings_.textMargin), clear);
   const float topHeight = topText_ ? topMargin + topText_->lines.Height() : 0;
   const float bottomHeight = bottomText_ ? bottomMargin + bottomText_->lines.Height() : 0;
   const float textHeight = text_ ? 2 * textMargin + text_->lines.Height() : 0;
   const float fixedHeight = 2 * m.borderY + topHeight + bottomHeight + textHeight;
 
   // A linear symbol may touch what stands above and below it.
-  const float quietZone = IsLinear(pattern_) ? 0 : std::ceil(ToVertical(QuietZone()));
+  const float captionZone = topText_ || bottomText_ ? clear : 0;
+  const float quietZone =
+      IsLinear(pattern_) ? 0 : std::max(std::ceil(ToVertical(QuietZone())), captionZone);
   float above = std::max(VerticalPixels(settings_.margins.top), quietZone), below = 0;
   if (settings_.autoResize) {
     below = std::max(VerticalPixels(settings_.margins.bottom), quietZone);
@@ -253,7 +257,8 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   if (topText_) topText_->top = Round(m.borderY + topMargin);
   if (bottomText_) {
     // In the middle of the margin between symbol and edge.
-    bottomText_->top = Round(m.imageHeight - m.borderY - below / 2 - bottomText_->lines.Height());
+    const float margin = std::min(below / 2, std::max(below - clear, 0.0f));
+    bottomText_->top = Round(m.imageHeight - m.borderY - margin - bottomText_->lines.Height());
   }
 }
 

@@ -60,6 +60,11 @@ uint16_t CharToGlyphMap::FindAlternate(char32_t codePoint) const {
   return kNone;
 }
 
+bool CharToGlyphMap::Holds(char32_t codePoint) const {
+  const uint16_t glyph = Find(codePoint);
+  return glyph != kNone && glyph != 0;
+}
+
 std::optional<GlyphInfo> CharToGlyphMap::GetGlyph(char32_t codePoint) const {
   uint16_t glyph = Find(codePoint);
   if (glyph == kNone) glyph = FindAlternate(codePoint);

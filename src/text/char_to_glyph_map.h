@@ -35,6 +35,8 @@ class CharToGlyphMap {
 
   // Nothing where the face holds neither the character nor an alternate.
   std::optional<GlyphInfo> GetGlyph(char32_t codePoint) const;
+  // Whether the character itself leads to a glyph, without alternates.
+  bool Holds(char32_t codePoint) const;
   // The glyph that is drawn for characters that are missing.
   GlyphInfo GetDefaultGlyph() const { return GetGlyphById(0); }
   GlyphInfo GetGlyphOrDefault(char32_t codePoint) const;

@@ -76,7 +76,7 @@ std::shared_ptr<const FontFace> FallbackFontTable::FindFallbackFace(const FontFa
                                                                     char32_t codePoint) const {
   for (const Text& name : CandidateFamilies(current, codePoint)) {
     auto face = owner_.FindFace(name, kRegular);
-    if (face && face->glyphMap->GetGlyph(codePoint)) return face;
+    if (face && face->Draws(codePoint)) return face;
   }
   return nullptr;
 }

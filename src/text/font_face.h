@@ -30,6 +30,8 @@ class FontFace {
   int GetAdvanceWidth(char32_t codePoint) const;
   // True up to U+0100 whatever the face holds.
   bool HasGlyph(char32_t codePoint) const;
+  // Whether the face has a glyph of the character's own, and not only one under another code.
+  bool Draws(char32_t codePoint) const { return glyphMap->Holds(codePoint); }
   // The text with each character written as the code point that the font itself keys it by.
   Text ToGlyphString(TextView text) const;
 

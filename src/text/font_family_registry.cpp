@@ -98,8 +98,8 @@ std::shared_ptr<const FontFace> FontFamily::Find(int style) const {
 }
 
 std::shared_ptr<const FontFace> FontFamily::GetFace(int style) const {
-  for (const int nearest : {style, style & ~kUnderline, style & ~kStrikeout, style & ~kItalic,
-                            style & ~kBold, int{kRegular}}) {
+  const int letters = style & (kBold | kItalic);  // lines are drawn with any face
+  for (const int nearest : {style, letters, letters & ~kItalic, letters & ~kBold, int{kRegular}}) {
     if (auto face = Find(nearest)) return face;
   }
   return faces_.empty() ? nullptr : faces_.front();

@@ -51,7 +51,7 @@ std::shared_ptr<const FontFace> FontSystem::FindAnyFaceWith(char32_t codePoint) 
   for (const FontFaceRecord& record : InstalledFonts::System()->Records()) {
     if (!record.unicodeRanges.Contains(codePoint)) continue;
     auto face = registry_.FindFamily(record.familyName, kRegular);
-    if (face && face->glyphMap->GetGlyph(codePoint)) return face;
+    if (face && face->Draws(codePoint)) return face;
   }
   return nullptr;
 }

@@ -93,7 +93,9 @@ std::shared_ptr<const Font> FontFallbackRunSplitter::FindOtherFont(char32_t code
 }
 
 const std::shared_ptr<const Font>& FontFallbackRunSplitter::FontFor(char32_t codePoint) {
-  if (IsNeverDrawn(codePoint) || HasGlyph(font_->Face(), codePoint)) return font_;
+  const bool isDrawn =
+      ClassOf(codePoint) != CharacterClass::kWhiteSpace && !IsNeverDrawn(codePoint);
+  if (!isDrawn || HasGlyph(font_->Face(), codePoint)) return font_;
   const auto [entry, isNew] = fontsOfMissing_.try_emplace(codePoint);
   if (isNew) entry->second = FindOtherFont(codePoint);
   return entry->second;

@@ -27,6 +27,12 @@ TEST(FontResolver, OtherFacesLendMissingCharacters) {
     EXPECT_NE(typeface->GlyphOf(codePoint), 0u);
   }
   EXPECT_FALSE(FontResolver::GetTypefaceWith(0x10FFFE, font));
+  // Many faces have nothing but an empty glyph for the byte that the euro sign is in Windows-1252.
+  const auto thai = text::Font::FromFamily(u"Noto Sans Thai", text::kRegular, 10);
+  for (const char32_t codePoint : {U'€', U'–', U'“', U'…'}) {
+    EXPECT_TRUE(FontResolver::GetTypefaceWith(codePoint, thai))
+        << ToUtf8(text::CodePoints::ToString(codePoint));
+  }
 }
 
 }  // namespace

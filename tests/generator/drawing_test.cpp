@@ -275,6 +275,37 @@ TEST(Drawing, CutsOffNeitherAccentsNorDigits) {
   }
 }
 
+// Without any margin, letters with descenders above and accents below leave a module clear.
+TEST(Drawing, KeepsTextsAwayFromModules) {
+  GeneratorSettings settings = Settings(u"gjpqy 0123");
+  settings.symbology = SymbologyType::DataMatrix;
+  settings.unit = GraphicsUnit::Pixel;
+  settings.SetX(3);
+  settings.SetMargins({9, 9, 0, 0});
+  settings.SetTextMargin(0);
+  settings.foreColor = settings.topTextBlock.color = settings.bottomTextBlock.color = 0xFFFF0000;
+  settings.topTextBlock.text = settings.bottomTextBlock.text = u"\u00C5gjpqy";
+  for (const int captions : {0, 1, 2, 3}) {
+    settings.topTextBlock.visible = (captions & 1) != 0;
+    settings.bottomTextBlock.visible = (captions & 2) != 0;
+    for (const TextPosition position :
+         {TextPosition::Above, TextPosition::Below, TextPosition::None}) {
+      settings.textPosition = position;
+      const drawing::Bitmap image = GenerateImage(settings);
+      const auto isModule = [&](int x, int y) { return image.GetPixel(x, y) == 0xFF000000; };
+      for (int y = 0; y < image.Height(); ++y) {
+        for (int x = 0; x < image.Width(); ++x) {
+          const bool isLetter = !isModule(x, y) && (image.GetPixel(x, y) & 0xFF) < 128;
+          if (!isLetter) continue;
+          for (int near = std::max(y - 3, 0); near < std::min(y + 4, image.Height()); ++near) {
+            ASSERT_FALSE(isModule(x, near)) << captions << " " << x << " " << y;
+          }
+        }
+      }
+    }
+  }
+}
+
 TEST(Drawing, DrawsNoSupplementDigitsOverTheNumber) {
   GeneratorSettings settings = Settings(u"590123412345");
   settings.symbology = SymbologyType::EAN13;

@@ -25,6 +25,7 @@ TEST(Font, NamesLeadToInstalledFaces) {
       {u"Arial", kRegular, u"Liberation Sans"},
       {u"Times New Roman", kBold | kItalic, u"Liberation Serif Bold Italic"},
       {u"Courier New", kItalic | kUnderline, u"Liberation Mono Italic"},
+      {u"DejaVu Sans", kBold | kItalic | kUnderline | kStrikeout, u"DejaVu Sans Bold Oblique"},
       {u"Liberation Sans Bold", kRegular, u"Liberation Sans Bold"},
       {u"Liberation Sans Whatever", kRegular, u"Liberation Sans"},
       {u"No Such Font", kRegular, u"DejaVu Sans"},

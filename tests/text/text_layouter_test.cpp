@@ -192,6 +192,14 @@ TEST(TextLayouter, AlignsLinesInTheirArea) {
   }
 }
 
+// Fonts have no glyph for a tab, and another one's would make the line higher.
+TEST(TextLayouter, TabsAreNothingButRoom) {
+  const auto baseline = [](const char16_t* text) {
+    return LayOut(Request(text), {0, 0, 0, 0}).back().origin.y;
+  };
+  EXPECT_EQ(baseline(u"a\tb"), baseline(u"a b"));
+}
+
 TEST(TextLayouter, KeepsMarginsAndSetsCharactersFartherApart) {
   TextLayoutRequest request = Request(u"abcd");
   request.font = MakeFont(u"Liberation Mono", 100);

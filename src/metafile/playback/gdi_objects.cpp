@@ -8,6 +8,7 @@
 #include "metafile/playback/device_context_state.h"
 #include "text/code_pages.h"
 #include "text/code_points.h"
+#include "text/font_names.h"
 #include "text/font_system.h"
 
 namespace korvo::metafile {
@@ -293,7 +294,7 @@ float LogFontObject::GetEmSize(const text::FontFace& face) const {
 
 scene::SharedFont LogFontObject::CreateFont() const {
   const int style = GetStyleFlags();
-  auto face = fonts_(faceName_, style);
+  auto face = fonts_(text::FontNameTables::Canonicalize(faceName_), style);
   if (!face) face = text::FontSystem::Instance().GetFace(u"Arial", style);
   const float size = GetEmSize(*face);
   return std::make_shared<text::Font>(style, std::move(face), size);

@@ -108,6 +108,16 @@ TEST(LogFontObject, TakesItsSizeFromLinesOrLetters) {
   }
 }
 
+TEST(LogFontObject, AsksForWhatTheOldBitmapFontsAreCalledToday) {
+  static Text asked;
+  const auto ask = [](TextView name, int style) {
+    asked = name;
+    return FindInstalledFont(name, style);
+  };
+  EXPECT_EQ(LogFontObject(ask, u"Tms Rmn").CreateFont()->FamilyName(), u"Liberation Serif");
+  EXPECT_EQ(asked, u"Times New Roman");
+}
+
 TEST(TextDecoder, ReadsBytesByTheirCharacterSet) {
   struct Case {
     int charset;
