@@ -1,53 +1,21 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
 #include "common/geometry.h"
 #include "common/text.h"
-#include "raster/typeface.h"
 #include "text/font.h"
+#include "text/placed_line.h"
 
 namespace korvo::drawing {
 
 enum class StringAlignment { kNear = 0, kCenter = 1, kFar = 2 };
 
-// One character set on the baseline.
-struct PlacedGlyph {
-  const raster::Typeface* typeface = nullptr;  // one of its line's
-  uint32_t glyph = 0;
-  float x = 0;                      // of the pen
-  float inkLeft = 0, inkRight = 0;  // the same where there is none
-  float inkTop = 0;                 // negative above the baseline
-  bool isSpace = false;
-  size_t position = 0;  // in the text
-};
-
-// Glyphs of one typeface.
-struct GlyphRun {
-  const raster::Typeface* typeface;
-  std::vector<raster::GlyphAt> glyphs;
-};
-
-struct PlacedLine {
-  std::vector<std::shared_ptr<const raster::Typeface>> typefaces;
-  std::vector<PlacedGlyph> glyphs;
-  float advance = 0;
-
-  // From the first ink to the last, of all glyphs or of some.
-  float InkLeft() const;
-  float InkWidth(size_t first, size_t last) const;
-  float InkTop() const;
-  // What is to be drawn where the line begins at a pen.
-  std::vector<GlyphRun> RunsFrom(PointF pen) const;
-  float InkWidth() const { return glyphs.empty() ? 0 : InkWidth(0, glyphs.size() - 1); }
-};
-
 // A line of a text, laid out.
 struct TextLine {
   Text text;
-  SizeF size;
-  PlacedLine placed;
+  SizeF size;  // as wide as its ink and as high as the font's lines
+  text::PlacedLine placed;
   bool cutsWord = false;  // which goes on in the next line
 };
 
@@ -69,11 +37,7 @@ float MeasureAscent(const text::Font& font);
 FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout);
 
 // Breaks a text at line breaks and, where it is too wide, at white space, which goes. Words that
-// are wider than a line are cut.
+// are wider than a line are cut: where their script ends lines, else between two letters.
 std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width);
-
-// From left to right as the line is seen; see text/seen_line.h. Characters that the font lacks come
-// from another one. Control characters are spaces.
-PlacedLine PlaceGlyphs(TextView line, const text::Font& font);
 
 }  // namespace korvo::drawing

@@ -28,14 +28,36 @@ uint32_t ToPixel(drawing::ArgbColor color) {
   return value;
 }
 
+bool TakesFromOtherFonts(const text::PlacedLine& line) {
+  return std::ranges::any_of(line.glyphs, [&](const text::PlacedGlyph& glyph) {
+    return glyph.typeface != line.typefaces.front().get();
+  });
+}
+
+float RoomAbove(const drawing::TextLine& line, float ascent) {
+  const float top = -line.placed.ink.y;
+  if (top > ascent) return std::ceil(top - ascent) + 1;
+  // Letters stand on whole pixels, which may be one higher.
+  return std::ceil(top) > std::floor(ascent + 0.5f) ? 1 : 0;
+}
+
+float RoomBelow(const drawing::TextLine& line, float ascent) {
+  return std::max(std::ceil(line.placed.ink.Bottom() - (line.size.height - ascent)), 0.0f);
+}
+
 }  // namespace
 
-TextLines::TextLines(TextView text, const text::Font& font, float width)
-    : font(font), lines(drawing::WrapLines(text, font, width)), accents(0) {
-  if (lines.empty()) return;
+TextLines::TextLines(TextView text, const text::Font& font, float width) : font(font) {
+  std::vector<drawing::TextLine> wrapped = drawing::WrapLines(text, font, width);
+  if (wrapped.empty()) return;
   const float ascent = drawing::MeasureAscent(font);
-  const float above = -lines[0].placed.InkTop() - ascent;
-  if (above > 0) accents = std::ceil(above) + 1;
+  for (size_t i = 0; i < wrapped.size(); ++i) {
+    Line& line = lines.emplace_back(Line{std::move(wrapped[i])});
+    // Within a text, a font's own letters get along with each other.
+    const bool isMixed = TakesFromOtherFonts(line.placed);
+    if (i == 0 || isMixed) line.above = RoomAbove(line, ascent);
+    if (i + 1 == wrapped.size() || isMixed) line.below = RoomBelow(line, ascent);
+  }
 }
 
 float TextLines::Width() const {
@@ -45,8 +67,8 @@ float TextLines::Width() const {
 }
 
 float TextLines::Height() const {
-  float height = accents;
-  for (const drawing::TextLine& line : lines) height += line.size.height;
+  float height = 0;
+  for (const Line& line : lines) height += line.above + line.size.height + line.below;
   return height;
 }
 
@@ -101,19 +123,20 @@ void SymbolCanvas::DrawBorderLine(PointF from, PointF to, int thickness) {
 void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, PointF corner,
                              float width, drawing::StringAlignment alignment) {
   const float ascent = drawing::MeasureAscent(text.font);
-  float top = corner.y + text.accents + origin_.y;
-  for (const drawing::TextLine& line : text.lines) {
+  float top = corner.y + origin_.y;
+  for (const TextLines::Line& line : text.lines) {
+    top += line.above;
     const float spare = alignment == drawing::StringAlignment::kNear ? 0 : width - line.size.width;
     const float indent = alignment == drawing::StringAlignment::kCenter ? spare / 2 : spare;
-    const float left = corner.x + origin_.x + (indent - line.placed.InkLeft());
+    const float left = corner.x + origin_.x + (indent - line.placed.ink.x);
     DrawLine(line.placed, text.font, color, {left, top + ascent});
-    top += line.size.height;
+    top += line.size.height + line.below;
   }
 }
 
-void SymbolCanvas::DrawLine(const drawing::PlacedLine& line, const text::Font& font,
+void SymbolCanvas::DrawLine(const text::PlacedLine& line, const text::Font& font,
                             drawing::ArgbColor color, PointF pen) {
-  for (const drawing::GlyphRun& run : line.RunsFrom(pen)) {
+  for (const text::GlyphRun& run : line.RunsFrom(pen)) {
     const bool embolden = font.HasSyntheticBold();
     picture_.Paint(run.typeface->Ink(run.glyphs, font.Size(), embolden, {}), color.argb);
   }

@@ -14,13 +14,16 @@ namespace korvo::generator {
 
 // A text broken into lines. All lengths are pixels, the size of the font too.
 struct TextLines {
+  struct Line : drawing::TextLine {
+    float above = 0, below = 0;  // what its letters need beyond the height of the font's lines
+  };
+
   text::Font font;
-  std::vector<drawing::TextLine> lines;
-  float accents;  // how far the first line rises above its own height
+  std::vector<Line> lines;
 
   TextLines(TextView text, const text::Font& font, float width);
   float Width() const;
-  float Height() const;  // with the accents
+  float Height() const;
 };
 
 // Where renderers draw: whole pixels, counted from an origin that moves, in the settings' colours.
@@ -47,7 +50,7 @@ class SymbolCanvas {
   void DrawImage(const drawing::Image& image, const RectangleF& target);
 
  private:
-  void DrawLine(const drawing::PlacedLine& line, const text::Font& font, drawing::ArgbColor color,
+  void DrawLine(const text::PlacedLine& line, const text::Font& font, drawing::ArgbColor color,
                 PointF pen);
   drawing::Graphics& Graphics();
 

@@ -1,11 +1,14 @@
 #include "raster/typeface.h"
 
 #include <ft2build.h>
+#include <hb-ft.h>
+#include <hb-ot.h>
 
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <mutex>
+#include <new>
 #include <unordered_map>
 #include <utility>
 
@@ -66,6 +69,37 @@ struct OpenFace {
   OpenFace& operator=(const OpenFace&) = delete;
 };
 
+template <auto Destroy>
+struct Destroyer {
+  void operator()(auto* object) const { Destroy(object); }
+};
+using Shaper = std::unique_ptr<hb_font_t, Destroyer<hb_font_destroy>>;
+using ShapingBuffer = std::unique_ptr<hb_buffer_t, Destroyer<hb_buffer_destroy>>;
+
+// In the units of the face.
+Shaper MakeShaper(FT_Face face) {
+  hb_face_t* const tables = hb_ft_face_create(face, nullptr);
+  Shaper shaper(hb_font_create(tables));
+  hb_face_destroy(tables);
+  hb_ot_font_set_funcs(shaper.get());
+  return shaper;
+}
+
+ShapingBuffer MakeBuffer(TextView text, const ShapingPart& part) {
+  ShapingBuffer buffer(hb_buffer_create());
+  hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const uint16_t*>(text.data()),
+                      static_cast<int>(text.size()), static_cast<unsigned>(part.start),
+                      static_cast<int>(part.length));
+  hb_buffer_set_direction(buffer.get(), part.isRightToLeft ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+  hb_buffer_set_script(buffer.get(), hb_script_from_string(part.script.data(),
+                                                           static_cast<int>(part.script.size())));
+  // A mark that somebody typed without a letter stands alone.
+  hb_buffer_set_flags(buffer.get(),
+                      static_cast<hb_buffer_flags_t>(HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES |
+                                                     HB_BUFFER_FLAG_DO_NOT_INSERT_DOTTED_CIRCLE));
+  return buffer;
+}
+
 // What the masks of a text have in common: the matrix from ems to pixels, and synthetic bold.
 struct MaskForm {
   float m11, m12, m21, m22;
@@ -108,6 +142,8 @@ struct Typeface::Native {
   std::string familyName;
   std::mutex mutex;  // beside what follows, and around the use of `open`
   std::unordered_map<char32_t, CharacterGlyph> characters;
+  std::unordered_map<uint32_t, CharacterGlyph> shapedGlyphs;
+  Shaper shaper;  // made when a text needs it
   std::map<MaskForm, std::unordered_map<uint32_t, std::shared_ptr<const Coverage>>> masks;
   size_t maskBytes = 0;
 
@@ -115,6 +151,7 @@ struct Typeface::Native {
   // Null where the source holds no face with outlines.
   static std::unique_ptr<Native> Open(const Source& source);
   CharacterGlyph FindCharacter(char32_t codePoint) const;
+  CharacterGlyph Measure(uint32_t glyph) const;
 };
 
 std::unique_ptr<Typeface::Native> Typeface::Native::Open(const Source& source) {
@@ -225,6 +262,35 @@ std::vector<CharacterGlyph> Typeface::GlyphsOf(std::u32string_view text) const {
   return found;
 }
 
+std::vector<ShapedGlyph> Typeface::Shape(TextView text, const ShapingPart& part) const {
+  const ShapingBuffer buffer = MakeBuffer(text, part);
+  constexpr hb_feature_t kPlain[] = {
+      {HB_TAG('k', 'e', 'r', 'n'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+      {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+      {HB_TAG('c', 'l', 'i', 'g'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END}};
+  const std::lock_guard lock(native_->mutex);
+  if (!native_->shaper) native_->shaper = MakeShaper(native_->open.face);
+  hb_shape(native_->shaper.get(), buffer.get(), kPlain, part.isPlain ? std::size(kPlain) : 0);
+  if (!hb_buffer_allocation_successful(buffer.get())) throw std::bad_alloc();
+
+  unsigned count = 0;
+  const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
+  const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
+  const auto ems = [&](hb_position_t units) { return static_cast<float>(units) / native_->em; };
+  std::vector<ShapedGlyph> shaped;
+  shaped.reserve(count);
+  auto& known = native_->shapedGlyphs;
+  if (known.size() >= kMostCharacters) known.clear();
+  for (unsigned i = 0; i < count; ++i) {
+    const auto [entry, isNew] = known.try_emplace(infos[i].codepoint);
+    if (isNew) entry->second = native_->Measure(infos[i].codepoint);
+    ShapedGlyph& glyph = shaped.emplace_back(ShapedGlyph{entry->second, {}, infos[i].cluster});
+    glyph.advance = ems(positions[i].x_advance);
+    glyph.offset = {ems(positions[i].x_offset), ems(-positions[i].y_offset)};
+  }
+  return shaped;
+}
+
 VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
   const std::lock_guard lock(native_->mutex);
   const FT_Face face = native_->open.face;
@@ -246,13 +312,18 @@ VectorPath Typeface::Outline(uint32_t glyph, bool embolden) const {
 
 CharacterGlyph Typeface::Native::FindCharacter(char32_t codePoint) const {
   const FT_Face face = open.face;
-  CharacterGlyph found;
-  found.glyph = FT_Get_Char_Index(face, codePoint);
+  uint32_t glyph = FT_Get_Char_Index(face, codePoint);
   const bool hasSymbols = face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
-  if (found.glyph == 0 && codePoint <= 0xFF && hasSymbols) {
-    found.glyph = FT_Get_Char_Index(face, 0xF000 + codePoint);
+  if (glyph == 0 && codePoint <= 0xFF && hasSymbols) {
+    glyph = FT_Get_Char_Index(face, 0xF000 + codePoint);
   }
-  if (FT_Load_Glyph(face, found.glyph, FT_LOAD_NO_SCALE) != 0) return found;
+  return Measure(glyph);
+}
+
+CharacterGlyph Typeface::Native::Measure(uint32_t glyph) const {
+  const FT_Face face = open.face;
+  CharacterGlyph found{.glyph = glyph};
+  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return found;
   const FT_Glyph_Metrics& metrics = face->glyph->metrics;
   const auto ems = [&](FT_Pos units) { return static_cast<float>(units) / em; };
   found.advance = ems(metrics.horiAdvance);

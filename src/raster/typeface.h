@@ -4,11 +4,13 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/geometry.h"
 #include "common/matrix.h"
 #include "common/path.h"
+#include "common/text.h"
 #include "raster/coverage.h"
 
 namespace korvo::raster {
@@ -18,7 +20,20 @@ namespace korvo::raster {
 struct CharacterGlyph {
   uint32_t glyph = 0;
   float advance = 0;
-  RectangleF ink;
+  RectangleF ink = {};
+};
+
+// A part of a text in one script and one direction.
+struct ShapingPart {
+  size_t start = 0, length = 0;  // in UTF-16 units
+  std::string_view script;       // by ISO 15924, "Arab" say
+  bool isRightToLeft = false;
+  bool isPlain = false;  // without kerning and ligatures
+};
+
+struct ShapedGlyph : CharacterGlyph {
+  PointF offset;        // from the pen
+  size_t position = 0;  // in the text, of the first unit that the glyph stands for
 };
 
 struct GlyphAt {
@@ -48,6 +63,9 @@ class Typeface {
 
   std::vector<CharacterGlyph> GlyphsOf(std::u32string_view text) const;
   uint32_t GlyphOf(char32_t codePoint) const { return GlyphsOf({&codePoint, 1})[0].glyph; }
+  // The part from left to right as it is seen: letters joined, reordered and stacked. What stands
+  // around it joins, too, but is not drawn.
+  std::vector<ShapedGlyph> Shape(TextView text, const ShapingPart& part) const;
   // The glyph's contours, to be filled by the winding rule; thicker ones for synthetic bold.
   VectorPath Outline(uint32_t glyph, bool embolden) const;
   // The same in pixels, which the matrix leads to. The size is that of the em. Pens are moved to

@@ -1,7 +1,7 @@
 #include "scene/nodes.h"
 
-#include "drawing/text_layout.h"
 #include "scene/budget.h"
+#include "text/paragraph.h"
 
 namespace korvo::scene {
 namespace {
@@ -41,11 +41,13 @@ void TextNode::Accept(SceneVisitor& visitor) {
   }
 }
 
-SizeF TextNode::Measure() const {
-  const drawing::PlacedLine line = drawing::PlaceGlyphs(text, *font);
-  return {line.advance + spacing * static_cast<float>(line.glyphs.size()),
-          font->GetMeasurer().Height()};
+text::PlacedLine TextNode::Place() const {
+  text::PlacedLine line = placed ? *placed : text::PlaceGlyphs(text, *font);
+  line.Spread(spacing);
+  return line;
 }
+
+SizeF TextNode::Measure() const { return {Place().advance, font->GetMeasurer().Height()}; }
 
 // `y` is seen from the baseline.
 void TextNode::AcceptLine(SceneVisitor& visitor, float y) {

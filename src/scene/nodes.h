@@ -12,6 +12,7 @@
 #include "common/text.h"
 #include "drawing/brushes.h"
 #include "text/font.h"
+#include "text/placed_line.h"
 
 // A drawing as a tree of nodes: containers that clip and move, and in them shapes, texts and
 // pictures, drawn in the order in which they stand. What several nodes need alike (a clip, a pen,
@@ -112,7 +113,9 @@ class TextNode : public SceneNode, public TransformAndClip {
   drawing::ArgbColor fillColor, strokeColor;  // kEmpty: not filled, no outline
   Text text;
   PointF origin;      // of the pen, on the baseline
-  float spacing = 0;  // behind each character
+  float spacing = 0;  // behind each letter
+  // The text as it was laid out already. Without it, it is laid out as a line of its own.
+  std::shared_ptr<const text::PlacedLine> placed;
 
   TextNode(SharedFont with, drawing::ArgbColor fill, drawing::ArgbColor outline, Text what,
            PointF where)
@@ -125,6 +128,7 @@ class TextNode : public SceneNode, public TransformAndClip {
   void Accept(SceneVisitor& visitor) override;
   std::shared_ptr<SceneNode> Clone() const override { return std::make_shared<TextNode>(*this); }
 
+  text::PlacedLine Place() const;
   // As the font itself keys its characters.
   Text GetGlyphText() const { return font->Face().ToGlyphString(text); }
   // From the start of the pen to its end, and from the top of a line to its bottom.

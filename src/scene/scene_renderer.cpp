@@ -5,7 +5,6 @@
 #include "common/errors.h"
 #include "drawing/graphics.h"
 #include "drawing/paints.h"
-#include "drawing/text_layout.h"
 #include "scene/budget.h"
 #include "scene/embedded_image.h"
 #include "scene/image_effects.h"
@@ -134,17 +133,14 @@ void SceneRenderer::VisitText(TextNode& text) {
   Enter(text);
   canvas_->Save();
   canvas_->Concat(text.TextMatrix());
-  if (TextRenderer::DrawsAsShapes(font.Face())) {
+  if (!text.placed && TextRenderer::DrawsAsShapes(font.Face())) {
     TextRenderer::DrawTextAsShapes(text, *this);
     FillWaiting();
   } else {
-    drawing::PlacedLine line = drawing::PlaceGlyphs(text.text, font);
-    for (size_t i = 0; i < line.glyphs.size(); ++i) {
-      line.glyphs[i].x += text.spacing * static_cast<float>(i);
-    }
+    const text::PlacedLine line = text.Place();
     raster::Paint paint;
     paint.argb = text.fillColor.argb;
-    for (const drawing::GlyphRun& run : line.RunsFrom(text.origin)) {
+    for (const text::GlyphRun& run : line.RunsFrom(text.origin)) {
       canvas_->DrawGlyphs(*run.typeface, font.Size(), font.HasSyntheticBold(), run.glyphs, paint);
     }
     if (text.strokeColor != drawing::colors::kEmpty) StrokeGlyphs(text, line);
@@ -153,13 +149,13 @@ void SceneRenderer::VisitText(TextNode& text) {
   Leave(text);
 }
 
-void SceneRenderer::StrokeGlyphs(const TextNode& text, const drawing::PlacedLine& line) {
+void SceneRenderer::StrokeGlyphs(const TextNode& text, const text::PlacedLine& line) {
   const float size = text.font->Size();
   raster::Paint paint;
   paint.argb = text.strokeColor.argb;
-  for (const drawing::PlacedGlyph& glyph : line.glyphs) {
+  for (const text::PlacedGlyph& glyph : line.glyphs) {
     VectorPath outline = glyph.typeface->Outline(glyph.glyph, text.font->HasSyntheticBold());
-    outline.Transform({size, 0, 0, size, text.origin.x + glyph.x, text.origin.y});
+    outline.Transform({size, 0, 0, size, text.origin.x + glyph.pen.x, text.origin.y + glyph.pen.y});
     canvas_->StrokePath(outline, paint, {});
   }
 }

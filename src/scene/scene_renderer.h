@@ -5,7 +5,6 @@
 
 #include "common/geometry.h"
 #include "drawing/image.h"
-#include "drawing/text_layout.h"
 #include "raster/canvas.h"
 #include "scene/image_node_cache.h"
 #include "scene/joined_fill.h"
@@ -43,7 +42,7 @@ class SceneRenderer : public SceneVisitor {
   void Enter(const TransformAndClip& node);
   void Leave(const TransformAndClip& node);
   raster::Paint PaintOf(const std::shared_ptr<const void>& owner, const drawing::Brush& brush);
-  void StrokeGlyphs(const TextNode& text, const drawing::PlacedLine& line);
+  void StrokeGlyphs(const TextNode& text, const text::PlacedLine& line);
   void DrawImage(const ImageNode& image);
   void DrawBitmap(const drawing::Bitmap& bitmap, const ImageNode& image);
 

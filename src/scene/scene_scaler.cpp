@@ -113,7 +113,10 @@ void SceneScaler::VisitText(TextNode& text) {
   if (!IsNew(text)) return;
   Scale(text);
   Scale(text.origin);
-  if (scaleFonts_) Replace(text.font, [&](text::Font& font) { font.Scale(factor_); });
+  if (!scaleFonts_) return;
+  text.spacing *= factor_;
+  Replace(text.font, [&](text::Font& font) { font.Scale(factor_); });
+  Replace(text.placed, [&](text::PlacedLine& line) { line.Scale(factor_); });
 }
 
 void SceneScaler::VisitShape(ShapeNode& shape) {

@@ -21,6 +21,7 @@ std::shared_ptr<ContainerNode> BuildResult(const text::TextLayoutRequest& reques
     const auto node =
         root->Add<TextNode>(run.font, color, drawing::colors::kEmpty, run.text, run.origin);
     node->spacing = run.spacing;
+    node->placed = run.shaped;
     if (!request.isUnderlined) continue;
     root->Add<ShapeNode>(UnderlineOf(run), std::make_shared<const drawing::Pen>(
                                                drawing::SolidBrushData{color},

@@ -1,7 +1,7 @@
 #include "scene/text_renderer.h"
 
 #include "common/string_compare.h"
-#include "text/seen_line.h"
+#include "text/code_points.h"
 #include "text/typeface_factory.h"
 
 namespace korvo::scene {

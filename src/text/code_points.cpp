@@ -1,5 +1,7 @@
 #include "text/code_points.h"
 
+#include <unicode/uchar.h>
+
 #include "common/errors.h"
 #include "common/guard.h"
 
@@ -46,6 +48,17 @@ char32_t CodePoints::CodePointAt(TextView text, size_t index) {
 }
 
 TextView CodePoints::TrimAtNul(TextView text) { return text.substr(0, text.find(u'\0')); }
+
+bool IsNeverDrawn(char32_t codePoint) {
+  constexpr char32_t kFirstLetters = 0x300;  // before them stands the soft hyphen, which is drawn
+  return codePoint >= kFirstLetters &&
+         u_hasBinaryProperty(static_cast<UChar32>(codePoint), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+bool IsSpace(char32_t codePoint) {
+  return codePoint <= U' ' || IsWithin(codePoint, 0x7F, 0x9F) || codePoint == 0x2028 ||
+         codePoint == 0x2029 || codePoint == 0x3000;
+}
 
 bool UnicodeScripts::IsHebrew(char32_t c) {
   return IsWithin(c, 0x0590, 0x05FF) || IsWithin(c, 0xFB1D, 0xFB4F);

@@ -21,6 +21,11 @@ struct CodePoints {
   static TextView TrimAtNul(TextView text);
 };
 
+// Steers how other characters are drawn, and takes no room.
+bool IsNeverDrawn(char32_t codePoint);
+// Is nothing but room: blanks and control characters.
+bool IsSpace(char32_t codePoint);
+
 struct UnicodeScripts {
   static bool IsHebrew(char32_t c);
   static bool IsArabic(char32_t c);

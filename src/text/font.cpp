@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "common/errors.h"
+#include "text/code_points.h"
 #include "text/font_family_registry.h"
-#include "text/seen_line.h"
 
 namespace korvo::text {
 namespace {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "common/errors.h"
-#include "text/seen_line.h"
+#include "text/code_points.h"
 #include "text/sfnt_font_parser.h"
 #include "text/tables/positioning_table.h"
 

@@ -1,15 +1,19 @@
 #include "text/text_layouter.h"
 
 #include <unicode/uchar.h>
+#include <unicode/uscript.h>
 
 #include <algorithm>
 #include <limits>
 #include <string>
+#include <utility>
 
 #include "common/errors.h"
 #include "common/limits.h"
 #include "text/code_points.h"
-#include "text/seen_line.h"
+#include "text/line_breaker.h"
+#include "text/paragraph.h"
+#include "text/shaped_text.h"
 #include "text/text_lines.h"
 
 namespace korvo::text {
@@ -55,49 +59,68 @@ size_t CountVisible(const std::vector<TextLine>& lines, const StringFormat& form
   return lines.size();
 }
 
-bool HasRightToLeft(TextView line) {
-  for (CodePointEnumerator points(line); points.MoveNext();) {
-    const auto direction = u_charDirection(static_cast<UChar32>(points.Current()));
-    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
-  }
-  return false;
+// Letters of these scripts hang together.
+bool IsJoined(TextView text) {
+  return std::ranges::any_of(text, [](char16_t c) {
+    UErrorCode error = U_ZERO_ERROR;
+    const UScriptCode script = uscript_getScript(c, &error);
+    return u_getIntPropertyValue(c, UCHAR_JOINING_TYPE) == U_JT_DUAL_JOINING ||
+           script == USCRIPT_DEVANAGARI || script == USCRIPT_BENGALI || script == USCRIPT_GURMUKHI;
+  });
 }
 
-// A line's runs from left to right, not placed yet.
-std::vector<PlacedRun> InSeenOrder(const std::vector<TextRun>& runs) {
-  std::vector<PlacedRun> seen;
-  if (runs.empty()) return seen;
-  const TextView last = runs.back().text;
-  const TextView line(runs.front().text.data(), last.data() + last.size());
-  if (!HasRightToLeft(line)) {
-    for (const TextRun& run : runs) seen.push_back({.text = Text(run.text), .font = run.font});
-    return seen;
-  }
-  const auto isAsJoined = [](char32_t, char32_t) { return false; };
-  const TextRun* current = nullptr;
-  for (const LineCharacter& character : text::InSeenOrder(line, JoinLetters(line, isAsJoined))) {
-    const char16_t* const position = line.data() + character.position;
-    const auto next = std::ranges::upper_bound(runs, position, {},
-                                               [](const TextRun& run) { return run.text.data(); });
-    if (current != &next[-1]) {
-      current = &next[-1];
-      // Whoever draws it takes the characters as they come.
-      constexpr char16_t kLeftToRightOverride = 0x202D;
-      seen.push_back({.text = Text(1, kLeftToRightOverride), .font = current->font});
+// Any number of line breaks ends one line.
+std::vector<TextLine> BreakShapedLines(TextView text, const Font& font, float tracking,
+                                       double width) {
+  constexpr TextView kBreaks = u"\r\n";
+  const float spread = IsJoined(text) ? 1 : tracking;
+  std::vector<TextLine> lines;
+  for (size_t start = text.find_first_not_of(kBreaks); start != TextView::npos;) {
+    const size_t end = std::min(text.find_first_of(kBreaks, start), text.size());
+    const TextView words = text.substr(start, end - start);
+    const Paragraph paragraph(words, font);
+    LineBreaker breaker(words, paragraph, static_cast<float>(width) / spread, font.Size());
+    for (LineBreaker::Line& part : breaker.Break()) {
+      TextLine& line = lines.emplace_back();
+      line.width = part.placed.advance * spread;
+      line.metrics.Merge(font.GetMeasurer());
+      line.metrics.Merge(part.placed, font.Size());
+      line.shaped = std::make_shared<const PlacedLine>(std::move(part.placed));
+      line.text = words.substr(part.first, part.end - part.first);
     }
-    AppendCodePoint(seen.back().text, character.codePoint);
+    start = text.find_first_not_of(kBreaks, end);
   }
-  return seen;
+  return lines;
 }
 
-void PlaceLine(const TextLine& line, double x, double baseline, const RunMeasurer& measurer,
-               std::vector<PlacedRun>& placed) {
-  for (PlacedRun& run : InSeenOrder(line.runs)) {
+std::vector<TextLine> BreakLines(TextView text, const TextLayoutRequest& request, double width) {
+  const float tracking = request.format.tracking;
+  if (ShapedText::IsNeededFor(text)) return BreakShapedLines(text, *request.font, tracking, width);
+  const RunMeasurer measurer(tracking);
+  return WrappingLineBreaker(FontFallbackRunSplitter(request.font).Split(text, measurer), measurer)
+      .BreakLines(width);
+}
+
+PlacedRun PlaceShapedLine(const TextLine& line, std::shared_ptr<const Font> font, PointF pen) {
+  const auto width = static_cast<float>(line.width);
+  const auto letters = static_cast<float>(std::max(line.shaped->CountLetters(), 1));
+  return {.text = Text(line.text),
+          .font = std::move(font),
+          .origin = pen,
+          .width = width,
+          .spacing = (width - line.shaped->advance) / letters,
+          .shaped = line.shaped};
+}
+
+void PlaceRuns(const std::vector<TextRun>& runs, double x, double baseline,
+               const RunMeasurer& measurer, std::vector<PlacedRun>& placed) {
+  for (const TextRun& run : runs) {
     const double width = measurer.Width(run.text, *run.font);
-    run.origin = {static_cast<float>(x), static_cast<float>(baseline)};
-    run.width = static_cast<float>(width);
-    run.spacing = static_cast<float>(measurer.ExtraSpacing(run.text, *run.font));
-    placed.push_back(std::move(run));
+    placed.push_back({.text = Text(run.text),
+                      .font = run.font,
+                      .origin = {static_cast<float>(x), static_cast<float>(baseline)},
+                      .width = static_cast<float>(width),
+                      .spacing = static_cast<float>(measurer.ExtraSpacing(run.text, *run.font))});
     x += width;
   }
 }
@@ -116,25 +139,29 @@ TextLayoutBox TextLayoutBox::In(const RectangleF& area, const StringFormat& form
 }
 
 std::vector<PlacedRun> TextLayouter::Layout(const TextLayoutRequest& request,
-                                            const TextLayoutBox& box, FontFamilySource& fonts) {
+                                            const TextLayoutBox& box) {
   const StringFormat& format = request.format;
-  const RunMeasurer measurer(format.tracking);
-  FontFallbackRunSplitter splitter(request.font, fonts);
-  const Text text = splitter.JoinLetters(PrepareText(request.text));
-  WrappingLineBreaker breaker(splitter.Split(text, measurer), measurer);
+  const Text text = PrepareText(request.text);
   const double leading = format.leadingMargin * request.font->Size();
   const double margins = leading + format.trailingMargin * request.font->Size();
-  std::vector<TextLine> lines = breaker.BreakLines(box.wrapSize.width - margins);
+  std::vector<TextLine> lines = BreakLines(text, request, box.wrapSize.width - margins);
   lines.resize(CountVisible(lines, format, box.wrapSize.height));
 
   double height = 0;
   for (const TextLine& line : lines) height += line.metrics.lineSpacing;
   double top = box.origin.y + Indent(LineAlignment(format), box.alignmentSize.height - height);
+  const RunMeasurer measurer(format.tracking);
   std::vector<PlacedRun> placed;
   for (const TextLine& line : lines) {
     const double room = box.alignmentSize.width - margins - line.width;
     const double x = box.origin.x + leading + Indent(format.alignment, room);
-    PlaceLine(line, x, top + line.metrics.ascent, measurer, placed);
+    const double baseline = top + line.metrics.ascent;
+    if (line.shaped) {
+      const PointF pen = {static_cast<float>(x), static_cast<float>(baseline)};
+      placed.push_back(PlaceShapedLine(line, request.font, pen));
+    } else {
+      PlaceRuns(line.runs, x, baseline, measurer, placed);
+    }
     top += line.metrics.lineSpacing;
   }
   return placed;

@@ -7,7 +7,7 @@
 #include "common/geometry.h"
 #include "common/text.h"
 #include "text/font.h"
-#include "text/font_family_source.h"
+#include "text/placed_line.h"
 
 namespace korvo::text {
 
@@ -53,14 +53,14 @@ struct PlacedRun {
   std::shared_ptr<const Font> font;
   PointF origin = {};  // of the pen, on the baseline
   float width = 0;
-  float spacing = 0;  // behind each character
+  float spacing = 0;                                   // behind each letter
+  std::shared_ptr<const PlacedLine> shaped = nullptr;  // the text, where it needs shaping
 };
 
 struct TextLayouter {
   // Breaks a text into lines and places them, from the first on. Throws ArgumentException for a
   // text of more than 65,536 characters. scene::BuildResult makes a drawing of the runs.
-  static std::vector<PlacedRun> Layout(const TextLayoutRequest& request, const TextLayoutBox& box,
-                                       FontFamilySource& fonts);
+  static std::vector<PlacedRun> Layout(const TextLayoutRequest& request, const TextLayoutBox& box);
 };
 
 }  // namespace korvo::text

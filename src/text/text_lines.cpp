@@ -34,6 +34,15 @@ void VerticalMetrics::Merge(const FontMeasurer& font) {
   lineSpacing = std::max<double>(lineSpacing, font.LineSpacing());
 }
 
+void VerticalMetrics::Merge(const PlacedLine& line, float size) {
+  for (const PlacedGlyph& glyph : line.glyphs) {
+    if (glyph.typeface == line.typefaces.front().get()) continue;
+    ascent = std::max<double>(ascent, glyph.typeface->Ascent() * size);
+    descent = std::max<double>(descent, glyph.typeface->Descent() * size);
+    lineSpacing = std::max<double>(lineSpacing, glyph.typeface->LineSpacing() * size);
+  }
+}
+
 std::vector<TextLine> WrappingLineBreaker::BreakLines(double width) {
   std::vector<TextLine> lines;
   while (next_ < items_.size()) lines.push_back(MakeLine(TakeLine(width)));

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "text/placed_line.h"
 #include "text/text_runs.h"
 
 namespace korvo::text {
@@ -13,6 +14,8 @@ struct VerticalMetrics {
   double Height() const { return ascent + descent; }
   // Makes room for a font.
   void Merge(const FontMeasurer& font);
+  // Makes room for the other faces that a line takes glyphs from.
+  void Merge(const PlacedLine& line, float size);
 };
 
 // What stands on one line, without the white space at its ends; nothing, and no height, where only
@@ -21,6 +24,9 @@ struct TextLine {
   std::vector<TextRun> runs;
   double width = 0;
   VerticalMetrics metrics;
+  // Instead of the runs, where the text needs shaping.
+  std::shared_ptr<const PlacedLine> shaped;
+  TextView text;
 };
 
 // Breaks a text between words, and words that are wider than a line between characters. White space

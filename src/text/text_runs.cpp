@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "text/code_points.h"
-#include "text/fallback_font_table.h"
-#include "text/seen_line.h"
 
 namespace korvo::text {
 namespace {
@@ -13,11 +11,6 @@ CharacterClass ClassOf(char32_t codePoint) {
   if (codePoint == ' ' || codePoint == '\t') return CharacterClass::kWhiteSpace;
   if (codePoint == '\n' || codePoint == '\r') return CharacterClass::kLineBreak;
   return UnicodeScripts::IsWideCjk(codePoint) ? CharacterClass::kWide : CharacterClass::kOrdinary;
-}
-
-bool HasGlyph(const FontFace& face, char32_t codePoint) {
-  const auto glyph = face.glyphMap->GetGlyph(codePoint);
-  return glyph && glyph->glyphId != face.glyphMap->GetDefaultGlyph().glyphId;
 }
 
 // Whether a run goes on with the word or white space before it.
@@ -45,28 +38,21 @@ LayoutItem::Kind KindOf(CharacterClass run) {
 
 }  // namespace
 
-double RunMeasurer::TrackingOf(TextView text) const {
-  return std::ranges::any_of(text, UnicodeScripts::IsArabic) ? 1 : tracking_;
-}
-
-void RunMeasurer::Measure(TextRun& run) const {
-  run.tracking = TrackingOf(run.text);
-  run.width = Width(run.text, *run.font);
-}
+void RunMeasurer::Measure(TextRun& run) const { run.width = Width(run.text, *run.font); }
 
 double RunMeasurer::Width(TextView text, const Font& font) const {
-  return font.Face().MeasureString(text, font.Size()) * TrackingOf(text);
+  return font.Face().MeasureString(text, font.Size()) * tracking_;
 }
 
 double RunMeasurer::ExtraSpacing(TextView text, const Font& font) const {
   const int count = CodePointEnumerator::Count(text);
   const float width = font.Face().MeasureString(text, font.Size());
-  return count == 0 ? 0 : width * (TrackingOf(text) - 1) / count;
+  return count == 0 ? 0 : width * (tracking_ - 1) / count;
 }
 
 TextRun RunMeasurer::CutFront(TextRun& run, double width, bool takesAny) const {
   const FontFace& face = run.font->Face();
-  const double scale = run.tracking * run.font->Size() / face.unitsPerEm;
+  const double scale = tracking_ * run.font->Size() / face.unitsPerEm;
   int64_t units = 0;
   size_t end = 0;
   for (size_t next = 0; next < run.text.size(); end = next) {
@@ -84,39 +70,6 @@ TextRun RunMeasurer::CutFront(TextRun& run, double width, bool takesAny) const {
   return front;
 }
 
-std::shared_ptr<const Font> FontFallbackRunSplitter::FindOtherFont(char32_t codePoint) {
-  auto face = fonts_.FallbackTable().FindFallbackFace(font_->Face(), codePoint);
-  if (!face) return font_;
-  std::shared_ptr<const Font>& font = otherFonts_[face.get()];
-  if (!font) font = std::make_shared<const Font>(font_->Style(), std::move(face), font_->Size());
-  return font;
-}
-
-const std::shared_ptr<const Font>& FontFallbackRunSplitter::FontFor(char32_t codePoint) {
-  const bool isDrawn =
-      ClassOf(codePoint) != CharacterClass::kWhiteSpace && !IsNeverDrawn(codePoint);
-  if (!isDrawn || HasGlyph(font_->Face(), codePoint)) return font_;
-  const auto [entry, isNew] = fontsOfMissing_.try_emplace(codePoint);
-  if (isNew) entry->second = FindOtherFont(codePoint);
-  return entry->second;
-}
-
-Text FontFallbackRunSplitter::JoinLetters(Text text) {
-  if (std::ranges::none_of(text, UnicodeScripts::IsArabic)) return text;
-  const auto characters = text::JoinLetters(text, [&](char32_t letter, char32_t form) {
-    return HasGlyph(FontFor(letter)->Face(), form);
-  });
-  // Of two letters that became one, the second is gone.
-  constexpr char16_t kJoiner = 0x200D;
-  std::ranges::replace_if(text, UnicodeScripts::IsArabic, kJoiner);
-  for (const LineCharacter& character : characters) {
-    if (character.codePoint < 0x10000) {
-      text[character.position] = static_cast<char16_t>(character.codePoint);
-    }
-  }
-  return text;
-}
-
 std::vector<TextRun> FontFallbackRunSplitter::Split(TextView text, const RunMeasurer& measurer) {
   std::vector<TextRun> runs;
   for (size_t next = 0; next < text.size();) {
@@ -124,7 +77,7 @@ std::vector<TextRun> FontFallbackRunSplitter::Split(TextView text, const RunMeas
     const char32_t codePoint = NextCodePoint(text, next);
     const CharacterClass characterClass = ClassOf(codePoint);
     const bool isBreak = characterClass == CharacterClass::kLineBreak;
-    const std::shared_ptr<const Font>& font = isBreak ? font_ : FontFor(codePoint);
+    const std::shared_ptr<const Font>& font = isBreak ? font_ : fonts_.FontOf(codePoint);
     // Lines may end between wide characters that come from another font.
     const bool standsAlone = characterClass == CharacterClass::kWide && font != font_;
     if (runs.empty() || standsAlone || runs.back().characterClass != characterClass ||

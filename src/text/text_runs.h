@@ -1,12 +1,11 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "common/text.h"
+#include "text/fallback_fonts.h"
 #include "text/font.h"
-#include "text/font_family_source.h"
 
 namespace korvo::text {
 
@@ -17,11 +16,10 @@ struct TextRun {
   TextView text;  // of the text that is laid out
   std::shared_ptr<const Font> font;
   CharacterClass characterClass = CharacterClass::kOrdinary;
-  double width = 0, tracking = 1;  // as RunMeasurer sets them
+  double width = 0;  // as RunMeasurer sets it
 };
 
-// Measures runs by the advances of their characters, and a factor that sets them farther apart;
-// Arabic letters, which hang together, stay where they are.
+// Measures runs by the advances of their characters, and a factor that sets them farther apart.
 class RunMeasurer {
  public:
   explicit RunMeasurer(float tracking) : tracking_(tracking) {}
@@ -35,30 +33,20 @@ class RunMeasurer {
   TextRun CutFront(TextRun& run, double width, bool takesAny) const;
 
  private:
-  double TrackingOf(TextView text) const;
-
   double tracking_;
 };
 
 // Cuts a text into runs. Characters that the font lacks get one that has them, if there is any.
 class FontFallbackRunSplitter {
  public:
-  FontFallbackRunSplitter(std::shared_ptr<const Font> font, FontFamilySource& fonts)
-      : font_(std::move(font)), fonts_(fonts) {}
+  explicit FontFallbackRunSplitter(const std::shared_ptr<const Font>& font)
+      : font_(font), fonts_(font) {}
 
-  // The text with Arabic letters in their joined forms, as far as they can be drawn. Positions
-  // stay.
-  Text JoinLetters(Text text);
   std::vector<TextRun> Split(TextView text, const RunMeasurer& measurer);
 
  private:
-  const std::shared_ptr<const Font>& FontFor(char32_t codePoint);
-  std::shared_ptr<const Font> FindOtherFont(char32_t codePoint);
-
   std::shared_ptr<const Font> font_;
-  FontFamilySource& fonts_;
-  std::unordered_map<char32_t, std::shared_ptr<const Font>> fontsOfMissing_;
-  std::unordered_map<const FontFace*, std::shared_ptr<const Font>> otherFonts_;
+  FallbackFonts fonts_;
 };
 
 // A word, the white space between two, or line breaks. Lines end between items.

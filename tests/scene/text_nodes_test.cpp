@@ -31,7 +31,7 @@ TEST(TextNodes, CharactersAndUnderlineFillTheirWidth) {
   request.format = {.leadingMargin = 0, .trailingMargin = 0, .tracking = 2};
   request.isUnderlined = true;
   const text::TextLayoutBox box{{400, 200}, {20, 10}, {400, 200}};
-  const auto runs = text::TextLayouter::Layout(request, box, text::FontSystem::Instance());
+  const auto runs = text::TextLayouter::Layout(request, box);
 
   raster::Pixels pixels(420, 200);
   raster::Canvas canvas(pixels);

@@ -1,7 +1,6 @@
 #include "text/text_layouter.h"
 
 #include <gtest/gtest.h>
-#include <pango/pangoft2.h>
 
 #include <cmath>
 #include <ctime>
@@ -10,9 +9,10 @@
 
 #include "common/errors.h"
 #include "tests/support/random_texts.h"
+#include "tests/text/pango_judge.h"
 #include "text/code_points.h"
 #include "text/font_system.h"
-#include "text/seen_line.h"
+#include "text/paragraph.h"
 
 namespace korvo::text {
 namespace {
@@ -33,65 +33,22 @@ TextLayoutRequest Request(Text text, float size = 10) {
 }
 
 std::vector<PlacedRun> LayOut(const TextLayoutRequest& request, const RectangleF& area) {
-  return TextLayouter::Layout(request, TextLayoutBox::In(area, request.format),
-                              FontSystem::Instance());
+  return TextLayouter::Layout(request, TextLayoutBox::In(area, request.format));
 }
 
-// The texts of the lines, from the top down, without what keeps their order.
+// The texts of the lines, from the top down.
 std::vector<std::string> LinesOf(const std::vector<PlacedRun>& runs) {
   std::vector<std::string> lines;
   for (size_t i = 0; i < runs.size(); ++i) {
     if (i == 0 || runs[i].origin.y != runs[i - 1].origin.y) lines.emplace_back();
-    lines.back() += ToUtf8(runs[i].text[0] == u'\u202D' ? runs[i].text.substr(1) : runs[i].text);
+    lines.back() += ToUtf8(runs[i].text);
   }
   return lines;
 }
 
-// How Pango breaks a text in Liberation Sans, whose em has 2,048 units, at that size.
-class PangoJudge {
- public:
-  PangoJudge() : map_(pango_ft2_font_map_new()), context_(pango_font_map_create_context(map_)) {
-    pango_context_set_round_glyph_positions(context_, FALSE);
-    layout_ = pango_layout_new(context_);
-    PangoFontDescription* font = pango_font_description_from_string("Liberation Sans");
-    pango_font_description_set_absolute_size(font, 2048.0 * PANGO_SCALE);
-    pango_layout_set_font_description(layout_, font);
-    pango_font_description_free(font);
-    PangoAttrList* attributes = pango_attr_list_new();
-    pango_attr_list_insert(attributes, pango_attr_font_features_new("kern=0, liga=0"));
-    pango_attr_list_insert(attributes, pango_attr_insert_hyphens_new(FALSE));
-    pango_layout_set_attributes(layout_, attributes);
-    pango_attr_list_unref(attributes);
-    pango_layout_set_wrap(layout_, PANGO_WRAP_WORD_CHAR);
-  }
-  ~PangoJudge() {
-    g_object_unref(layout_);
-    g_object_unref(context_);
-    g_object_unref(map_);
-  }
-
-  std::vector<std::string> BreakLines(const std::string& text, int width) {
-    pango_layout_set_text(layout_, text.c_str(), -1);
-    pango_layout_set_width(layout_, width * PANGO_SCALE);
-    std::vector<std::string> lines;
-    for (int i = 0; i < pango_layout_get_line_count(layout_); ++i) {
-      const PangoLayoutLine* line = pango_layout_get_line_readonly(layout_, i);
-      lines.push_back(
-          text.substr(static_cast<size_t>(line->start_index), static_cast<size_t>(line->length)));
-      while (lines.back().ends_with(' ')) lines.back().pop_back();
-    }
-    return lines;
-  }
-
- private:
-  PangoFontMap* map_;
-  PangoContext* context_;
-  PangoLayout* layout_;
-};
-
 TEST(TextLayouter, BreaksLatinTextAsPangoDoes) {
   std::mt19937 random(21);
-  PangoJudge judge;
+  PangoJudge judge("Liberation Sans");
   for (int i = 0; i < 500; ++i) {
     std::string text;
     for (size_t words = 1 + random() % 30; words > 0; --words) {
@@ -214,21 +171,20 @@ TEST(TextLayouter, KeepsMarginsAndSetsCharactersFartherApart) {
 }
 
 TEST(TextLayouter, BreaksLinesAsReadAndPlacesThemAsSeen) {
-  const struct {
-    const char16_t *read, *seen;
-  } cases[] = {
-      {u"אב גד", u"דג בא"},
-      {u"ab (גד) 12", u"ab (דג) 12"},
-      {u"אב (ab) 12", u"12 (ab) בא"},
-      // Joined before the order changes: the letters of "beit", and lam and alef as one.
-      {u"\u0628\u064A\u062A", u"\uFE96\uFEF4\uFE91"},
-      {u"\u0644\u0627", u"\uFEFB"},
-  };
-  for (const auto& c : cases) {
-    EXPECT_EQ(LinesOf(LayOut(Request(c.read), {0, 0, 0, 0})), std::vector{ToUtf8(c.seen)});
-  }
-  EXPECT_EQ(LinesOf(LayOut(Request(u"אב גד"), {0, 0, 20, 0})),
-            (std::vector<std::string>{"בא", "דג"}));
+  const auto runs = LayOut(Request(u"אב גד\r\n\r\nab"), {0, 0, 20, 0});
+  EXPECT_EQ(LinesOf(runs), (std::vector<std::string>{"אב", "גד", "ab"}));
+  ASSERT_TRUE(runs[0].shaped);
+  EXPECT_EQ(runs[0].shaped->glyphs.front().position, 1u);
+  EXPECT_FLOAT_EQ(runs[0].width, runs[0].shaped->advance);
+
+  // Letters that do not hang together stand apart as others do.
+  TextLayoutRequest request = Request(u"אב");
+  request.format.tracking = 1.5f;
+  const PlacedRun apart = LayOut(request, {0, 0, 0, 0})[0];
+  EXPECT_FLOAT_EQ(apart.width, 1.5f * apart.shaped->advance);
+  EXPECT_FLOAT_EQ(2 * apart.spacing, 0.5f * apart.shaped->advance);
+  request.text = u"\u0628\u064A\u062A";
+  EXPECT_EQ(LayOut(request, {0, 0, 0, 0})[0].spacing, 0);
 }
 
 TEST(TextLayouter, EndlessWordsTakeNoLongerThanOthers) {
@@ -254,11 +210,10 @@ TEST(TextLayouter, EveryCharacterFindsAFaceThatHasIt) {
     TextLayoutRequest request = Request(text);
     request.font = MakeFont(family, 10);
     for (const PlacedRun& run : LayOut(request, {0, 0, 0, 0})) {
-      for (CodePointEnumerator points(run.text); points.MoveNext();) {
-        if (IsNeverDrawn(points.Current())) continue;
-        const auto glyph = run.font->Face().glyphMap->GetGlyph(points.Current());
-        EXPECT_TRUE(glyph && glyph->glyphId != 0)
-            << ToUtf8(run.text) << " in " << ToUtf8(run.font->FamilyName());
+      const PlacedLine line = run.shaped ? *run.shaped : PlaceGlyphs(run.text, *run.font);
+      for (const PlacedGlyph& glyph : line.glyphs) {
+        EXPECT_TRUE(glyph.glyph != 0 || glyph.isSpace)
+            << ToUtf8(run.text.substr(glyph.position, 3)) << " in " << ToUtf8(family);
       }
     }
   }

@@ -15,6 +15,7 @@ enum TextOptions : uint32_t {
   kOpaque = 0x2,
   kClipped = 0x4,
   kGlyphIndices = 0x10,
+  kRightToLeft = 0x80,
   kNoRectangle = 0x100,
   kSmallCharacters = 0x200,
   kVerticalAdvances = 0x2000
@@ -130,7 +131,8 @@ void EmfPlayer::PlayTextObject(Type type, MetafileReader record, TextRun run) {
     record.SetPosition(advancesOffset);
     run.advances = ReadAdvances(record, run.text, form, (options & kVerticalAdvances) != 0, state_);
   }
-  if (form != TextForm::kGlyphs) PutInSeenOrder(run, state_.GetFont()->Face());
+  run.isGlyphs = form == TextForm::kGlyphs;
+  run.isRightToLeft = (options & kRightToLeft) != 0;
   device_.DrawText(run);
 }
 
@@ -148,7 +150,8 @@ void EmfPlayer::SmallTextOut(MetafileReader& record) {
   if (count == 0) return;
   const TextForm form = FormOf(Type::kSmallTextOut, options);
   run.text = ReadText(record, count, form, state_);
-  if (form != TextForm::kGlyphs) PutInSeenOrder(run, state_.GetFont()->Face());
+  run.isGlyphs = form == TextForm::kGlyphs;
+  run.isRightToLeft = (options & kRightToLeft) != 0;
   device_.DrawText(run);
 }
 

@@ -62,7 +62,7 @@ class EmfPlusPlayer {
   void DrawLines(VectorPath path, const EmfPlusPenObject& pen);
   scene::SharedFont MakeFont(const EmfPlusFontObject& font) const;
   void DrawString(MetafileReader& data, const EmfPlusFontObject& font, drawing::ArgbColor color);
-  void DrawDriverString(MetafileReader& data, const scene::SharedFont& font,
+  void DrawDriverString(MetafileReader& data, const EmfPlusFontObject& object,
                         drawing::ArgbColor color);
 
   MetafileRenderContext& context_;

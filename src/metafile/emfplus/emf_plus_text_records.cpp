@@ -4,6 +4,7 @@
 #include "metafile/playback/text_decoder.h"
 #include "scene/text_nodes.h"
 #include "text/font_system.h"
+#include "text/symbol_font.h"
 
 // The EMF+ records that draw texts.
 namespace korvo::metafile {
@@ -21,6 +22,12 @@ drawing::ArgbColor ColorOf(const drawing::Brush& brush) {
   return drawing::colors::kBlack;
 }
 
+Text ReadText(MetafileReader& data, int64_t length, const EmfPlusFontObject& font) {
+  Text text = data.ReadUnicodeString(length);
+  return text::SymbolFont::IsNamed(font.familyName) ? text::SymbolFont::ToUnicode(std::move(text))
+                                                    : text;
+}
+
 }  // namespace
 
 // Sizes in world and pixel units are drawn as they are; the page makes all others larger.
@@ -28,8 +35,10 @@ scene::SharedFont EmfPlusPlayer::MakeFont(const EmfPlusFontObject& font) const {
   constexpr int kWorld = 0, kPixel = 2;
   float size = units_.ToPixels(font.unit, font.emSize);
   if (font.unit != kWorld && font.unit != kPixel) size /= state_.transform.PageScale();
+  const TextView family = text::SymbolFont::IsNamed(font.familyName) ? text::SymbolFont::kSubstitute
+                                                                     : TextView(font.familyName);
   return std::make_shared<const text::Font>(
-      font.style, text::FontSystem::Instance().GetFace(font.familyName, font.style), size);
+      font.style, text::FontSystem::Instance().GetFace(family, font.style), size);
 }
 
 bool EmfPlusPlayer::PlayTextRecord(const Record& record) {
@@ -41,7 +50,7 @@ bool EmfPlusPlayer::PlayTextRecord(const Record& record) {
   if (isString) {
     DrawString(record.data, *font, ColorOf(*brush));
   } else {
-    DrawDriverString(record.data, MakeFont(*font), ColorOf(*brush));
+    DrawDriverString(record.data, *font, ColorOf(*brush));
   }
   return true;
 }
@@ -53,10 +62,9 @@ void EmfPlusPlayer::DrawString(MetafileReader& data, const EmfPlusFontObject& fo
   if ((format.flags & kRightToLeft) != 0) context_.failed = true;
   const int32_t length = data.ReadInt32();
   const RectangleF area = data.ReadRectF();
-  const text::TextLayoutRequest request{data.ReadUnicodeString(length), format, color.argb,
+  const text::TextLayoutRequest request{ReadText(data, length, font), format, color.argb,
                                         MakeFont(font), font.isUnderlined};
-  const auto runs = text::TextLayouter::Layout(request, text::TextLayoutBox::In(area, format),
-                                               text::FontSystem::Instance());
+  const auto runs = text::TextLayouter::Layout(request, text::TextLayoutBox::In(area, format));
   auto node = scene::BuildResult(request, runs);
   if (format.IsVertical()) {
     node->transform.RotateAtPrepend(90, area.Location());
@@ -71,15 +79,16 @@ void EmfPlusPlayer::DrawString(MetafileReader& data, const EmfPlusFontObject& fo
   layers_.AddNode(std::move(node));
 }
 
-void EmfPlusPlayer::DrawDriverString(MetafileReader& data, const scene::SharedFont& font,
+void EmfPlusPlayer::DrawDriverString(MetafileReader& data, const EmfPlusFontObject& object,
                                      drawing::ArgbColor color) {
+  const scene::SharedFont font = MakeFont(object);
   constexpr uint32_t kIsText = 1, kVertical = 2, kOnlyFirstPosition = 4;
   const uint32_t options = data.ReadUInt32();
   const bool hasMatrix = data.ReadInt32() > 0;
   const int32_t count = data.ReadInt32();
   data.Require(count, 2 + 8);
   const Text text = (options & kIsText) != 0
-                        ? data.ReadUnicodeString(count)
+                        ? ReadText(data, count, object)
                         : GlyphsToText(font->Face(), data.ReadInt16Array(count));
   std::vector<PointF> positions = data.ReadPointFArray(count);
   auto node = std::make_shared<scene::ContainerNode>();

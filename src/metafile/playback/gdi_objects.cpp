@@ -10,6 +10,7 @@
 #include "text/code_points.h"
 #include "text/font_names.h"
 #include "text/font_system.h"
+#include "text/symbol_font.h"
 
 namespace korvo::metafile {
 namespace {
@@ -276,6 +277,8 @@ std::shared_ptr<LogFontObject> LogFontObject::ReadWmf(WmfRecordReader& reader, F
   return font;
 }
 
+bool LogFontObject::IsSymbol() const { return text::SymbolFont::IsNamed(faceName_); }
+
 int LogFontObject::GetStyleFlags() const {
   constexpr int kBoldWeight = 700;
   return (weight_ >= kBoldWeight ? text::kBold : 0) | (italic_ ? text::kItalic : 0) |
@@ -294,7 +297,9 @@ float LogFontObject::GetEmSize(const text::FontFace& face) const {
 
 scene::SharedFont LogFontObject::CreateFont() const {
   const int style = GetStyleFlags();
-  auto face = fonts_(text::FontNameTables::Canonicalize(faceName_), style);
+  const TextView family =
+      IsSymbol() ? text::SymbolFont::kSubstitute : text::FontNameTables::Canonicalize(faceName_);
+  auto face = fonts_(family, style);
   if (!face) face = text::FontSystem::Instance().GetFace(u"Arial", style);
   const float size = GetEmSize(*face);
   return std::make_shared<text::Font>(style, std::move(face), size);

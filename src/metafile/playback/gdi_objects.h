@@ -119,6 +119,7 @@ class LogFontObject : public GdiObject {
   static std::shared_ptr<LogFontObject> ReadWmf(WmfRecordReader& reader, FontProvider fonts);
 
   scene::SharedFont CreateFont() const;
+  bool IsSymbol() const;  // whose texts have codes of their own; see text/symbol_font.h
   // How much wider than the font itself its texts are.
   float GetWidthScale(const text::Font& font) const;
   // Of the texts' baseline, counter-clockwise, in tenths of a degree.

@@ -19,6 +19,10 @@ RectangleF Normalized(const RectangleF& rectangle);
 // One text of a record.
 struct TextRun {
   Text text = {};
+  // Texts are typed in the order in which they are read. Glyphs stand in that in which they are
+  // seen.
+  bool isGlyphs = false;
+  bool isRightToLeft = false;  // whatever the first letter says
   // How far the pen moves from each character (code point) to the next. Without them, the font
   // tells.
   std::optional<std::vector<PointF>> advances = {};
@@ -28,10 +32,6 @@ struct TextRun {
   // Those of the record; in graphics mode 1 with the signs of the transform.
   SizeF scale = {1, 1};
 };
-
-// Hebrew and Arabic stand in a record as they are typed, whether it says so or not. This makes them
-// run from left to right.
-void PutInSeenOrder(TextRun& run, const text::FontFace& face);
 
 // What the records of WMF and EMF files draw, with what is selected in the context's state. All
 // coordinates are those of the records; rectangles may have negative sizes.

@@ -1,81 +1,99 @@
 #include <algorithm>
+#include <map>
 
 #include "metafile/playback/scene_device.h"
 #include "text/code_points.h"
+#include "text/fallback_fonts.h"
+#include "text/paragraph.h"
+#include "text/shaped_text.h"
+#include "text/symbol_font.h"
 
 namespace korvo::metafile {
 namespace {
 
-using text::CodePoints;
+// What is drawn in one place, and how far the pen moves then.
+struct Letter {
+  Text text;
+  scene::SharedFont font;
+  PointF advance;
+  std::shared_ptr<const text::PlacedLine> placed = nullptr;  // where others shape it
+};
 
-bool IsControl(char32_t c) { return c < 0x20 || (c >= 0x80 && c < 0xA0); }
-
-std::vector<char32_t> ToCleanCodePoints(TextView text) {
-  std::vector<char32_t> codePoints;
-  for (size_t at = 0; at < text.size();) {
-    const char32_t codePoint = NextCodePoint(text, at);
-    codePoints.push_back(IsControl(codePoint) ? U' ' : codePoint);
+// Each character by itself, in the order in which it stands in the text.
+std::vector<Letter> SetLetters(const TextRun& run, DeviceContextState& state) {
+  text::FallbackFonts fonts(state.GetFont());
+  std::vector<Letter> letters;
+  for (size_t at = 0; at < run.text.size();) {
+    const char32_t typed = NextCodePoint(run.text, at);
+    const char32_t drawn = text::IsSpace(typed) && typed != 0x3000 ? U' ' : typed;
+    Letter letter{text::CodePoints::ToString(drawn), fonts.FontOf(drawn), {}};
+    letter.advance = run.advances ? (*run.advances)[letters.size()]
+                                  : PointF{state.MeasureText(letter.text, *letter.font).width, 0};
+    letters.push_back(std::move(letter));
   }
-  return codePoints;
+  return letters;
 }
 
-// Finds the font for characters that the selected one lacks.
-class FallbackFonts {
- public:
-  FallbackFonts(FontProvider fonts, scene::SharedFont selected)
-      : fonts_(fonts), selected_(std::move(selected)) {}
-
-  const scene::SharedFont& FontOf(char32_t codePoint) {
-    constexpr char32_t kAlwaysSelected = 256;
-    if (codePoint <= kAlwaysSelected || selected_->Face().HasGlyph(codePoint)) return selected_;
-    const scene::SharedFont& first = Get(0, u"DejaVu Sans");
-    if (first && first->Face().HasGlyph(codePoint)) return first;
-    const scene::SharedFont& second = Get(1, u"Noto Sans CJK JP");
-    return second ? second : selected_;
+// How far the pen moves for each letter, by its position. A letter takes what the record has for
+// all characters that it is made of.
+std::map<size_t, PointF> MeasureLetters(const text::PlacedLine& line, const TextRun& run,
+                                        const DeviceContextState& state, float widthScale) {
+  std::map<size_t, PointF> advances;
+  for (const text::PlacedGlyph& glyph : line.glyphs) {
+    PointF& advance = advances[glyph.position];
+    if (!run.advances) advance.x += glyph.advance * widthScale;
   }
-
- private:
-  const scene::SharedFont& Get(size_t index, TextView family) {
-    Fallback& fallback = fallbacks_[index];
-    if (!fallback.wasLookedFor) {
-      fallback.wasLookedFor = true;
-      if (auto face = fonts_(family, selected_->Style())) {
-        fallback.font =
-            std::make_shared<text::Font>(selected_->Style(), std::move(face), selected_->Size());
-      }
-    }
-    return fallback.font;
+  if (advances.empty()) return advances;
+  if (!run.advances) {
+    for (auto& [position, advance] : advances) advance.x += static_cast<float>(state.charExtra);
+    return advances;
   }
+  for (size_t at = 0, i = 0; at < run.text.size(); ++i) {
+    auto letter = advances.upper_bound(at);
+    if (letter != advances.begin()) --letter;
+    letter->second = GeometryMath::AddPoints(letter->second, (*run.advances)[i]);
+    NextCodePoint(run.text, at);
+  }
+  return advances;
+}
 
-  struct Fallback {
-    scene::SharedFont font;
-    bool wasLookedFor = false;
-  };
-
-  FontProvider fonts_;
-  scene::SharedFont selected_;
-  Fallback fallbacks_[2];
-};
+// From left to right as the text is seen.
+std::vector<Letter> ShapeLetters(const TextRun& run, DeviceContextState& state) {
+  using Direction = text::Paragraph::Direction;
+  const scene::SharedFont font = state.GetFont();
+  const text::Paragraph paragraph(
+      run.text, *font, run.isRightToLeft ? Direction::kRightToLeft : Direction::kOfFirstLetter);
+  const text::PlacedLine line = paragraph.Line(0, run.text.size());
+  const auto advances = MeasureLetters(line, run, state, state.GetLogFont().GetWidthScale(*font));
+  std::vector<Letter> letters;
+  for (size_t first = 0, end = 0; first < line.glyphs.size(); first = end) {
+    const size_t position = line.glyphs[first].position;
+    while (end < line.glyphs.size() && line.glyphs[end].position == position) ++end;
+    letters.push_back({{},
+                       font,
+                       advances.at(position),
+                       std::make_shared<const text::PlacedLine>(line.Part(first, end))});
+  }
+  return letters;
+}
 
 }  // namespace
 
-void SceneDevice::DrawText(const TextRun& run) {
-  const std::vector<char32_t> codePoints = ToCleanCodePoints(run.text);
+void SceneDevice::DrawText(const TextRun& recorded) {
+  TextRun run = recorded;
+  if (State().GetLogFont().IsSymbol()) run.text = text::SymbolFont::ToUnicode(std::move(run.text));
+  const auto characters = static_cast<size_t>(text::CodePointEnumerator::Count(run.text));
+  if (run.advances && run.advances->size() < characters) {
+    throw ArgumentException("A text of " + std::to_string(characters) + " characters has " +
+                            std::to_string(run.advances->size()) + " advances.");
+  }
   const scene::SharedFont font = State().GetFont();
-  FallbackFonts fonts(context.Fonts(), font);
-  std::vector<PointF> advances = run.advances.value_or(std::vector<PointF>());
-  if (!run.advances) {
-    for (const char32_t codePoint : codePoints) {
-      const Text character = CodePoints::ToString(codePoint);
-      advances.push_back({State().MeasureText(character, *fonts.FontOf(codePoint)).width, 0});
-    }
-  }
-  if (advances.size() < codePoints.size()) {
-    throw ArgumentException("A text of " + std::to_string(codePoints.size()) + " characters has " +
-                            std::to_string(advances.size()) + " advances.");
-  }
+  const bool isShaped =
+      !run.isGlyphs && (run.isRightToLeft || text::ShapedText::IsNeededFor(run.text));
+  const std::vector<Letter> letters =
+      isShaped ? ShapeLetters(run, State()) : SetLetters(run, State());
   SizeF total;
-  for (const PointF& advance : advances) total = total + SizeF{advance.x, advance.y};
+  for (const Letter& letter : letters) total = total + SizeF{letter.advance.x, letter.advance.y};
 
   const PointF reference = State().PlaceText(run.reference, total);
   const SizeF scale = {run.scale.width == 0 ? 1 : run.scale.width,
@@ -97,15 +115,17 @@ void SceneDevice::DrawText(const TextRun& run) {
             {0, -line.Ascent(), total.width, total.height + line.Ascent() + line.Descent()}),
         nullptr, SolidBrushObject::MakeBrush(color));
   }
-  const auto isSpace = [](char32_t c) { return c == U' ' || c == U'\u00A0'; };
-  if (!std::ranges::all_of(codePoints, isSpace)) {
+  const auto isSpace = [](const Letter& letter) {
+    return letter.text == u" " || letter.text == u"\u00A0";
+  };
+  if (!std::ranges::all_of(letters, isSpace)) {
     PointF offset;
-    for (size_t i = 0; i < codePoints.size(); ++i) {
-      const auto glyph = inner->Add<scene::TextNode>(fonts.FontOf(codePoints[i]),
-                                                     State().textColour, drawing::colors::kEmpty,
-                                                     CodePoints::ToString(codePoints[i]), PointF());
-      glyph->transform = State().GlyphMatrix(run.graphicsMode, offset, scale);
-      offset = GeometryMath::AddPoints(offset, advances[i]);
+    for (const Letter& letter : letters) {
+      const auto node = inner->Add<scene::TextNode>(letter.font, State().textColour,
+                                                    drawing::colors::kEmpty, letter.text, PointF());
+      node->placed = letter.placed;
+      node->transform = State().GlyphMatrix(run.graphicsMode, offset, scale);
+      offset = GeometryMath::AddPoints(offset, letter.advance);
     }
   }
   context.AddTransformedNode(outer);

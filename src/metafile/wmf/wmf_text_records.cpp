@@ -4,7 +4,8 @@
 namespace korvo::metafile {
 namespace {
 
-constexpr int kOpaque = 0x2, kClipped = 0x4, kGlyphIndex = 0x10, kWithVerticalAdvances = 0x2000;
+constexpr int kOpaque = 0x2, kClipped = 0x4, kGlyphIndex = 0x10, kRightToLeft = 0x80,
+              kWithVerticalAdvances = 0x2000;
 
 }  // namespace
 
@@ -27,7 +28,6 @@ void WmfPlayer::TextOut(WmfRecordReader& record) {
   run.text = State().GetLogFont().Decoder().Decode(record.ReadUpTo(count));
   record.Skip(count % 2);
   run.reference = record.ReadPoint16();
-  PutInSeenOrder(run, State().GetFont()->Face());
   DrawText(std::move(run));
 }
 
@@ -46,7 +46,8 @@ void WmfPlayer::ExtTextOut(WmfRecordReader& record) {
     record.ReadUpTo(count % 2);
   }
   run.advances = ReadAdvances(record, run.text, count, options);
-  if ((options & kGlyphIndex) == 0) PutInSeenOrder(run, State().GetFont()->Face());
+  run.isGlyphs = (options & kGlyphIndex) != 0;
+  run.isRightToLeft = (options & kRightToLeft) != 0;
   DrawText(std::move(run));
 }
 

@@ -150,12 +150,44 @@ TEST(EmfTextRecords, PlacesCharactersByTheirAdvances) {
                                    Wide(u"\u05D0\u05D112", {5, 25, 15, 20}, kRightToLeft)));
   ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"ab")),
              TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", {}, kRightToLeft)));
+  // What stands over a letter moves with it, and letters stay joined.
+  ExpectSame(
+      TextEmf()
+          .Write(Type::kExtTextOutW, Wide(u"\u0E17\u0E35\u0E48"))
+          .Write(Type::kExtTextOutW, Wide(u"\u0E01", {}, 0, {45, 10})),
+      TextEmf().Write(Type::kExtTextOutW, Wide(u"\u0E17\u0E35\u0E48\u0E01", {20, 5, 10, 0})));
+  ExpectSame(TextEmf()
+                 .Write(Type::kExtTextOutW, Wide(u"\u200D\u0628"))
+                 .Write(Type::kExtTextOutW, Wide(u"\u0628\u200D", {}, 0, {30, 10})),
+             TextEmf().Write(Type::kExtTextOutW, Wide(u"\u0628\u0628", {9, 20})));
   // A character of two units has two advances.
   ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"b", {}, 0, {60, 10})),
              TextEmf().Write(Type::kExtTextOutW, Wide(u"\u3000b", {50, 10})));
   // Those that end too early do not count.
   ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"ab")),
              TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", {40})));
+}
+
+// Numbers before Hebrew stand to its right where the record says that the line runs to the left.
+TEST(EmfTextRecords, RunsToTheLeftWhereTheRecordSaysSo) {
+  ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"\u200F12 \u05D0")),
+             TextEmf().Write(Type::kExtTextOutW, Wide(u"12 \u05D0", {}, kRightToLeft)));
+}
+
+TEST(EmfTextRecords, FindsTheSignsOfTheSymbolFontUnderTheirCodes) {
+  const auto write = [](std::u16string_view family, TextView text) {
+    std::vector<int64_t> font = {2, -20, 0, 0, 0, 400, 0x02000000, 0};
+    for (size_t i = 0; i < 32; i += 2) {
+      const auto unit = [&](size_t at) { return at < family.size() ? int64_t{family[at]} : 0; };
+      font.push_back(unit(i) | unit(i + 1) << 16);
+    }
+    TextEmf emf;
+    emf.Play(Type::kExtCreateFontIndirectW, font).Select(2);
+    return emf.Write(Type::kExtTextOutW, Wide(text));
+  };
+  const TextEmf expected = write(u"Times New Roman", u"\u03B1\u2022\u2264");
+  ExpectSame(expected, write(u"Symbol", u"\uF061\uF0B7\uF0A3"));
+  ExpectSame(expected, write(u"Symbol", u"a\u00B7\u00A3"));
 }
 
 TEST(EmfTextRecords, DrawsSeveralTextsOfOneRecord) {

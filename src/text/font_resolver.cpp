@@ -1,4 +1,4 @@
-#include "drawing/font_resolver.h"
+#include "text/font_resolver.h"
 
 #include <algorithm>
 
@@ -8,11 +8,8 @@
 #include "text/font_system.h"
 #include "text/typeface_factory.h"
 
-namespace korvo::drawing {
+namespace korvo::text {
 namespace {
-
-using text::FontSystem;
-using text::TypefaceFactory;
 
 struct StyleWord {
   TextView word;
@@ -21,11 +18,11 @@ struct StyleWord {
 
 // Families of other weights and widths are installed under their whole names.
 constexpr StyleWord kStyleWords[] = {
-    {u"italic", text::kItalic},  {u"oblique", text::kItalic},     {u"bold", text::kBold},
-    {u"semibold", text::kBold},  {u"extrabold", text::kBold},     {u"black", text::kBold},
-    {u"heavy", text::kBold},     {u"extrablack", text::kBold},    {u"medium", text::kRegular},
-    {u"light", text::kRegular},  {u"extralight", text::kRegular}, {u"condensed", text::kRegular},
-    {u"narrow", text::kRegular},
+    {u"italic", kItalic},  {u"oblique", kItalic},     {u"bold", kBold},
+    {u"semibold", kBold},  {u"extrabold", kBold},     {u"black", kBold},
+    {u"heavy", kBold},     {u"extrablack", kBold},    {u"medium", kRegular},
+    {u"light", kRegular},  {u"extralight", kRegular}, {u"condensed", kRegular},
+    {u"narrow", kRegular},
 };
 
 const StyleWord* FindStyleWord(TextView word) {
@@ -42,7 +39,7 @@ std::shared_ptr<const raster::Typeface> OpenInstalled(TextView familyName, int s
 
 }  // namespace
 
-std::shared_ptr<const raster::Typeface> FontResolver::GetTypeface(const text::Font& font) {
+std::shared_ptr<const raster::Typeface> FontResolver::GetTypeface(const Font& font) {
   auto typeface = TypefaceFactory::GetTypeface(font.Face());
   if (!typeface) typeface = CreateTypeface(font.FamilyName(), font.Style());
   if (!typeface) {
@@ -53,7 +50,7 @@ std::shared_ptr<const raster::Typeface> FontResolver::GetTypeface(const text::Fo
 }
 
 std::shared_ptr<const raster::Typeface> FontResolver::GetTypefaceWith(char32_t codePoint,
-                                                                      const text::Font& font) {
+                                                                      const Font& font) {
   const auto face = FontSystem::Instance().FindFaceWith(codePoint, font.Face());
   auto typeface = face ? TypefaceFactory::GetTypeface(*face) : nullptr;
   return typeface && typeface->GlyphOf(codePoint) != 0 ? typeface : nullptr;
@@ -62,7 +59,7 @@ std::shared_ptr<const raster::Typeface> FontResolver::GetTypefaceWith(char32_t c
 std::shared_ptr<const raster::Typeface> FontResolver::CreateTypeface(TextView familyName,
                                                                      int style) {
   auto typeface = OpenInstalled(familyName, style);
-  return typeface ? typeface : OpenInstalled(text::kDefaultFamilyName, style);
+  return typeface ? typeface : OpenInstalled(kDefaultFamilyName, style);
 }
 
 std::shared_ptr<const raster::Typeface> FontResolver::FromStyledName(TextView familyName,
@@ -83,4 +80,4 @@ std::shared_ptr<const raster::Typeface> FontResolver::FromStyledName(TextView fa
   return typeface ? typeface : CreateTypeface(family, style);
 }
 
-}  // namespace korvo::drawing
+}  // namespace korvo::text

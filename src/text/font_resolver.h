@@ -6,17 +6,17 @@
 #include "raster/typeface.h"
 #include "text/font.h"
 
-namespace korvo::drawing {
+namespace korvo::text {
 
 // Finds what a text is drawn with.
 class FontResolver {
  public:
   // The font's own face, or one that looks like it where that has no outlines. Throws
   // InvalidOperationException on a machine without any usable font.
-  static std::shared_ptr<const raster::Typeface> GetTypeface(const text::Font& font);
+  static std::shared_ptr<const raster::Typeface> GetTypeface(const Font& font);
   // For a character that the font lacks; null where no installed face has it.
   static std::shared_ptr<const raster::Typeface> GetTypefaceWith(char32_t codePoint,
-                                                                 const text::Font& font);
+                                                                 const Font& font);
 
   // The installed face for a family name and FontStyle bits, else one of the default family; null
   // where there is neither.
@@ -25,4 +25,4 @@ class FontResolver {
   static std::shared_ptr<const raster::Typeface> FromStyledName(TextView familyName, int style);
 };
 
-}  // namespace korvo::drawing
+}  // namespace korvo::text
