@@ -56,7 +56,9 @@ std::vector<std::string> Wrap(TextView text, float width, const text::Font& font
                               bool isWideEnough = true) {
   std::vector<std::string> lines;
   for (const TextLine& line : WrapLines(text, font, width)) {
-    if (isWideEnough) EXPECT_LE(line.size.width, width) << ToUtf8(line.text);
+    if (isWideEnough) {
+      EXPECT_LE(line.size.width, width) << ToUtf8(line.text);
+    }
     lines.push_back(ToUtf8(line.text));
   }
   return lines;
