@@ -18,12 +18,12 @@
 #include "bench/sharp_symbols.h"
 #include "common/numbers.h"
 #include "common/text.h"
-#include "drawing/text_layout.h"
 #include "raster/indexed_picture.h"
 #include "scanner/context/read_types.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/wear.h"
 #include "text/font_family_registry.h"
+#include "text/paragraph.h"
 
 namespace korvo::bench {
 namespace {
@@ -133,7 +133,7 @@ GrayPicture TextPage(int width, int height, int size, Dice& dice) {
   for (int y = size; y < height; y += size * 5 / 4) {
     std::string line;
     while (std::ssize(line) * size < 3 * width) line += Word(dice) + " ";
-    const auto placed = drawing::PlaceGlyphs(FromUtf8(line), font);
+    const auto placed = text::PlaceGlyphs(FromUtf8(line), font);
     for (const auto& run : placed.RunsFrom({0, static_cast<float>(y)})) {
       page.Paint(run.typeface->Ink(run.glyphs, font.Size(), false, {}), kBlack);
     }
