@@ -34,15 +34,21 @@ bool TakesFromOtherFonts(const text::PlacedLine& line) {
   });
 }
 
-float RoomAbove(const drawing::TextLine& line, float ascent) {
-  const float top = -line.placed.ink.y;
-  if (top > ascent) return std::ceil(top - ascent) + 1;
-  // Letters stand on whole pixels, which may be one higher.
-  return std::ceil(top) > std::floor(ascent + 0.5f) ? 1 : 0;
+float RoomAbove(const drawing::TextLine& first, float ascent) {
+  const float missing = -first.placed.ink.y - ascent;
+  return missing > 0 ? std::ceil(missing) + 1 : 0;
 }
 
-float RoomBelow(const drawing::TextLine& line, float ascent) {
-  return std::max(std::ceil(line.placed.ink.Bottom() - (line.size.height - ascent)), 0.0f);
+float RoomBelow(const drawing::TextLine& last, float ascent) {
+  const float missing = last.placed.ink.Bottom() - (last.size.height - ascent);
+  return missing > 0 ? std::ceil(missing) + 1 : 0;
+}
+
+// A font's own letters get along with each other, but others may be higher and deeper.
+float RoomBetween(const drawing::TextLine& upper, const drawing::TextLine& lower) {
+  if (!TakesFromOtherFonts(upper.placed) && !TakesFromOtherFonts(lower.placed)) return 0;
+  const float missing = upper.placed.ink.Bottom() - lower.placed.ink.y - lower.size.height;
+  return std::max(std::ceil(missing), 0.0f);
 }
 
 }  // namespace
@@ -51,13 +57,13 @@ TextLines::TextLines(TextView text, const text::Font& font, float width) : font(
   std::vector<drawing::TextLine> wrapped = drawing::WrapLines(text, font, width);
   if (wrapped.empty()) return;
   const float ascent = drawing::MeasureAscent(font);
-  for (size_t i = 0; i < wrapped.size(); ++i) {
-    Line& line = lines.emplace_back(Line{std::move(wrapped[i])});
-    // Within a text, a font's own letters get along with each other.
-    const bool isMixed = TakesFromOtherFonts(line.placed);
-    if (i == 0 || isMixed) line.above = RoomAbove(line, ascent);
-    if (i + 1 == wrapped.size() || isMixed) line.below = RoomBelow(line, ascent);
+  for (drawing::TextLine& line : wrapped) {
+    const float above = lines.empty() ? RoomAbove(line, ascent) : RoomBetween(lines.back(), line);
+    lines.push_back({std::move(line), above});
   }
+  below = RoomBelow(lines.back(), ascent);
+  const float top = -lines[0].placed.ink.y - lines[0].above;
+  overhang = top > std::floor(ascent + 0.5f) ? 1 : 0;
 }
 
 float TextLines::Width() const {
@@ -67,8 +73,8 @@ float TextLines::Width() const {
 }
 
 float TextLines::Height() const {
-  float height = 0;
-  for (const Line& line : lines) height += line.above + line.size.height + line.below;
+  float height = below;
+  for (const Line& line : lines) height += line.above + line.size.height;
   return height;
 }
 
@@ -130,7 +136,7 @@ void SymbolCanvas::DrawLines(const TextLines& text, drawing::ArgbColor color, Po
     const float indent = alignment == drawing::StringAlignment::kCenter ? spare / 2 : spare;
     const float left = corner.x + origin_.x + (indent - line.placed.ink.x);
     DrawLine(line.placed, text.font, color, {left, top + ascent});
-    top += line.size.height + line.below;
+    top += line.size.height;
   }
 }
 

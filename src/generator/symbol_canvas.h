@@ -15,11 +15,13 @@ namespace korvo::generator {
 // A text broken into lines. All lengths are pixels, the size of the font too.
 struct TextLines {
   struct Line : drawing::TextLine {
-    float above = 0, below = 0;  // what its letters need beyond the height of the font's lines
+    float above = 0;  // what its letters need beyond the height of the font's lines
   };
 
   text::Font font;
   std::vector<Line> lines;
+  float below = 0;     // the same behind the last line
+  float overhang = 0;  // above it all: letters stand on whole pixels, which may be a little higher
 
   TextLines(TextView text, const text::Font& font, float width);
   float Width() const;

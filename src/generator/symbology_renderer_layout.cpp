@@ -222,11 +222,13 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
 // the middle of what the captions leave.
 void SymbologyRenderer::PlaceVertically(int barsHeight) {
   RenderMetrics& m = metrics_;
-  const float topMargin = VerticalPixels(settings_.topTextBlock.margin);
+  const float topMargin = std::max(VerticalPixels(settings_.topTextBlock.margin),
+                                   topText_ ? topText_->lines.overhang : 0);
   const float bottomMargin = VerticalPixels(settings_.bottomTextBlock.margin);
   // Letters that touch the modules of a symbol hide it.
   const float clear = IsLinear(pattern_) ? 0 : std::ceil(ToVertical(m.moduleWidth));
-  const float textMargin = std::max(VerticalPixels(settings_.textMargin), clear);
+  const float textMargin =
+      std::max({VerticalPixels(settings_.textMargin), clear, text_ ? text_->lines.overhang : 0});
   const float topHeight = topText_ ? topMargin + topText_->lines.Height() : 0;
   const float bottomHeight = bottomText_ ? bottomMargin + bottomText_->lines.Height() : 0;
   const float textHeight = text_ ? 2 * textMargin + text_->lines.Height() : 0;

@@ -126,6 +126,18 @@ ShapedText::ShapedText(Text text, const Font& font, bool isRightToLeft)
       items_.push_back(item);
     }
   }
+  FindNeighbours();
+}
+
+// Brackets, say, may look otherwise in each script.
+void ShapedText::FindNeighbours() {
+  const auto hasScript = [](const Item& item) { return item.script != USCRIPT_COMMON; };
+  const auto first = std::ranges::find_if(items_, hasScript);
+  UScriptCode last = first == items_.end() ? USCRIPT_COMMON : first->script;
+  for (Item& item : items_) {
+    if (hasScript(item)) last = item.script;
+    item.neighbour = last;
+  }
 }
 
 // One letter with its marks.
@@ -198,7 +210,7 @@ void ShapedText::PlaceRun(size_t start, size_t end, bool isRightToLeft, PlacedLi
     const bool isAsTyped = item.script == USCRIPT_COMMON && (item.isSpace || !isRightToLeft);
     if (!isAsTyped) {
       const raster::ShapingPart part{item.start, item.end - item.start,
-                                     uscript_getShortName(item.script), isRightToLeft};
+                                     uscript_getShortName(item.neighbour), isRightToLeft};
       for (const raster::ShapedGlyph& glyph : item.typeface->Shape(text_, part)) {
         line.Append(*item.typeface, glyph, font_.Size(), item.isSpace);
       }

@@ -29,6 +29,7 @@ class ShapedText {
     const raster::Typeface* typeface;
     UScriptCode script;
     bool isSpace;
+    UScriptCode neighbour = USCRIPT_COMMON;  // of the letters around signs that have none
   };
   struct Closer {
     void operator()(UBiDi* order) const { ubidi_close(order); }
@@ -39,6 +40,7 @@ class ShapedText {
   Item ReadItem(size_t start);
   const raster::Typeface* Choose(std::u32string_view letter);
   const raster::Typeface* Keep(std::shared_ptr<const raster::Typeface> typeface);
+  void FindNeighbours();
   void PlaceRun(size_t start, size_t end, bool isRightToLeft, PlacedLine& line) const;
 
   const Text text_;

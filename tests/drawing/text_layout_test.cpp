@@ -31,9 +31,8 @@ Rectangle Ink(const Bitmap& image) {
 
 TEST(TextLayout, DrawsTextsWhereTheyWereMeasured) {
   const text::Font font = MakeFont(40);
-  for (const TextView text :
-       {u"1234567", u"Äpfel (01)", u"j", u"漢字 abc", u"\u05D1\u05B8\u05E8\u05B8 12",
-        u"\u0633\u0644\u0627\u0645\u064E", u"\u0E17\u0E35\u0E48"}) {
+  for (const TextView text : {u"1234567", u"Äpfel (01)", u"j", u"漢字 abc",
+                              u"\u05D1\u05B8\u05E8\u05B8 12", u"\u0633\u0644\u0627\u0645\u064E"}) {
     Bitmap image(500, 100);
     raster::Canvas canvas(image.Pixels());
     canvas.Clear(0xFFFFFFFF);

@@ -306,6 +306,45 @@ TEST(Drawing, KeepsTextsAwayFromModules) {
   }
 }
 
+// Letters may be higher and deeper than the lines of the font that was asked for.
+TEST(Drawing, LeavesRoomForTheLettersOfAllFonts) {
+  const struct {
+    TextView family, text;
+  } cases[] = {{u"Nimbus Sans", u"Hxg"},
+               {u"URW Gothic", u"\u00C5gj"},
+               {u"Liberation Sans", u"\u0637\u0651\u064E \u062C\u0650"},
+               {u"DejaVu Sans", u"\u0E1B\u0E49\u0E33\u0E0D\u0E39 \u1789\u17D2\u1787\u17D2\u179A"}};
+  for (const auto& [family, text] : cases) {
+    for (const float size : {8.0f, 13.0f, 24.0f}) {
+      SCOPED_TRACE(ToUtf8(family) + " " + std::to_string(size) + " " + ToUtf8(text));
+      GeneratorSettings settings = Settings(u"12345");
+      settings.textPosition = TextPosition::None;
+      settings.topTextBlock.visible = true;
+      settings.topTextBlock.text = Text(text);
+      settings.topTextBlock.font = text::Font::FromFamily(family, 0, size);
+      settings.topTextBlock.color = 0xFFFF0000;
+      const auto countInk = [&](float margin) {
+        settings.SetMargins({4, 4, margin, margin});
+        settings.topTextBlock.margin = margin;
+        const drawing::Bitmap image = GenerateImage(settings);
+        int ink = 0;
+        for (int y = 0; y < image.Height(); ++y) {
+          int inRow = 0, bars = 0;
+          for (int x = 0; x < image.Width(); ++x) {
+            const uint32_t pixel = image.GetPixel(x, y);
+            bars += pixel == 0xFF000000;
+            inRow += pixel != 0xFF000000 && (pixel & 0xFF) < 128;
+          }
+          EXPECT_TRUE(inRow == 0 || bars == 0) << y;
+          ink += inRow;
+        }
+        return ink;
+      };
+      EXPECT_EQ(countInk(0), countInk(5));
+    }
+  }
+}
+
 TEST(Drawing, DrawsNoSupplementDigitsOverTheNumber) {
   GeneratorSettings settings = Settings(u"590123412345");
   settings.symbology = SymbologyType::EAN13;
