@@ -117,6 +117,7 @@ class Search {
       }
     }
     FindLowBars();
+    LeaveOutRules();
   }
 
   std::vector<BarPlace> Run() {
@@ -181,6 +182,41 @@ class Search {
     }
   }
 
+  // The upright lines of a table run past all labels in it, and would make one patch of them.
+  void LeaveOutRules() {
+    std::vector<Point> others;
+    for (int y = 0; y < size_.height; ++y) {
+      for (int x = 0; x < size_.width; ++x) {
+        if (!IsFree({x, y})) continue;
+        Begin({x, y});
+        GrowBeside(1);
+        if (!IsRule()) others.insert(others.end(), patch_.begin(), patch_.end());
+      }
+    }
+    for (const Point cell : others) IsFree(cell) = true;
+  }
+
+  // Bars of large symbols may be as long and thin as that, but have others beside them all the way.
+  bool IsRule() const {
+    constexpr int kBeside = 6;  // in cells
+    constexpr double kNearlyAll = 0.9;
+    if (patch_.size() < kLongestBar) return false;
+    const BarPlace place = PlaceOfPatch();
+    if (place.Length() < kLongestBar * place.Width()) return false;
+    const PointD across{-std::sin(place.angle), std::cos(place.angle)};
+    const auto hasBarsBeside = [&](Point cell) {
+      for (int way = -kBeside; way <= kBeside; ++way) {
+        const Point next{cell.x + ToInt(std::round(way * across.x)),
+                         cell.y + ToInt(std::round(way * across.y))};
+        if (std::abs(way) <= place.Width() / kCell || !IsInside(next)) continue;
+        const Change& change = cells_[IndexOf(next)];
+        if (HasBars(change) && change.HasDirectionOf(sum_)) return true;
+      }
+      return false;
+    };
+    return std::ranges::count_if(patch_, hasBarsBeside) < kNearlyAll * patch_.size();
+  }
+
   size_t IndexOf(Point cell) const { return static_cast<size_t>(cell.y) * size_.width + cell.x; }
   uint8_t& IsFree(Point cell) { return isFree_.Row(cell.y + 1)[cell.x + 1]; }
 
@@ -193,11 +229,15 @@ class Search {
     return any != 0;
   }
 
-  // Takes all cells that belong to the same bars into the patch.
-  void Grow(Point seed) {
+  void Begin(Point seed) {
     patch_.clear();
     sum_ = {};
     Take(seed);
+  }
+
+  // Takes all cells that belong to the same bars into the patch.
+  void Grow(Point seed) {
+    Begin(seed);
     GrowBeside(kWidestSpace);
     DropRules();
     // Large symbols have wide spaces. A long rule is no bar of one.
