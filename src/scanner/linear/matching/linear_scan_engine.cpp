@@ -74,10 +74,64 @@ DecodeResultList DecodeLine(const ScanLineBase& line, const LinearSymbology& sym
   return found;
 }
 
-// The same for symbols whose bars a program moved to whole pixels. Few runs are as wide as a quiet
-// zone, so that few pairs of them have a symbol between.
-template <typename Engine>
-DecodeResultList DecodeRounded(const ScanLineBase& line, const LinearSymbology& symbology) {
+// How many modules a symbol of so many elements may have, the fewest and the most; 0 where there is
+// none.
+std::pair<int, int> ModulesOf(const SymbolCharacterMatcher& start,
+                              const SymbolCharacterMatcher& narrowest,
+                              const SymbolCharacterMatcher& widest,
+                              const SymbolCharacterMatcher& stop, int elements) {
+  const int ofCharacters = elements - start.ElementCount() - stop.ElementCount();
+  const int characters = ofCharacters / narrowest.ElementCount();
+  if (characters < 1 || characters * narrowest.ElementCount() != ofCharacters) return {0, 0};
+  const int guards = start.ModuleCount() + stop.ModuleCount();
+  return {guards + characters * narrowest.ModuleCount(),
+          guards + characters * widest.ModuleCount()};
+}
+
+using ModuleCounts = std::vector<std::pair<int, int>>;
+
+ModuleCounts ModuleCountsOf(const LinearSymbology& symbology, int elements) {
+  if (const int modules = symbology.ModuleCount()) {
+    return {elements == symbology.MinElementCount() ? std::pair{modules, modules}
+                                                    : std::pair{0, 0}};
+  }
+  const SymbolCharacterMatcher& data = symbology.DataPatterns();
+  return {ModulesOf(symbology.StartPatterns(), data, data, symbology.StopPatterns(), elements)};
+}
+
+// Wide elements have two modules or three.
+ModuleCounts ModuleCountsOf(const TwoWidthSymbology& symbology, int elements) {
+  ModuleCounts counts;
+  for (const auto& parts : symbology.InUnequalParts()) {
+    counts.push_back(
+        ModulesOf(parts.start, parts.data.front(), parts.data.back(), parts.stop, elements));
+  }
+  if (!counts.empty()) return counts;
+  for (const MultiWidthSymbology& inModules : symbology.InModules()) {
+    counts.push_back(ModuleCountsOf(inModules, elements)[0]);
+  }
+  return counts;
+}
+
+// The symbol from one bar to another, if a program moved its bars to whole pixels.
+template <typename Engine, typename Symbology>
+std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, int last,
+                                          const Symbology& symbology) {
+  for (const auto& [least, most] : ModuleCountsOf(symbology, last - first + 1)) {
+    for (int modules = least; modules > 0 && modules <= most; ++modules) {
+      const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
+      if (!unrounded) continue;
+      auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
+      if (result && result->endRun == last) return result;
+    }
+  }
+  return std::nullopt;
+}
+
+// All of them. Few runs are as wide as a quiet zone, so that few pairs of them have a symbol
+// between.
+template <typename Engine, typename Symbology>
+DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& symbology) {
   DecodeResultList found;
   const int end = static_cast<int>(line.GetRuns().size());
   const int elements = symbology.MinElementCount();
@@ -88,13 +142,10 @@ DecodeResultList DecodeRounded(const ScanLineBase& line, const LinearSymbology& 
     const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
     for (int last = first + elements - 1; last < most; last += 2) {
       if (!IsQuiet(line, last + 1, narrowest, symbology)) continue;
-      if (const auto unrounded = UnroundedLine::Fit(line, first, last, symbology)) {
-        auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
-        if (result && result->endRun == last) {
-          first = last;
-          found.push_back(std::move(*result));
-          break;
-        }
+      if (auto result = DecodeRounded<Engine>(line, first, last, symbology)) {
+        first = last;
+        found.push_back(std::move(*result));
+        break;
       }
     }
   }
@@ -126,10 +177,9 @@ template <typename Engine, typename Symbology>
 DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
   DecodeResultList results = line.Remember(symbology.Family(), [&] {
     const auto& family = static_cast<const Symbology&>(symbology.Family());
-    DecodeResultList found = DecodeLine<Engine>(line, family);
-    if constexpr (!std::is_same_v<Engine, TwoWidthScanEngine>) {
-      if (found.empty() && line.IsWholePixels()) found = DecodeRounded<Engine>(line, family);
-    }
+    DecodeResultList found;
+    if (line.IsWholePixels()) found = DecodeRoundedLine<Engine>(line, family);
+    if (found.empty()) found = DecodeLine<Engine>(line, family);
     if (found.empty() && line.IsBlurred()) found = SecondPassDecoder::Decode(line, family);
     return found;
   });

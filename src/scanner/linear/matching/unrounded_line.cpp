@@ -13,18 +13,6 @@ constexpr double kLeastModule = 1.2;
 // What edges are off by on average, squared: rounding makes a twelfth of a pixel of it.
 constexpr double kMostError = 0.12;
 
-// How many modules a symbol of so many elements has, 0 where there is none.
-int ModulesOf(const LinearSymbology& symbology, int elements) {
-  if (symbology.ModuleCount() > 0) {
-    return elements == symbology.MinElementCount() ? symbology.ModuleCount() : 0;
-  }
-  const int guards = symbology.StartElementCount() + symbology.StopElementCount();
-  const int characters = (elements - guards) / symbology.DataElementCount();
-  if (characters < 1 || guards + characters * symbology.DataElementCount() != elements) return 0;
-  return symbology.StartPatterns().ModuleCount() + symbology.StopPatterns().ModuleCount() +
-         characters * symbology.DataPatterns().ModuleCount();
-}
-
 // The modules at which these edges lie, in pixels. Empty where they don't.
 std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
   constexpr int kRounds = 4;
@@ -57,9 +45,7 @@ std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
 }  // namespace
 
 std::optional<UnroundedLine> UnroundedLine::Fit(const ScanLineBase& line, int first, int last,
-                                                const LinearSymbology& symbology) {
-  const int modules = ModulesOf(symbology, last - first + 1);
-  if (modules == 0) return std::nullopt;
+                                                int modules) {
   std::vector<double> edges;
   for (int i = first; i <= last + 1; ++i) {
     edges.push_back(static_cast<double>(line.Offset(i)) / kPartsOfPixel);

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "scanner/linear/matching/linear_symbology.h"
 #include "scanner/linear/matching/scan_line.h"
 
 namespace korvo::scanner {
@@ -12,9 +11,9 @@ namespace korvo::scanner {
 // near the same grid.
 class UnroundedLine : public ScanLineBase {
  public:
-  // For the symbol that these runs may be, the first bar and the last. None where no grid fits.
+  // For a symbol of so many modules from one bar to another. None where no grid fits.
   static std::optional<UnroundedLine> Fit(const ScanLineBase& line, int first, int last,
-                                          const LinearSymbology& symbology);
+                                          int modules);
 
  private:
   explicit UnroundedLine(const ScanLineBase& line) : ScanLineBase(line) {}
