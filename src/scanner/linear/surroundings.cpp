@@ -14,8 +14,16 @@ namespace {
 
 constexpr double kEdge = 3;  // pixels that the corners may be off
 constexpr int kLeastContrast = 16;
+constexpr double kContrast = 0.33;  // thin lines are grey where they lie between pixels
 // Lines around the middle of the bars, as parts of their height.
 constexpr std::array kMiddle = {0.4, 0.45, 0.5, 0.55, 0.6};
+
+// How many bars or letters the line crosses.
+int CountDark(const std::vector<double>& line) {
+  int count = 0;
+  for (size_t i = 1; i < line.size(); ++i) count += line[i] > kContrast && line[i - 1] <= kContrast;
+  return count;
+}
 
 // It makes most places of a line darker than the lightest.
 void LeaveOutNoise(std::vector<double>& dark) {
@@ -39,25 +47,34 @@ Surroundings::Surroundings(const GrayImage& image, const DecodeResult& result)
 }
 
 double Surroundings::WidestStroke() const {
+  std::vector<double> least(Line(0.5, 0, 1).size(), std::numeric_limits<double>::max());
+  const bool showsFirst = KeepLeastInk(-1 / height_, 0, least);
+  const bool showsLast = KeepLeastInk(1 / height_, 1, least);
+  return showsFirst || showsLast ? std::ranges::max(least) : 0;
+}
+
+bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& least) const {
   // To where no letter reaches, in pixels, and how far aside a stroke may lean.
   constexpr int kLetter = 18, kAside = 3;
-  const int last = std::max(kLetter, ToInt(height_ / 5));
-  std::vector<double> least;
-  for (int i = 1; i <= last; ++i) {
-    for (const double down : {-i / height_, 1 + i / height_}) {
-      if (!IsInImage(At(down, 0.5))) continue;
-      std::vector<double> dark = Darkness(Line(down, 0, 1));
-      LeaveOutNoise(dark);
-      std::vector<double> sums(dark.size() + 1);
-      std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);
-      least.resize(dark.size(), std::numeric_limits<double>::max());
-      for (int x = 0; x < std::ssize(dark); ++x) {
-        const int from = std::max(x - kAside, 0), to = std::min<int>(x + kAside + 1, dark.size());
-        least[x] = std::min(least[x], sums[to] - sums[from]);
-      }
+  // Where the next lines show as many bars as the symbol itself, its ends are round.
+  constexpr int kNext = 4;
+  const int bars = CountDark(Darkness(Line(0.5, 0, 1))),
+            lines = std::max(kLetter, ToInt(height_ / 5));
+  bool areEnds = false;
+  std::vector<double> ink = least;
+  for (int i = 1; i <= lines && IsInImage(At(end + i * step, 0.5)); ++i) {
+    std::vector<double> dark = Darkness(Line(end + i * step, 0, 1));
+    areEnds = areEnds || (i <= kNext && 3 * CountDark(dark) < bars);
+    LeaveOutNoise(dark);
+    std::vector<double> sums(dark.size() + 1);
+    std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);
+    for (int x = 0; x < std::ssize(dark); ++x) {
+      const int from = std::max(x - kAside, 0), to = std::min<int>(x + kAside + 1, dark.size());
+      ink[x] = std::min(ink[x], sums[to] - sums[from]);
     }
   }
-  return least.empty() ? 0 : std::ranges::max(least);
+  if (areEnds) least = std::move(ink);
+  return areEnds;
 }
 
 bool Surroundings::IsPaperBeside(double width) const {
@@ -179,7 +196,6 @@ int32_t Surroundings::GreyBeside(double end, double part) const {
 int Surroundings::CountBars(double from, double to) const {
   // Letters and dirt are not dark at all heights, boxes and columns of a table also beyond them.
   constexpr int kLines = 7;
-  constexpr double kContrast = 0.33;  // thin lines are grey where they lie between pixels
   const double next = 2 * kEdge / height_;
   std::vector<std::vector<double>> beyond, lines;
   for (const double down : {-0.3, -next, 1 + next, 1.3}) {

@@ -55,6 +55,9 @@ class Surroundings {
   // How much darker each place of a line is than some on both sides of it, 1 being the contrast of
   // the bars. The light may change along the line.
   std::vector<double> Darkness(const Profile& line) const;
+  // Of all lines beyond one end of the bars, the least ink at each place across. False where that
+  // end is not to be seen.
+  bool KeepLeastInk(double step, double end, std::vector<double>& least) const;
   // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1.
   int32_t GreyBeside(double end, double part) const;
   int CountBars(double from, double to) const;

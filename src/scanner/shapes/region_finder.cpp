@@ -198,11 +198,11 @@ class Search {
 
   // Bars of large symbols may be as long and thin as that, but have others beside them all the way.
   bool IsRule() const {
-    constexpr int kBeside = 6;  // in cells
-    constexpr double kNearlyAll = 0.9;
-    if (patch_.size() < kLongestBar) return false;
+    constexpr int kBeside = 5;  // in cells
+    constexpr double kThin = 8, kNearlyAll = 0.9;
+    if (patch_.size() < kThin) return false;
     const BarPlace place = PlaceOfPatch();
-    if (place.Length() < kLongestBar * place.Width()) return false;
+    if (place.Length() < kThin * place.Width()) return false;
     const PointD across{-std::sin(place.angle), std::cos(place.angle)};
     const auto hasBarsBeside = [&](Point cell) {
       for (int way = -kBeside; way <= kBeside; ++way) {
