@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kLeastLength = 8;  // of an edge, in pixels
 constexpr float kMostSlope = 1.1f;
-constexpr double kMostRatio = 6;  // of two legs: 8 by 32 modules, and seen from aside
+constexpr double kMostRatio = 9;  // of two legs: 8 by 32 modules, and seen from aside or squeezed
 constexpr size_t kMostFound = 10000;
 
 // Leads from row to row, or from column to column.
@@ -69,7 +69,7 @@ class EdgeFollower {
     if (isAtCorner) Begin();
     const End first = Go(-1);
     if (isAtCorner) last = Go(1);
-    if (last.step - first.step < kLeastLength) return std::nullopt;
+    if (last.step - first.step < kLeastLength - 1) return std::nullopt;
     const Edge edge = Fit(first, last);
     if (edge.Length() < kLeastLength) return std::nullopt;
     return edge;
@@ -127,7 +127,7 @@ class EdgeFollower {
         reached = edges;
         length += missing + 1;
         missing = 0;
-        if (length >= kLeastLength) return way > 0 ? kLongAhead : kLong;
+        if (length >= kLeastLength - 1) return way > 0 ? kLongAhead : kLong;
       }
     }
     return kShort;
@@ -263,6 +263,7 @@ class EdgeScanner {
         rowStep_(rowStep),
         known_(dark.Width() + 1, dark.Height() / rowStep_ + 1) {}
 
+  // Those that cross this row.
   template <typename Report>
   void Scan(int row, Report report) {
     const uint8_t* known = known_.Row(row / rowStep_);
@@ -277,28 +278,14 @@ class EdgeScanner {
         const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1).Follow();
         if (!edge) continue;
         Mark(*edge, row);
-        if (HasLightBehind(*edge)) report(*edge);
+        report(*edge);
       }
     }
   }
 
  private:
-  // Whether there is light not far behind an edge, as between the modules beside a solid edge.
-  bool HasLightBehind(const Edge& edge) const {
-    constexpr int kSamples = 12;
-    const int length = edge.Length(), deepest = length / 5 + 1, way = edge.darkAfter ? 1 : -1;
-    for (int i = 1; i <= kSamples; ++i) {
-      const int y = edge.first + i * length / (kSamples + 1);
-      const int x = static_cast<int>(edge.At(y) + 0.5) - !edge.darkAfter;
-      for (int depth = 1; depth <= deepest; ++depth) {
-        if (!dark_.IsDark(x + way * depth, y)) return true;
-      }
-    }
-    return false;
-  }
-
   void Mark(const Edge& edge, int row) {
-    for (int y = row; y <= edge.last; y += rowStep_) {
+    for (int y = row + rowStep_; y <= edge.last; y += rowStep_) {
       const int x = static_cast<int>(std::lround(edge.BentAt(y)));
       for (const int near : {x - 1, x, x + 1}) known_.SetPixel(near, y / rowStep_, 1);
     }
@@ -309,6 +296,37 @@ class EdgeScanner {
   const int rowStep_;
   GrayImage known_;  // where edges that were followed cross the rows
 };
+
+// Calls report(edge) for those of small symbols: they stand upright between the rows that
+// EdgeScanner looks at, one of so many. `columns` is the image with rows for columns.
+template <typename Report>
+void ScanBetween(const BitImage& columns, int rowStep, Report report) {
+  const int words = columns.Words();
+  const std::vector<uint64_t> paper(words);
+  std::vector<uint64_t> edges(words + 2);  // the first and last stay empty
+  const auto at = [&](int x) {
+    return x >= 0 && x < columns.Height() ? columns.Row(x) : paper.data();
+  };
+  const auto bandOf = [&](int y) { return (y + rowStep - rowStep / 2) / rowStep; };
+  for (int x = 0; x <= columns.Height(); ++x) {
+    for (const bool darkAfter : {true, false}) {
+      const uint64_t *dark = at(darkAfter ? x : x - 1), *light = at(darkAfter ? x - 1 : x);
+      for (int i = 0; i < words; ++i) edges[i + 1] = dark[i] & ~light[i];
+      for (int i = 1; i <= words; ++i) {
+        const uint64_t here = edges[i], next = edges[i + 1];
+        constexpr int kMore = kLeastLength - 1;
+        const uint64_t longEnough = here >> kMore | next << (64 - kMore);
+        const uint64_t firsts = here & ~(here << 1 | edges[i - 1] >> 63) & longEnough;
+        ForEachBit(firsts, 0, [&](int bit) {
+          const uint64_t run = here >> bit | (bit > 0 ? next << (64 - bit) : 0);
+          const int length = std::countr_one(run), first = 64 * (i - 1) + bit;
+          if (length < kLeastLength || bandOf(first - 1) != bandOf(first + length - 1)) return;
+          report(Edge{first, first + length - 1, static_cast<double>(x), 0, darkAfter});
+        });
+      }
+    }
+  }
+}
 
 // The solid edge of a symbol: a line with dark on one side.
 struct Leg {
@@ -324,8 +342,7 @@ struct Leg {
 
 class CornerFinder {
  public:
-  explicit CornerFinder(const BitImage& dark)
-      : dark_(dark), turned_(dark.Columns()), columns_(turned_) {}
+  CornerFinder(const BitImage& dark, const BitImage& columns) : dark_(dark), columns_(columns) {}
 
   // Of an edge that leads down: another one leads away from its first or last step, at about a
   // right angle and round the same dark.
@@ -385,13 +402,13 @@ class CornerFinder {
       std::swap(upper, right);
     }
     const double lengthA = Length(a), lengthB = Length(b);
-    if (std::min(lengthA, lengthB) < kLeastLength) return std::nullopt;
+    if (std::min(lengthA, lengthB) < kLeastLength - 0.5) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostRatio * std::min(lengthA, lengthB)) return std::nullopt;
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
     const double module = Module(legs);
-    constexpr double kLeastModules = 6, kMostModules = 180;
+    constexpr double kLeastModules = 5, kMostModules = 360;
     if (std::min(lengthA, lengthB) < kLeastModules * module) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
@@ -416,7 +433,8 @@ class CornerFinder {
     for (const Leg& leg : legs) {
       const double longest = leg.Length() / 5;
       for (int i = 1; i <= kSamples; ++i, ++width) {
-        const PointD edge = leg.At(i / (kSamples + 1.0));
+        // Nowhere in step with the lines inside of large symbols.
+        const PointD edge = leg.At(std::fmod(0.618 * i, 1));
         *width = 1.5;
         while (*width < longest && IsDark(edge + leg.inwards * *width)) *width += 0.5;
       }
@@ -440,25 +458,31 @@ class CornerFinder {
   }
 
   const BitImage& dark_;
-  const BitImage turned_;
   const EdgeRows columns_;
 };
 
+// EdgeScanner looks at one row of so many. Large pictures are finer.
+int RowStep(const BitImage& dark) {
+  const double area = static_cast<double>(dark.Width()) * dark.Height();
+  return std::max(10, ToInt(std::sqrt(area) / 200));
+}
+
 }  // namespace
 
-std::vector<DataMatrixFinderL> Find(const BitImage& dark, int leastSide,
-                                    const std::function<bool()>& stop) {
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop) {
   std::vector<DataMatrixFinderL> found;
   if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
-  EdgeScanner scanner(dark, leastSide);
-  const CornerFinder corners(dark);
-  for (int row = leastSide / 2; row < dark.Height() && !stop(); row += leastSide) {
-    scanner.Scan(row, [&](const Edge& edge) {
-      for (const bool atTop : {true, false}) {
-        if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
-      }
-    });
-  }
+  const BitImage columns = dark.Columns();
+  const CornerFinder corners(dark, columns);
+  const auto add = [&](const Edge& edge) {
+    for (const bool atTop : {true, false}) {
+      if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
+    }
+  };
+  const int step = RowStep(dark);
+  ScanBetween(columns, step, add);
+  EdgeScanner scanner(dark, step);
+  for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
   const auto size = [](const DataMatrixFinderL& l) {
     return Geometry::Distance(l.corner, l.upper) + Geometry::Distance(l.corner, l.right);
   };

@@ -26,10 +26,9 @@ struct DataMatrixFinderL {
 
 namespace DataMatrixFinder {
 
-// The largest of a black and white image, the largest first: one of each that is `leastSide` pixels
-// high or more. Ends early, with what it has, once `stop` says so.
-std::vector<DataMatrixFinderL> Find(const BitImage& dark, int leastSide,
-                                    const std::function<bool()>& stop);
+// The largest of a black and white image, the largest first. Ends early, with what it has, once
+// `stop` says so.
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop);
 
 }  // namespace DataMatrixFinder
 }  // namespace korvo::scanner

@@ -22,12 +22,6 @@
 namespace korvo::scanner::DataMatrixReader {
 namespace {
 
-// Of a symbol, in pixels. Pictures of more than a page at 200 dots an inch are finer, too.
-int LeastSide(const GrayImage& image) {
-  const double area = static_cast<double>(image.Width()) * image.Height();
-  return std::max(10, ToInt(std::sqrt(area) / 200));
-}
-
 // Reads from the scanned image what stands out in its views.
 class Pass {
  public:
@@ -36,7 +30,7 @@ class Pass {
 
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
-    const auto finders = FindIn(view.Dark(), LeastSide(view.Image()), view.Scale());
+    const auto finders = FindIn(view.Dark(), view.Scale());
     if (view.Scale() == 1) {
       const GrayImage& binary = view.Threshold();
       size_t unread = 0;
@@ -50,9 +44,8 @@ class Pass {
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
     constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
-    const int leastSide = LeastSide(view.Image()) * 3 / 2;
     const GrayImage& binary = view.Threshold(kLevel);
-    const auto finders = Unread(FindIn(BitImage(binary), leastSide, view.Scale()));
+    const auto finders = Unread(FindIn(BitImage(binary), view.Scale()));
     for (const DataMatrixFinderL& finder : finders) {
       const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
       if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
@@ -71,8 +64,8 @@ class Pass {
   static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
 
   // In a black and white picture that is `scale` times as large as the scanned one.
-  std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, int leastSide, float scale) const {
-    auto finders = DataMatrixFinder::Find(dark, leastSide, [&] { return context_.IsTimedOut(); });
+  std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, float scale) const {
+    auto finders = DataMatrixFinder::Find(dark, [&] { return context_.IsTimedOut(); });
     for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
     return finders;
   }

@@ -219,16 +219,19 @@ class GridFinder {
   PointF bend_;  // how far the middle of each side lies beside it, in modules
 };
 
-// Of all sizes whose modules are about as wide as high, and as large as they seem.
+// Of all sizes whose modules are about as wide as high, as far as a fax leaves them so, and as
+// large as they seem.
 std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
                                       const DataMatrixFinderL& finder, PointD far) {
   const double width = Length(finder.right - finder.corner);
   const double height = Length(finder.upper - finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
+  constexpr double kMostStretch = 2.4;
   std::vector<Candidate> candidates;
   const auto add = [&](Size modules) {
     const double across = width / modules.width, down = height / modules.height;
-    if (!isLike(across, down, 1.6) || !isLike(across, finder.module, 2)) return;
+    if (!isLike(across, down, kMostStretch)) return;
+    if (!isLike(across, finder.module, 2) && !isLike(down, finder.module, 2)) return;
     candidates.push_back(GridFinder(image, finder, modules).Find(far));
   };
   for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "common/text.h"
@@ -26,6 +27,12 @@ struct QrSymbol {
   // Clockwise round the symbol, unless it is mirrored, from the corner between its finder patterns,
   // or the one with the finder pattern of a Micro QR Code.
   PointQuad corners{};
+
+  // From the corners of its modules as the image shows them, clockwise from the same one.
+  void PlaceAt(PointQuad seen) {
+    if (mirrored) std::swap(seen[1], seen[3]);
+    corners = seen;
+  }
 };
 
 // Reads symbols from their modules.

@@ -40,7 +40,7 @@ std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& uncl
     if (drawing.Likeness() < (round == 0 ? kLeastAtFirst : kLeastLikeness)) break;
     auto symbol = QrDecoder::Decode(drawing.DecidedModules());
     if (!symbol) continue;
-    symbol->corners = drawing.Corners();
+    symbol->PlaceAt(drawing.Corners());
     return symbol;
   }
   return std::nullopt;

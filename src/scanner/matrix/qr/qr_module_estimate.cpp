@@ -186,11 +186,14 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
   if (!sideB || !sideC) return std::nullopt;
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
               most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;
-  const int told = mean > 40 ? ToldSize(state, image) : 0;
-  if (told > fewest - 0.1f * mean && told < most + 0.1f * mean) {
-    return TrySize(state, image, told, sideB->depth, sideC->depth);
-  }
   constexpr float kPlain = 1.4f, kLeast = 0.5f;
+  // Data of a symbol too small to tell its size may look like that.
+  std::optional<QrModuleEstimate> told;
+  const int toldSize = mean > 40 ? ToldSize(state, image) : 0;
+  if (toldSize > fewest - 0.1f * mean && toldSize < most + 0.1f * mean) {
+    told = TrySize(state, image, toldSize, sideB->depth, sideC->depth);
+    if (told->TimingVotes() > kPlain) return told;
+  }
   const float doubt = 2.2f + 0.03f * mean;
   QrModuleEstimate best = BestSize(mean - doubt, mean + doubt, [&](int size) {
     return TrySize(state, image, size, sideB->depth, sideC->depth);
@@ -201,6 +204,8 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
         fewest - doubt, most + doubt, [&](int size) { return TryBentSize(state, image, size); });
     if (bent.TimingVotes() > best.TimingVotes()) best = bent;
   }
+  // Where damage hides the timing patterns, the words with check bits are worth more.
+  if (told && best.TimingVotes() < kPlain) return told;
   return best.TimingVotes() < kLeast ? std::nullopt : std::optional(best);
 }
 

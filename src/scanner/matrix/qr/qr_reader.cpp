@@ -71,7 +71,7 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
       modules = QrGridSampler::Threshold(centres, isBlurred);
       auto symbol = QrDecoder::Decode(modules);
       if (!symbol) continue;
-      symbol->corners = grid.Corners();
+      symbol->PlaceAt(grid.Corners());
       return {std::move(symbol)};
     }
     if (round == kRounds) return {};

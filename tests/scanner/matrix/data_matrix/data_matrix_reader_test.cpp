@@ -29,6 +29,30 @@ TEST(DataMatrixReader, ReadsEverySizeAtAnyTurn) {
   }
 }
 
+// All modules beside a solid edge may be dark.
+TEST(DataMatrixReader, ReadsEveryNumber) {
+  for (const char* text : {"098531", "001431", "123456"}) {
+    EXPECT_EQ(Read(peers::DrawZint({.symbology = kDataMatrix}, text, 5, 2)),
+              text + std::string("\n"));
+  }
+}
+
+// A standard fax has twice as many dots across as down.
+TEST(DataMatrixReader, ReadsSqueezedSymbolsOfEverySize) {
+  for (int size = 1; size <= 30; ++size) {
+    const GrayPicture symbol =
+        peers::DrawZint({.symbology = kDataMatrix, .option2 = size}, "A1", 4, 4);
+    for (const double height : {0.6, 0.48}) {
+      GrayPicture squeezed(symbol.width, ToInt(symbol.height * height));
+      for (int y = 0; y < squeezed.height; ++y) {
+        for (int x = 0; x < symbol.width; ++x) squeezed.At(x, y) = symbol.At(x, ToInt(y / height));
+      }
+      EXPECT_EQ(Read(squeezed), "A1\n") << size << " at " << height;
+      EXPECT_EQ(Read(peers::Turn(squeezed, 90)), "A1\n") << size << " at " << height;
+    }
+  }
+}
+
 TEST(DataMatrixReader, ReadsTheOlderKindToo) {
   for (const int length : {1, 5, 20, 60, 120}) {
     const std::string text(length, 'Q');
@@ -86,6 +110,21 @@ TEST(DataMatrixReader, ReadsSmallSymbolsOfLargePictures) {
   peers::Paste(page, peers::Turn(symbol, 20), 1150, 850);
   EXPECT_EQ(Read(page), "found\n");
   EXPECT_EQ(Read(peers::CastShadow(page, 0.4, 45)), "found\n");
+}
+
+// They lie between those rows, and all their edges are short.
+TEST(DataMatrixReader, ReadsSymbolsOfSinglePixelsWhereverTheyStand) {
+  constexpr int k8By18 = 25;
+  const GrayPicture symbol =
+      peers::DrawZint({.symbology = kDataMatrix, .option2 = k8By18}, "2468", 1, 1);
+  for (int turn = 0; turn < 360; turn += 90) {
+    const GrayPicture turned = peers::Turn(symbol, turn);
+    for (int place = 0; place < 20; ++place) {
+      GrayPicture page(3508, 2480);
+      peers::Paste(page, turned, 1000 + place, 500 + place);
+      EXPECT_EQ(Read(page), "2468\n") << turn << " at " << place;
+    }
+  }
 }
 
 // The ends of all bars lie on the same long edge.

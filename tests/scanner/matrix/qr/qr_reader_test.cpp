@@ -114,6 +114,30 @@ TEST(QrReader, ReadsWornSymbols) {
   }
 }
 
+// Its data looks like the words in which only larger symbols tell their size.
+TEST(QrReader, CountsModulesWhereDataSeemsToTellTheirNumber) {
+  const std::string text = "ryugwzdamsbzcsuucmsfq";
+  const GrayPicture symbol =
+      peers::DrawZint({.symbology = kQrCode, .option1 = 3, .option2 = 6}, text, 3, 4);
+  EXPECT_EQ(Read(peers::Turn(symbol, 36)), text + "\n");
+}
+
+// As the symbol itself stands: the corner between its finder patterns, then along its first row.
+TEST(QrReader, TellsTheCornersOfMirroredSymbols) {
+  GrayPicture page(300, 200);
+  peers::Paste(page, Mirror(DrawQr("Korvo", 4)), 50, 60);
+  ScanContext context(GrayImage(page.pixels, page.width));
+  const auto symbols = QrReader::ReadAll(context, true, false);
+  ASSERT_EQ(symbols.size(), 1u);
+  const int left = 50 + 16, top = 60 + 16, side = 21 * 4;
+  const PointF expected[] = {
+      {left + side, top}, {left, top}, {left, top + side}, {left + side, top + side}};
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_NEAR(symbols[0].corners[i].x, expected[i].x, 0.5) << i;
+    EXPECT_NEAR(symbols[0].corners[i].y, expected[i].y, 0.5) << i;
+  }
+}
+
 TEST(QrReader, ReadsAtEveryTurn) {
   const GrayPicture qr = DrawQr("At every turn", 2.5);
   const GrayPicture micro = peers::DrawZint({.symbology = kMicroQr}, "TURN", 3, 2);
