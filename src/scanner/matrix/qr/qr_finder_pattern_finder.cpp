@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <ranges>
 
+#include "common/numbers.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
@@ -18,8 +21,8 @@ struct QrTripleParams {
   static constexpr float kLeastSine = 0.35f, kMostDifference = 0.45f;
 };
 
-QrDetectorState Arrange(const FinderCandidate& corner, const FinderCandidate& p,
-                        const FinderCandidate& q) {
+QrDetectorState ArrangeThree(const FinderCandidate& corner, const FinderCandidate& p,
+                             const FinderCandidate& q) {
   const PointF a = corner.centre, b = p.centre, c = q.centre;
   const bool clockwise = (b.x - a.x) * (c.y - a.y) > (b.y - a.y) * (c.x - a.x);
   QrDetectorState state;
@@ -34,11 +37,6 @@ struct Neighbour {
   const FinderCandidate* finder;
   ModuleCount count;
   PointF way;  // one pixel long
-};
-
-struct RankedTriple {
-  const FinderCandidate *a, *b, *c;
-  float doubt;
 };
 
 // The `most` items of least value, in order.
@@ -73,61 +71,90 @@ float Doubt(const Neighbour& b, const Neighbour& c) {
          0.002f * std::max(b.count.modules, c.count.modules);
 }
 
-// A finder pattern among those that others may be looking for.
-struct Place {
-  const FinderCandidate* finder;
-  PointF centre;
-  float reach;  // no symbol's side leads farther; on a page of many, most patterns are farther away
-};
-
-std::vector<Place> PlacesOf(std::span<const FinderCandidate> candidates) {
-  constexpr float kMostModules = 300;  // of the smaller pattern, which may be the far one of a tilt
-  std::vector<Place> places;
-  for (const FinderCandidate& finder : candidates) {
-    places.push_back({&finder, finder.centre, kMostModules / 7 * finder.crossingAlong.Length()});
-  }
-  return places;
-}
-
-struct NearPlace {
+struct NearFinder {
   const FinderCandidate* finder;
   float square;  // of the distance
 };
 
-// Those that may belong to the same symbol, no farther away than `most` along both axes.
-std::vector<NearPlace> PlacesAround(const Place& a, std::span<const Place> places, float most) {
-  const float reachOfA = std::min(a.reach, most);
-  std::vector<NearPlace> near;
-  for (const Place& b : places) {
-    const float dx = b.centre.x - a.centre.x, dy = b.centre.y - a.centre.y;
-    const float reach = std::min(reachOfA, b.reach);
-    if (b.finder == a.finder || !(std::abs(dx) < reach && std::abs(dy) < reach)) continue;
-    near.push_back({b.finder, dx * dx + dy * dy});
+// Finder patterns by their places: in a picture full of them none has to look at all others.
+class FinderMap {
+ public:
+  explicit FinderMap(std::span<const FinderCandidate> finders) : finders_(finders) {
+    if (finders.empty()) return;
+    const auto centre = [](const FinderCandidate& finder) { return finder.centre; };
+    const auto [left, right] =
+        std::ranges::minmax(finders | std::views::transform(centre), {}, &PointF::x);
+    const auto [top, bottom] =
+        std::ranges::minmax(finders | std::views::transform(centre), {}, &PointF::y);
+    first_ = {left.x, top.y};
+    const float width = right.x - left.x + 1, height = bottom.y - top.y + 1;
+    constexpr float kInCell = 4;
+    cell_ = std::sqrt(kInCell * width * height / static_cast<float>(finders.size()));
+    columns_ = ToInt(width / cell_) + 1;
+    rows_ = ToInt(height / cell_) + 1;
+    cells_.resize(static_cast<size_t>(columns_) * rows_);
+    for (const FinderCandidate& finder : finders) {
+      const auto [x, y] = CellOf(finder);
+      cells_[static_cast<size_t>(y) * columns_ + x].push_back(&finder);
+    }
   }
-  return near;
-}
 
-// The nearest kMostNear. In a picture full of patterns these lie about as close as they did around
-// the last one, `usual` pixels: nobody has to sort the rest.
-std::vector<NearPlace> NearestPlaces(const Place& a, std::span<const Place> places, float& usual) {
-  constexpr float kMore = 1.2f;
-  std::vector<NearPlace> near = PlacesAround(a, places, usual);
-  const auto isInside = [&](const NearPlace& place) { return place.square < usual * usual; };
-  if (std::ranges::count_if(near, isInside) < std::ptrdiff_t{kMostNear}) {
-    near = PlacesAround(a, places, a.reach);
+  // The nearest kMostNear that may belong to the same symbol.
+  std::vector<NearFinder> Around(const FinderCandidate& a) const {
+    std::vector<NearFinder> near;
+    const auto [x, y] = CellOf(a);
+    const float reach = ReachOf(a);
+    const int last = std::min(ToInt(reach / cell_) + 1, std::max(columns_, rows_));
+    // One more ring of cells each time. Those in its corners are farther away than many beyond it,
+    // so that it takes some more than are wanted.
+    for (int ring = 0; ring <= last && near.size() < 2 * kMostNear; ++ring) {
+      for (int row = std::max(y - ring, 0); row <= std::min(y + ring, rows_ - 1); ++row) {
+        const int step = std::abs(row - y) == ring ? 1 : 2 * ring;
+        for (int column = x - ring; column <= x + ring; column += step) {
+          if (column >= 0 && column < columns_) AddNear(a, reach, column, row, near);
+        }
+      }
+    }
+    if (near.size() <= kMostNear) return near;
+    std::ranges::nth_element(near, near.begin() + kMostNear, {}, &NearFinder::square);
+    near.resize(kMostNear);
+    return near;
   }
-  if (near.size() <= kMostNear) return near;
-  const auto last = near.begin() + kMostNear;
-  std::ranges::nth_element(near, last, {}, &NearPlace::square);
-  usual = kMore * std::sqrt(last->square);
-  near.erase(last, near.end());
-  return near;
-}
 
-std::vector<Neighbour> Neighbours(const Place& a, std::span<const NearPlace> near) {
+ private:
+  // No symbol's side leads farther; on a page of many, most patterns are farther away.
+  static float ReachOf(const FinderCandidate& finder) {
+    constexpr float kMostModules =
+        300;  // of the smaller pattern, which may be the far one of a tilt
+    return kMostModules / 7 * finder.crossingAlong.Length();
+  }
+
+  Point CellOf(const FinderCandidate& finder) const {
+    const PointF place = finder.centre - first_;
+    return {ToInt(place.x / cell_), ToInt(place.y / cell_)};
+  }
+
+  void AddNear(const FinderCandidate& a, float reachOfA, int column, int row,
+               std::vector<NearFinder>& near) const {
+    for (const FinderCandidate* b : cells_[static_cast<size_t>(row) * columns_ + column]) {
+      const PointF way = b->centre - a.centre;
+      const float reach = std::min(reachOfA, ReachOf(*b));
+      if (b == &a || !(std::abs(way.x) < reach && std::abs(way.y) < reach)) continue;
+      near.push_back({b, way.x * way.x + way.y * way.y});
+    }
+  }
+
+  std::span<const FinderCandidate> finders_;
+  PointF first_;
+  float cell_ = 1;  // the side of a cell, in pixels
+  int columns_ = 0, rows_ = 0;
+  std::vector<std::vector<const FinderCandidate*>> cells_;
+};
+
+std::vector<Neighbour> Neighbours(const FinderCandidate& a, std::span<const NearFinder> near) {
   std::vector<Neighbour> neighbours;
   for (const auto& [b, square] : near) {
-    const auto count = QrModuleEstimate::CountBetween(*a.finder, *b);
+    const auto count = QrModuleEstimate::CountBetween(a, *b);
     if (!count) continue;
     const float distance = std::sqrt(square);
     neighbours.push_back(
@@ -137,6 +164,14 @@ std::vector<Neighbour> Neighbours(const Place& a, std::span<const NearPlace> nea
   }
   KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.count.modules; });
   return neighbours;
+}
+
+// How many modules of `p` the corner between two patterns that lie across from each other is away
+// along its own side; none where they cannot.
+std::optional<float> DiagonalBetween(const FinderCandidate& p, const FinderCandidate& q) {
+  const auto [x, y] = p.InModules(q.centre);
+  const bool isDiagonal = std::abs(std::abs(x) - std::abs(y)) < 0.2f * std::abs(x);
+  return isDiagonal && std::abs(x) > 10 ? std::optional(x) : std::nullopt;
 }
 
 // Damaged patterns may still be seen by those who know where to look.
@@ -171,17 +206,14 @@ bool IsNear(PointF p, const GrayImage& image) {
 
 }  // namespace
 
-std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates,
-                                         size_t known) {
+std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known) {
   const auto isKnown = [&](const FinderCandidate* finder) {
     return finder < candidates.data() + known;
   };
-  std::vector<RankedTriple> triples, ofOne;
-  const std::vector<Place> places = PlacesOf(candidates);
-  float usual = 0;
-  for (const Place& place : places) {
-    const FinderCandidate& a = *place.finder;
-    const auto neighbours = Neighbours(place, NearestPlaces(place, places, usual));
+  std::vector<FinderGroup> triples, ofOne;
+  const FinderMap map(candidates);
+  for (const FinderCandidate& a : candidates) {
+    const auto neighbours = Neighbours(a, map.Around(a));
     ofOne.clear();
     for (const Neighbour& b : neighbours) {
       for (const Neighbour& c : neighbours) {
@@ -190,42 +222,56 @@ std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candid
       }
     }
     // A page full of false patterns must not crowd out a true one.
-    KeepLeast(ofOne, kMostPerFinder, &RankedTriple::doubt);
+    KeepLeast(ofOne, kMostPerFinder, &FinderGroup::doubt);
     triples.insert(triples.end(), ofOne.begin(), ofOne.end());
   }
-  std::ranges::sort(triples, {}, &RankedTriple::doubt);
-  std::vector<QrDetectorState> states;
-  states.reserve(triples.size());
-  for (const RankedTriple& t : triples) states.push_back(Arrange(*t.a, *t.b, *t.c));
-  return states;
+  std::ranges::sort(triples, {}, &FinderGroup::doubt);
+  return triples;
 }
 
-std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidates) {
-  std::vector<QrDetectorState> states;
+std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates) {
+  std::vector<FinderGroup> pairs, ofOne;
+  const FinderMap map(candidates);
   for (const FinderCandidate& p : candidates) {
-    for (const FinderCandidate& q : candidates) {
-      if (&p == &q || p.round || p.lightOnDark != q.lightOnDark) continue;
-      const auto imagine = [&](PointF side, float modules) {
-        FinderCandidate third = p;
-        third.imagined = true;
-        third.MoveTo({p.centre.x + modules * side.x, p.centre.y + modules * side.y});
-        return third;
-      };
-      const auto [x, y] = p.InModules(q.centre);
-      if (const auto side = QrModuleEstimate::CountBetween(p, q)) {
-        // `p` is the corner, and the third pattern lies on either side of it.
-        const PointF one = QrCornerGeometry::OrientCrossings(p, q.centre).second,
-                     other = QrCornerGeometry::OrientCrossings(q, p.centre).second;
-        const PointF across{(one.x - other.x) / 2, (one.y - other.y) / 2};
-        states.push_back(Arrange(p, q, imagine(across, side->modules)));
-        states.push_back(Arrange(p, q, imagine(across, -side->modules)));
-      } else if (std::abs(std::abs(x) - std::abs(y)) < 0.2f * std::abs(x) && std::abs(x) > 10) {
-        // They lie across from each other; the way back gives the other corner.
-        states.push_back(Arrange(imagine(p.crossingAlong.Module(), x), p, q));
+    if (p.round) continue;
+    ofOne.clear();
+    for (const auto& [q, square] : map.Around(p)) {
+      if (p.lightOnDark != q->lightOnDark) continue;
+      if (const auto side = QrModuleEstimate::CountBetween(p, *q)) {
+        const float doubt = side->deviation + std::abs(std::log(side->depth));
+        ofOne.push_back({&p, q, nullptr, doubt + 0.005f * side->modules});
+      } else if (const auto diagonal = DiagonalBetween(p, *q)) {
+        ofOne.push_back({&p, q, nullptr, 0.1f + 0.005f * std::abs(*diagonal)});
       }
     }
+    KeepLeast(ofOne, kMostPerFinder, &FinderGroup::doubt);
+    pairs.insert(pairs.end(), ofOne.begin(), ofOne.end());
   }
-  return states;
+  std::ranges::sort(pairs, {}, &FinderGroup::doubt);
+  return pairs;
+}
+
+std::vector<QrDetectorState> Arrange(const FinderGroup& group) {
+  const FinderCandidate &p = *group.corner, &q = *group.second;
+  if (group.third) return {ArrangeThree(p, q, *group.third)};
+  const auto imagine = [&](PointF side, float modules) {
+    FinderCandidate third = p;
+    third.imagined = true;
+    third.MoveTo({p.centre.x + modules * side.x, p.centre.y + modules * side.y});
+    return third;
+  };
+  if (const auto side = QrModuleEstimate::CountBetween(p, q)) {
+    // `p` is the corner, and the third pattern lies on either side of it.
+    const PointF one = QrCornerGeometry::OrientCrossings(p, q.centre).second,
+                 other = QrCornerGeometry::OrientCrossings(q, p.centre).second;
+    const PointF across{(one.x - other.x) / 2, (one.y - other.y) / 2};
+    return {ArrangeThree(p, q, imagine(across, side->modules)),
+            ArrangeThree(p, q, imagine(across, -side->modules))};
+  }
+  // They lie across from each other; the way back gives the other corner.
+  const auto diagonal = DiagonalBetween(p, q);
+  if (!diagonal) return {};
+  return {ArrangeThree(imagine(p.crossingAlong.Module(), *diagonal), p, q)};
 }
 
 bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {

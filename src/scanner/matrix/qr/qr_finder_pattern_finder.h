@@ -9,14 +9,23 @@
 // Puts finder patterns together to QR Codes.
 namespace korvo::scanner::QrFinderPatternFinder {
 
-// Triples that may be the corners of one symbol, the likeliest first. Each pattern may belong to
-// several of them. Leaves out triples among the first `known` candidates.
-std::vector<QrDetectorState> FindTriples(std::span<const FinderCandidate> candidates,
-                                         size_t known = 0);
+// Finder patterns that may belong to one symbol: three, or two where the third one is damaged or
+// covered and its place follows from them.
+struct FinderGroup {
+  const FinderCandidate *corner, *second, *third;  // the last may be null
+  float doubt;
+};
 
-// Symbols that two finder patterns may belong to whose third one is damaged or covered. Its place
-// follows from the others; the symbol must not be tilted much.
-std::vector<QrDetectorState> FindPairs(std::span<const FinderCandidate> candidates);
+// The likeliest come first, and each pattern may belong to several of them. The candidates must
+// outlive them.
+//
+// Leaves out triples among the first `known` candidates.
+std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known = 0);
+// For symbols that are not tilted much.
+std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates);
+
+// The symbols that they may belong to, as EstimateCorners takes them.
+std::vector<QrDetectorState> Arrange(const FinderGroup& group);
 
 // Counts the modules and places the corners, by the timing patterns and the alignment pattern in
 // the corner that has no finder pattern. False where nothing there looks like a timing pattern.

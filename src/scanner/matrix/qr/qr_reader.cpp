@@ -7,9 +7,11 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "common/numbers.h"
 #include "scanner/context/failures.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
@@ -23,13 +25,14 @@
 namespace korvo::scanner::QrReader {
 namespace {
 
+using QrFinderPatternFinder::FinderGroup;
+
 // How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
 // before it reads the next.
-constexpr int kMostUnseen = 2000, kMostUnread = 60;
+constexpr int kMostUnseen = 200, kMostUnread = 10;
 
 constexpr float kBeyondDoubt = 0.85f;
-constexpr size_t kMostPaired = 12;   // finder patterns that a third one is imagined for
-constexpr size_t kMostGuessed = 20;  // and those that may be a blurred Micro QR Code's
+constexpr size_t kMostGuessed = 20;  // finder patterns that may be a blurred Micro QR Code's
 
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
@@ -135,9 +138,7 @@ class Pass {
   }
 
   void ReadDamagedQr() {
-    if (finders_.size() < 2) return;
-    const size_t paired = std::min(finders_.size(), kMostPaired);
-    DecodeCandidates(QrFinderPatternFinder::FindPairs(std::span(finders_).first(paired)));
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_));
     RemoveNearCandidates();
   }
 
@@ -150,15 +151,17 @@ class Pass {
   }
 
  private:
-  void DecodeCandidates(std::vector<QrDetectorState> states) {
+  void DecodeCandidates(const std::vector<FinderGroup>& groups) {
     int unseen = 0, unread = 0;
-    for (QrDetectorState& state : states) {
-      if (context_.IsTimedOut() || unseen == kMostUnseen || unread == kMostUnread) return;
-      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
-      Outcome outcome = Outcome::kUnread;
-      failures_.Guard([&] { outcome = DecodeCandidate(state); });
-      unseen = outcome == Outcome::kRead ? 0 : unseen + (outcome == Outcome::kUnseen);
-      unread = outcome == Outcome::kRead ? 0 : unread + (outcome == Outcome::kUnread);
+    for (const FinderGroup& group : groups) {
+      for (QrDetectorState& state : QrFinderPatternFinder::Arrange(group)) {
+        if (context_.IsTimedOut() || unseen == kMostUnseen || unread == kMostUnread) return;
+        if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
+        Outcome outcome = Outcome::kUnread;
+        failures_.Guard([&] { outcome = DecodeCandidate(state); });
+        unseen = outcome == Outcome::kRead ? 0 : unseen + (outcome == Outcome::kUnseen);
+        unread = outcome == Outcome::kRead ? 0 : unread + (outcome == Outcome::kUnread);
+      }
     }
   }
 
@@ -294,9 +297,28 @@ class Search {
     }
   }
 
+  // For symbols too small to be read in a picture too large to enlarge: each is cut out.
+  void LookCloser() {
+    constexpr int kMostVain = 10;
+    int vain = 0;
+    for (const UnclearQrSymbol& unclear : std::exchange(unclear_, {})) {
+      const PointF middle = (unclear.corners[0] + unclear.corners[2]) * 0.5f;
+      if (IsRead(middle)) continue;
+      const size_t known = symbols_.size();
+      if (unclear.likeness > kBeyondDoubt && vain < kMostVain) ReadCutOut(unclear);
+      if (symbols_.size() > known) {
+        vain = 0;
+        continue;
+      }
+      ++vain;
+      unclear_.push_back(unclear);
+    }
+  }
+
   bool HasFound() const { return hasFound_; }
   // With those that only a drawing tells.
   std::vector<QrSymbol> TakeSymbols() {
+    if (!context_.Enlarged()) LookCloser();
     for (QrSymbol& symbol : QrDrawnReader::Read(context_, std::move(unclear_))) {
       context_.Cover(RoundCorners(symbol.corners));
       symbols_.push_back(std::move(symbol));
@@ -305,6 +327,34 @@ class Search {
   }
 
  private:
+  bool IsRead(PointF place) const {
+    return std::ranges::any_of(
+        symbols_, [&](const QrSymbol& symbol) { return IsInside(place, symbol.corners); });
+  }
+
+  void ReadCutOut(const UnclearQrSymbol& unclear) {
+    constexpr float kQuietZone = 4;  // modules
+    const PointQuad& corners = unclear.corners;
+    const auto [left, right] = std::ranges::minmax(corners, {}, &PointF::x);
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &PointF::y);
+    const int margin =
+        ToInt(kQuietZone * Length(corners[1] - corners[0]) / static_cast<float>(unclear.size)) + 1;
+    const Rectangle area =
+        GrayImageOps::ClampRect(context_.Gray(), {ToInt(left.x) - margin, ToInt(top.y) - margin,
+                                                  ToInt(right.x - left.x) + 2 * margin,
+                                                  ToInt(bottom.y - top.y) + 2 * margin});
+    if (area.width <= 0 || area.height <= 0) return;
+    ScanContext part = context_.CutOut(area);
+    if (!part.Enlarged()) return;
+    for (QrSymbol& symbol : ReadAll(part, qr_, micro_)) {
+      for (PointF& corner : symbol.corners) {
+        corner = corner + PointF{static_cast<float>(area.x), static_cast<float>(area.y)};
+      }
+      context_.Cover(RoundCorners(symbol.corners));
+      symbols_.push_back(std::move(symbol));
+    }
+  }
+
   ScanContext& context_;
   const bool qr_, micro_;
   // Whether finder patterns were seen that belong to no symbol yet.

@@ -31,9 +31,10 @@ TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
     ASSERT_GE(found.size(), 3u) << degrees;
     const auto triples = QrFinderPatternFinder::FindTriples(found);
     ASSERT_FALSE(triples.empty()) << degrees;
-    EXPECT_NEAR(QrModuleEstimate::OfFinder(triples[0].a), 4, 0.1);
+    const QrDetectorState state = QrFinderPatternFinder::Arrange(triples[0]).at(0);
+    EXPECT_NEAR(QrModuleEstimate::OfFinder(state.a), 4, 0.1);
     // The corner pattern has its neighbours 30 modules away, at right angles.
-    const PointF a = triples[0].a.centre, b = triples[0].b.centre, c = triples[0].c.centre;
+    const PointF a = state.a.centre, b = state.b.centre, c = state.c.centre;
     EXPECT_NEAR(std::hypot(b.x - a.x, b.y - a.y), 30 * 4, 1);
     EXPECT_NEAR(std::hypot(c.x - a.x, c.y - a.y), 30 * 4, 1);
   }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
 
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
@@ -136,6 +137,23 @@ TEST(QrReader, TellsTheCornersOfMirroredSymbols) {
     EXPECT_NEAR(symbols[0].corners[i].x, expected[i].x, 0.5) << i;
     EXPECT_NEAR(symbols[0].corners[i].y, expected[i].y, 0.5) << i;
   }
+}
+
+// A printer's coarse dots may hide the same finder pattern of all symbols in a table.
+TEST(QrReader, ReadsPagesOfDamagedSymbols) {
+  constexpr int kModule = 3, kRows = 6, kColumns = 8, kPitch = 90;
+  GrayPicture page(kColumns * kPitch + 20, kRows * kPitch + 20);
+  std::multiset<std::string> texts, read;
+  for (int i = 0; i < kRows * kColumns; ++i) {
+    texts.insert("ROW " + std::to_string(100 + i));
+    GrayPicture symbol =
+        peers::DrawZint({.symbology = kQrCode}, "ROW " + std::to_string(100 + i), kModule, 0);
+    peers::Paste(symbol, GrayPicture(5 * kModule, 5 * kModule), symbol.width - 5 * kModule, 0);
+    peers::Paste(page, symbol, 20 + i % kColumns * kPitch, 20 + i / kColumns * kPitch);
+  }
+  ScanContext context(GrayImage(page.pixels, page.width));
+  for (const QrSymbol& s : QrReader::ReadAll(context, true, false)) read.insert(ToUtf8(s.text));
+  EXPECT_EQ(read, texts);
 }
 
 TEST(QrReader, ReadsAtEveryTurn) {
