@@ -139,7 +139,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   AztecDetector::FindCentres(
       view.Image(), ripples, known, [&] { return centres.size() >= kMost || context.IsTimedOut(); },
       [&](const AztecCentreCandidate& centre) {
-        centres.push_back(centre);
+        if (!centre.isGuess) centres.push_back(centre);
         return false;
       });
   if (centres.size() > kMost) centres.resize(kMost);

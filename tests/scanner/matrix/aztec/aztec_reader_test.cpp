@@ -123,6 +123,26 @@ TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
   }
 }
 
+// As programs do that know no greys: some modules are a pixel wide there, and others two.
+TEST(AztecReader, ReadsModulesRoundedToWholePixels) {
+  int read = 0;
+  for (int i = 0; i < 100; ++i) {
+    const std::string text = std::to_string(1000 + i);
+    const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 4);
+    const double size = 1.7 + i * 0.01;
+    const int side = static_cast<int>(modules.width * size);
+    GrayPicture picture(side, side);
+    for (int y = 0; y < side; ++y) {
+      for (int x = 0; x < side; ++x) {
+        picture.At(x, y) =
+            modules.At(static_cast<int>((x + 0.5) / size), static_cast<int>((y + 0.5) / size));
+      }
+    }
+    read += Read(picture) == text + "\n";
+  }
+  EXPECT_GE(read, 99);
+}
+
 // Some of them torn: each that was read is worth a look at others.
 TEST(AztecReader, ReadsAsManyAsThereAre) {
   constexpr int kSide = 30, kPitch = 24;
