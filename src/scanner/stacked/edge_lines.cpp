@@ -77,10 +77,10 @@ void EdgeLines::FollowColumns(const BitImage& dark, double slope, bool isUp) {
   // Pixels that lines meet, by the first of them in a row.
   std::vector<std::vector<uint64_t>> masks(step_, std::vector<uint64_t>(words));
   for (int x = 0; x < 64 * words; ++x) masks[x % step_][x / 64] |= uint64_t{1} << x % 64;
-  struct Edge {
-    int line, place;
-  };
-  std::vector<Edge> found;
+  // The lines that change, row after row, and how many there are up to the end of each. Textures
+  // have so many that each byte counts.
+  std::vector<int> found;
+  std::vector<size_t> rowEnds;
   std::vector<uint64_t> changes(words);
   const std::vector<uint64_t> light(words);
   const uint64_t* before = light.data();
@@ -91,10 +91,11 @@ void EdgeLines::FollowColumns(const BitImage& dark, double slope, bool isUp) {
     FindChanges(row, before, begin - last, mask.data(), changes.data(), words);
     for (int word = 0; word < words; ++word) {
       ForEachBit(changes[word], 64 * word, [&](int x) {
-        found.push_back({x - begin, i});
+        found.push_back(x - begin);
         ++ends_[x - begin];
       });
     }
+    rowEnds.push_back(found.size());
     before = row;
     last = begin;
   }
@@ -102,7 +103,10 @@ void EdgeLines::FollowColumns(const BitImage& dark, double slope, bool isUp) {
   uint32_t count = 0;
   for (uint32_t& end : ends_) count += std::exchange(end, count);
   edges_.resize(count);
-  for (const Edge& edge : found) edges_[ends_[edge.line]++] = edge.place;
+  const int* line = found.data();
+  for (int i = 0; i <= height; ++i) {
+    for (const int* end = found.data() + rowEnds[i]; line < end; ++line) edges_[ends_[*line]++] = i;
+  }
 }
 
 }  // namespace korvo::scanner

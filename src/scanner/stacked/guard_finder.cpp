@@ -4,8 +4,11 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <optional>
+#include <utility>
 
+#include "common/numbers.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
 
@@ -256,6 +259,38 @@ Guard Refine(const GrayImage& image, const Guard& guard) {
   return refined;
 }
 
+// Guards by where they are, so that each is compared with its neighbours alone.
+class GuardMap {
+ public:
+  // Whether one of them is the same, seen on other lines.
+  bool Has(const Guard& guard) const {
+    const double reach = 4 * Length(guard.way);
+    const PointD middle = guard.Middle();
+    for (int row = CellAt(middle.y - reach); row <= CellAt(middle.y + reach); ++row) {
+      for (int column = CellAt(middle.x - reach); column <= CellAt(middle.x + reach); ++column) {
+        const auto cell = cells_.find({column, row});
+        if (cell == cells_.end()) continue;
+        for (const Guard& other : cell->second) {
+          if (other.isStop == guard.isStop && Dot(other.way, guard.way) > 0 &&
+              Length(other.Middle() - middle) < reach) {
+            return true;
+          }
+        }
+      }
+    }
+    return false;
+  }
+  void Add(const Guard& guard) {
+    const PointD middle = guard.Middle();
+    cells_[{CellAt(middle.x), CellAt(middle.y)}].push_back(guard);
+  }
+
+ private:
+  static int CellAt(double place) { return ToInt(std::floor(place / 64)); }
+
+  std::map<std::pair<int, int>, std::vector<Guard>> cells_;
+};
+
 }  // namespace
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
@@ -286,15 +321,14 @@ std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingCha
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);
+  GuardMap known;
   for (const Guard& guard : found) {
-    const auto isSame = [&](const Guard& other) {
-      return other.isStop == guard.isStop && Dot(other.way, guard.way) > 0 &&
-             Length(other.Middle() - guard.Middle()) < 4 * Length(guard.way);
-    };
-    if (std::ranges::none_of(guards, isSame)) guards.push_back(Refine(image, guard));
+    if (guards.size() == kMostGuards) break;
+    if (known.Has(guard)) continue;
+    guards.push_back(Refine(image, guard));
+    known.Add(guards.back());
   }
   std::ranges::stable_sort(guards, std::greater(), &Guard::Height);
-  if (guards.size() > kMostGuards) guards.resize(kMostGuards);
   return guards;
 }
 

@@ -259,7 +259,8 @@ class Pass {
 
   std::vector<StackedSymbol> Read() {
     for (const Guard& start : guards_) {
-      if (IsRead(start)) continue;
+      if (IsVain()) break;
+      if (start.isStop || IsRead(start)) continue;
       for (const SymbolFrame& frame : FramesFrom(start)) {
         Try(frame, start.blur);
         if (IsRead(start)) break;
@@ -267,6 +268,7 @@ class Pass {
     }
     for (const Guard& guard : guards_) {
       constexpr float kLeastAlone = 0.97f;
+      if (IsVain()) break;
       if (guard.score < kLeastAlone) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
@@ -277,7 +279,11 @@ class Pass {
   }
 
  private:
-  static constexpr int kMostVain = 500;
+  // Whether too many attempts failed: more than some, and than symbols were read.
+  bool IsVain() const {
+    constexpr size_t kMostVain = 500;
+    return vain_ >= kMostVain + symbols_.size() || stop_();
+  }
 
   // Up to the other guards, the nearest first: on a page full of symbols many stand in line.
   std::vector<SymbolFrame> FramesFrom(const Guard& start) const {
@@ -296,7 +302,7 @@ class Pass {
   bool IsRead(const Guard& guard) const { return IsRead(guard.Middle()); }
 
   void Try(const SymbolFrame& frame, int blur) {
-    if (vain_ == kMostVain || stop_()) return;
+    if (IsVain()) return;
     std::optional<StackedSymbol> symbol;
     failures_.Guard([&] { symbol = Attempt(image_, frame, blur).Read(); });
     // Guards that seem to go on into the next symbol lead to the same one again.
@@ -311,7 +317,7 @@ class Pass {
   const std::span<const Guard> guards_;
   const std::function<bool()>& stop_;
   std::vector<StackedSymbol> symbols_;
-  int vain_ = 0;  // attempts
+  size_t vain_ = 0;  // attempts
   Failures failures_;
 };
 

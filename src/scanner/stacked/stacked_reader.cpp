@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <span>
+#include <vector>
 
 #include "scanner/stacked/address_finder.h"
 #include "scanner/stacked/edge_lines.h"
@@ -63,7 +64,9 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& vie
                                     bool micro, const std::function<bool()>& stop) {
   const GrayImage& image = view.Image();
   const PointD way = FindMainWay(image, place);
-  const PointD ways[] = {{1, 0}, {0, 1}, way, Across(way)};
+  std::vector<PointD> ways{{1, 0}, {0, 1}};
+  // What a program drew upright shows the same again.
+  if (std::abs(way.y) > 0.001) ways.insert(ways.end(), {way, Across(way)});
   // Too little to move a symbol's end by a row: the same segments again.
   const bool isNearlyStraight = std::abs(way.y) < 0.01;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
