@@ -135,11 +135,16 @@ void MemoryStream::Write(std::span<const uint8_t> bytes) {
   position_ = end;
 }
 
-FileStream::FileStream(const std::string& path, FileAccess access) {
+FileStream::FileStream(const std::string& path, FileAccess access)
+    : canWrite_(access != FileAccess::Read) {
   if (path.empty()) throw ArgumentException("The path of a file stream is empty.");
   // Without O_NONBLOCK, opening a pipe for reading would wait for its writer.
-  const int flags = access == FileAccess::Read ? O_RDONLY | O_NONBLOCK : O_RDWR | O_CREAT;
-  file_ = open(path.c_str(), flags | O_CLOEXEC, 0666);
+  if (access != FileAccess::Read) {
+    file_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    const bool isDenied = errno == EACCES || errno == EPERM || errno == EROFS || errno == ETXTBSY;
+    canWrite_ = file_ >= 0 || access == FileAccess::ReadWrite || !isDenied;
+  }
+  if (!canWrite_) file_ = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   if (file_ < 0) ThrowFileError("Cannot open the file '" + path + "'");
   struct stat info;
   if (fstat(file_, &info) != 0 || !S_ISREG(info.st_mode)) {
@@ -153,6 +158,11 @@ FileStream::~FileStream() { Close(); }
 
 void FileStream::CheckOpen() const {
   if (file_ < 0) throw ObjectDisposedException("ObjectDisposed_FileClosed");
+}
+
+void FileStream::CheckWritable() const {
+  CheckOpen();
+  if (!canWrite_) throw NotSupportedException("NotSupported_UnwritableStream");
 }
 
 int64_t FileStream::Length() const {
@@ -174,7 +184,7 @@ void FileStream::SetPosition(int64_t position) {
 }
 
 void FileStream::SetLength(int64_t length) {
-  CheckOpen();
+  CheckWritable();
   CheckPosition(length);
   if (ftruncate(file_, length) != 0) ThrowFileError("Cannot set the length of the file");
   position_ = std::min(position_, length);
@@ -192,7 +202,7 @@ size_t FileStream::Read(std::span<uint8_t> buffer) {
 }
 
 void FileStream::Write(std::span<const uint8_t> bytes) {
-  CheckOpen();
+  CheckWritable();
   while (!bytes.empty()) {
     const ssize_t written = pwrite(file_, bytes.data(), bytes.size(), position_);
     if (written < 0 && errno == EINTR) continue;

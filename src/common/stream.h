@@ -10,7 +10,7 @@
 namespace korvo {
 
 enum class SeekOrigin { Begin = 0, Current = 1, End = 2 };
-enum class FileAccess { ReadWrite, Read };
+enum class FileAccess { ReadWrite, Read, ReadWriteWhereAllowed };
 
 // The library's only stream type: bytes that can be read, written and positioned. A stream is for
 // one thread at a time. After Close() only Close() and the Can queries may be called; everything
@@ -20,6 +20,7 @@ class Stream {
   virtual ~Stream() = default;
 
   virtual bool IsOpen() const = 0;
+  virtual bool CanWrite() const { return IsOpen(); }
   virtual int64_t Length() const = 0;
   virtual int64_t Position() const = 0;
   virtual void SetPosition(int64_t position) = 0;
@@ -66,7 +67,8 @@ class MemoryStream : public Stream {
 };
 
 // A regular file, never cut by opening. One opened for reading and writing is created where it is
-// missing; one opened for reading must exist.
+// missing; one opened for reading must exist. Where writing is not allowed, a file can still be
+// opened to be read: changing it then throws NotSupportedException.
 class FileStream : public Stream {
  public:
   explicit FileStream(const std::string& path, FileAccess access = FileAccess::ReadWrite);
@@ -75,6 +77,7 @@ class FileStream : public Stream {
   FileStream& operator=(const FileStream&) = delete;
 
   bool IsOpen() const override { return file_ >= 0; }
+  bool CanWrite() const override { return IsOpen() && canWrite_; }
   int64_t Length() const override;
   int64_t Position() const override;
   void SetPosition(int64_t position) override;
@@ -90,8 +93,10 @@ class FileStream : public Stream {
 
  private:
   void CheckOpen() const;
+  void CheckWritable() const;
 
   int file_ = -1;
+  bool canWrite_;
   int64_t position_ = 0;
 };
 

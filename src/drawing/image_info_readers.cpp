@@ -116,7 +116,11 @@ ImageInfo ReadBmpInfo(Bytes file) {
 }
 
 ImageInfo ReadTiffInfo(Bytes file) {
-  const TiffInfoReader tiff(file);
+  TiffInfoReader tiff(file);
+  if (tiff.orientation >= 5 && tiff.orientation <= 8) {
+    std::swap(tiff.width, tiff.height);
+    std::swap(tiff.horizontalResolution, tiff.verticalResolution);
+  }
   return ImageInfo::FromBounds(0, 0, tiff.width == 0 ? 100 : tiff.width,
                                tiff.height == 0 ? 100 : tiff.height, tiff.horizontalResolution,
                                tiff.verticalResolution);
@@ -211,6 +215,9 @@ void TiffInfoReader::ReadEntry(BinaryReaderHelper& reader) {
       break;
     case 262:
       photometricInterpretation = reader.ReadUInt16();
+      break;
+    case 274:
+      orientation = reader.ReadUInt16();
       break;
     case 277:
       samplesPerPixel = reader.ReadInt16();

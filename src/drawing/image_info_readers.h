@@ -19,6 +19,7 @@ struct TiffInfoReader {
   std::vector<uint16_t> bitsPerSample = {0};
   int32_t compression = 1;
   int32_t photometricInterpretation = 32767;
+  int32_t orientation = 1;  // from 5 on, the picture lies on its side
   int32_t planarConfiguration = 1;
   int32_t inkSet = 1;
   int32_t samplesPerPixel = 1;

@@ -68,6 +68,23 @@ std::unique_ptr<TIFF, CloseTiff> Open(MemoryFile& file) {
       MemoryFile::Size, MemoryFile::Map, MemoryFile::Unmap, options.get()));
 }
 
+// Of pixels as they are stored. The orientations from 5 on lie on their side: the first row is one
+// side of the picture, the first column its top or its bottom.
+Pixels Raise(const Pixels& stored, int orientation) {
+  const int width = stored.Height(), height = stored.Width();
+  const bool fromRight = orientation == ORIENTATION_RIGHTTOP || orientation == ORIENTATION_RIGHTBOT;
+  const bool fromBottom = orientation == ORIENTATION_RIGHTBOT || orientation == ORIENTATION_LEFTBOT;
+  Pixels raised(width, height);
+  for (int y = 0; y < height; ++y) {
+    const int column = fromBottom ? height - 1 - y : y;
+    for (int x = 0; x < width; ++x) {
+      const int row = fromRight ? width - 1 - x : x;
+      std::memcpy(raised.Row(y) + 4 * x, stored.Row(row) + 4 * column, 4);
+    }
+  }
+  return raised;
+}
+
 }  // namespace
 
 Pixels DecodeTiff(std::span<const uint8_t> bytes) {
@@ -83,10 +100,18 @@ Pixels DecodeTiff(std::span<const uint8_t> bytes) {
   // libtiff's pixels hold red in the lowest byte and come premultiplied: ours.
   auto* raster = reinterpret_cast<uint32_t*>(pixels.Row(0));
   constexpr int kGoOnAfterErrors = 0;
-  if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster, ORIENTATION_TOPLEFT,
+  uint16_t orientation = ORIENTATION_TOPLEFT;
+  TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
+  // libtiff mirrors pictures, but never exchanges rows and columns. Asked for the orientation that
+  // the file has, it leaves the pixels as they are.
+  const bool liesOnItsSide =
+      orientation >= ORIENTATION_LEFTTOP && orientation <= ORIENTATION_LEFTBOT;
+  if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster,
+                                 liesOnItsSide ? orientation : ORIENTATION_TOPLEFT,
                                  kGoOnAfterErrors)) {
     return {};
   }
+  if (liesOnItsSide) pixels = Raise(pixels, orientation);
   pixels.SetCut(file.hasFailed);
   return pixels;
 }

@@ -43,10 +43,21 @@ TEST(Stream, FilesAreCreatedButNeverCutByOpening) {
   EXPECT_EQ(copy.ReadByte(), -1);
   FileStream reader(path, FileAccess::Read);
   EXPECT_EQ(reader.ReadByte(), 1);
-  EXPECT_THROW(reader.WriteByte(1), IOException);
+  EXPECT_THROW(reader.WriteByte(1), NotSupportedException);
   std::filesystem::remove(path);
   EXPECT_THROW(FileStream(path, FileAccess::Read), IOException);
   EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST(Stream, OpensFilesThatMayOnlyBeRead) {
+  // Nobody may write to a program that runs, not even root.
+  const std::string program = "/proc/self/exe";
+  EXPECT_THROW(FileStream(program, FileAccess::ReadWrite), IOException);
+  FileStream file(program, FileAccess::ReadWriteWhereAllowed);
+  EXPECT_EQ(file.ReadByte(), 0x7F);
+  EXPECT_FALSE(file.CanWrite());
+  EXPECT_THROW(file.WriteByte(0), NotSupportedException);
+  EXPECT_THROW(file.SetLength(0), NotSupportedException);
 }
 
 TEST(Stream, CopyingIntoItselfEnds) {

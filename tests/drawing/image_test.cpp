@@ -190,6 +190,34 @@ TEST(ImageInfo, ReadsWhatATiffDeclares) {
   EXPECT_THROW(read(endless), IOException);
 }
 
+TEST(Tiff, StandsUprightHoweverItIsStored) {
+  const char* const kPictures[] = {"abc def ",  "cba fed ",  "fed cba ",  "def abc ",
+                                   "ad be cf ", "da eb fc ", "fc eb da ", "cf be ad "};
+  for (uint32_t orientation = 1; orientation <= 8; ++orientation) {
+    // Three by two pixels of eight bits, behind ten tags and the end of their list.
+    File file = Directory({{256, 3},
+                           {257, 2},
+                           {258, 8},
+                           {259, 1},
+                           {262, 1},
+                           {273, 134},
+                           {274, orientation},
+                           {277, 1},
+                           {278, 2},
+                           {279, 6}});
+    for (const char value : {'\0', '\0', '\0', '\0', 'a', 'b', 'c', 'd', 'e', 'f'}) {
+      file.push_back(static_cast<uint8_t>(value));
+    }
+    const Bitmap picture = Bitmap::FromBytes(file);
+    std::string text;
+    for (int y = 0; y < picture.Height(); ++y) {
+      for (int x = 0; x < picture.Width(); ++x) text += static_cast<char>(picture.GetPixel(x, y));
+      text += ' ';
+    }
+    EXPECT_EQ(text, kPictures[orientation - 1]);
+  }
+}
+
 // 3 x 2 pixels without a file header, as the clipboard and metafiles hold them.
 File PackedDib(int headerSize, int bitCount, int compression, const File& rest) {
   File dib;

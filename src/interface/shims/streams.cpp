@@ -103,7 +103,7 @@ std::shared_ptr<Stream> NewMemoryStream(std::vector<uint8_t> bytes) {
 
 #define KORVO_STREAM_FUNCTIONS(P)                                                         \
   P(Getter, Stream, CanRead, uint8_t, &Stream::IsOpen)                                    \
-  P(Getter, Stream, CanWrite, uint8_t, &Stream::IsOpen)                                   \
+  P(Getter, Stream, CanWrite, uint8_t, &Stream::CanWrite)                                 \
   P(Getter, Stream, CanSeek, uint8_t, &Stream::IsOpen)                                    \
   P(Getter, Stream, CanTimeout, uint8_t, [](const Stream&) { return false; })             \
   P(Getter, Stream, Length, int64_t, &Stream::Length)                                     \
@@ -149,7 +149,7 @@ KORVO_EXPORT Handle Stream_Create(ErrorSlot error) {
 
 KORVO_EXPORT Handle Stream_CreateByFile(const char* path, ErrorSlot error) {
   return Call(error, [&]() -> std::shared_ptr<Stream> {
-    return std::make_shared<FileStream>(PtrToPath(path));
+    return std::make_shared<FileStream>(PtrToPath(path), FileAccess::ReadWriteWhereAllowed);
   });
 }
 
