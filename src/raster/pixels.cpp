@@ -78,6 +78,14 @@ KORVO_VECTORIZED void ToGray(const uint8_t* __restrict pixels, uint8_t* __restri
   }
 }
 
+KORVO_VECTORIZED void OpaqueToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays,
+                                   int count) {
+  for (int i = 0; i < count; ++i) {
+    const uint32_t sum = pixels[3 * i] + pixels[3 * i + 1] + pixels[3 * i + 2];
+    grays[i] = static_cast<uint8_t>(sum * 21846 >> 16);
+  }
+}
+
 GrayPixels MakeGray(const Pixels& pixels) {
   GrayPixels gray{{pixels.Width(), pixels.Height(), kUnwritten}, pixels.IsCut()};
   for (int y = 0; y < pixels.Height(); ++y) {

@@ -50,6 +50,8 @@ void Premultiply(uint8_t* pixels, int count);
 
 // The mean of red, green and blue as it looks on white paper: 0 is black, 255 white.
 void ToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays, int count);
+// The same for pixels of three bytes, without alpha.
+void OpaqueToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays, int count);
 
 // A picture without its colours.
 struct GrayPixels {

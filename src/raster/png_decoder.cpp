@@ -42,8 +42,7 @@ class PngReader {
   bool HasSamples() const {
     const int type = png_get_color_type(png_, info_);
     return (type == PNG_COLOR_TYPE_GRAY || type == PNG_COLOR_TYPE_PALETTE) &&
-           png_get_bit_depth(png_, info_) <= 8 &&
-           png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
+           png_get_bit_depth(png_, info_) <= 8 && !IsInterlaced();
   }
 
   using Color = std::array<uint8_t, 4>;
@@ -82,10 +81,19 @@ class PngReader {
     return ReadSamples(looks, samples, rows);
   }
 
+  bool IsInterlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
+
+  // Turns each row of colours to grey as it comes. Not for interlaced files. False where the file
+  // is cut.
+  bool ReadGrays(uint8_t* grays) {
+    const bool hasAlpha = HasAlpha();
+    std::vector<uint8_t> row(static_cast<size_t>(Width()) * (hasAlpha ? 4 : 3));
+    return ReadGrays(hasAlpha, row, grays);
+  }
+
   // False where the file is cut.
   bool ReadColors(Pixels& pixels) {
-    const bool hasAlpha = (png_get_color_type(png_, info_) & PNG_COLOR_MASK_ALPHA) ||
-                          png_get_valid(png_, info_, PNG_INFO_tRNS);
+    const bool hasAlpha = HasAlpha();
     const bool isWhole = ReadAllPasses(pixels);
     for (int y = 0; y < pixels.Height() && hasAlpha; ++y) {
       Premultiply(pixels.Row(y), pixels.Width());
@@ -94,6 +102,11 @@ class PngReader {
   }
 
  private:
+  bool HasAlpha() const {
+    return (png_get_color_type(png_, info_) & PNG_COLOR_MASK_ALPHA) ||
+           png_get_valid(png_, info_, PNG_INFO_tRNS);
+  }
+
   // The last chunk is empty: its name and a checksum.
   bool IsCut() const {
     return rest_.size() < 8 || std::memcmp(rest_.data() + rest_.size() - 8, "IEND", 4) != 0;
@@ -128,11 +141,33 @@ class PngReader {
     return true;
   }
 
-  bool ReadAllPasses(Pixels& pixels) {
-    if (setjmp(png_jmpbuf(png_))) return false;
+  void AskForColors() {
     png_set_expand(png_);
     png_set_scale_16(png_);
     png_set_gray_to_rgb(png_);
+  }
+
+  bool ReadGrays(bool hasAlpha, std::span<uint8_t> row, uint8_t* grays) {
+    if (setjmp(png_jmpbuf(png_))) return false;
+    AskForColors();
+    png_read_update_info(png_, info_);
+    for (int y = 0; y < Height(); ++y) {
+      png_read_row(png_, row.data(), nullptr);
+      uint8_t* target = grays + static_cast<int64_t>(y) * Width();
+      if (hasAlpha) {
+        Premultiply(row.data(), Width());
+        ToGray(row.data(), target, Width());
+      } else {
+        OpaqueToGray(row.data(), target, Width());
+      }
+    }
+    png_read_end(png_, nullptr);
+    return true;
+  }
+
+  bool ReadAllPasses(Pixels& pixels) {
+    if (setjmp(png_jmpbuf(png_))) return false;
+    AskForColors();
     png_set_add_alpha(png_, 0xFF, PNG_FILLER_AFTER);
     const int passes = png_set_interlace_handling(png_);
     png_read_update_info(png_, info_);
@@ -172,11 +207,15 @@ Pixels DecodePng(std::span<const uint8_t> file) {
 
 GrayPixels DecodeGrayPng(std::span<const uint8_t> file) {
   PngReader reader(file);
-  if (!reader.ReadHeader() || !reader.HasSamples()) return {};
+  if (!reader.ReadHeader() || reader.IsInterlaced()) return {};
+  GrayPixels gray{{reader.Width(), reader.Height(), 255}};
+  if (!reader.HasSamples()) {
+    gray.isCut = !reader.ReadGrays(gray.values.Row(0));
+    return gray;
+  }
   const auto colors = reader.ColorsOfSamples();
   std::array<uint8_t, 256> grays;
   ToGray(colors[0].data(), grays.data(), 256);
-  GrayPixels gray{{reader.Width(), reader.Height(), 255}};
   gray.isCut = !reader.ReadSamples(grays, gray.values.Row(0));
   return gray;
 }

@@ -170,6 +170,18 @@ TEST(DecodeGray, LooksUpTheGreysOfAPalette) {
   }
 }
 
+TEST(DecodeGray, TurnsTheColoursOfAPngToGrey) {
+  auto clear = Many(300, 255);
+  clear.push_back(0x80402010);
+  for (const auto& file :
+       {EncodePng(Strewn(101, 60, Many(300, 255))), EncodePng(Strewn(101, 60, clear))}) {
+    EXPECT_EQ(DecodeGray(file).values, MakeGray(DecodeImage(file)).values);
+    const auto half = std::span(file).first(file.size() / 2);
+    EXPECT_EQ(DecodeGray(half).values, MakeGray(DecodeImage(half)).values);
+    EXPECT_TRUE(DecodeGray(half).isCut);
+  }
+}
+
 TEST(DecodeGray, LeavesFilesAloneThatNeedTheirColours) {
   for (const char* name : {"photo-cmyk.jpg", "clear.png", "deep.png", "colors.gif"}) {
     EXPECT_TRUE(DecodeGray(ReadFile(name)).values.IsEmpty()) << name;
