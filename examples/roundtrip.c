@@ -1,4 +1,4 @@
-/* Draws a text as Code 128 into a PNG file, reads it back and prints it: roundtrip TEXT FILE */
+/* Draws a text as a QR Code into a PNG file, reads it back and prints it: roundtrip TEXT FILE */
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -22,7 +22,7 @@ int main(int argc, char** argv) {
 
   KorvoHandle settings = BarcodeSettings_CreateBarcodeSettings(&error);
   check(error);
-  BarcodeSettings_set_Type(settings, KORVO_CODE128, &error);
+  BarcodeSettings_set_Type(settings, KORVO_QR_CODE, &error);
   BarcodeSettings_set_Data(settings, argv[1], &error);
   check(error);
 

@@ -4,6 +4,6 @@ set -euo pipefail
 source "$(dirname "$0")/common.sh"
 
 need_packages build
-build_in build-demo -DKORVO_TESTS=OFF -DKORVO_BENCH=OFF
+build_in build-demo -DKORVO_TESTS=OFF -DKORVO_BENCH=OFF -DKORVO_WERROR=OFF
 say "Drawing and reading a barcode"
 build-demo/examples/roundtrip "${1:-Hello 2027}" korvo-demo.png || fail "The demo failed."
