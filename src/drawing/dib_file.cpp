@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <optional>
+#include <cstdlib>
 
 #include "common/binary_writer.h"
 #include "drawing/image_format.h"
@@ -30,19 +30,30 @@ void AddHeader(const raster::BmpInfoHeader& header, BinaryWriter& writer) {
   writer.WriteBytes(std::vector<uint8_t>(kEndpointsAndGammas));
 }
 
-// Whether the fourth bytes of these pixels are alpha. What that would hide must be one colour: a
-// picture there was meant to be seen.
-bool HoldsAlpha(std::span<const uint8_t> pixels) {
+// Whether the fourth bytes of these pixels are alpha. What that would hide must be even, but for
+// the rims of what shows: a picture there was meant to be seen.
+bool HoldsAlpha(std::span<const uint8_t> pixels, size_t width) {
+  constexpr int kEven = 32;
+  const size_t count = pixels.size() / 4;
+  const auto isVisible = [&](size_t i) { return i < count && pixels[4 * i + 3] != 0; };
+  const auto isRim = [&](size_t i) {
+    return isVisible(i - 1) || isVisible(i + 1) || isVisible(i - width) || isVisible(i + width) ||
+           isVisible(i - 2) || isVisible(i + 2) || isVisible(i - 2 * width) ||
+           isVisible(i + 2 * width);
+  };
   bool isAnyVisible = false;
-  std::optional<uint32_t> hidden;
-  for (size_t i = 0; i + 3 < pixels.size(); i += 4) {
-    if (pixels[i + 3] != 0) {
+  const uint8_t* firstHidden = nullptr;
+  for (size_t i = 0; i < count; ++i) {
+    if (isVisible(i)) {
       isAnyVisible = true;
       continue;
     }
-    const uint32_t color = pixels[i] | pixels[i + 1] << 8 | pixels[i + 2] << 16;
-    if (hidden.value_or(color) != color) return false;
-    hidden = color;
+    if (isRim(i)) continue;
+    const uint8_t* pixel = &pixels[4 * i];
+    if (!firstHidden) firstHidden = pixel;
+    for (int c = 0; c < 3; ++c) {
+      if (std::abs(pixel[c] - firstHidden[c]) > kEven) return false;
+    }
   }
   return isAnyVisible;
 }
@@ -115,7 +126,7 @@ std::vector<uint8_t> ImageFormatSniffer::DeclareAlpha(std::vector<uint8_t> bmpFi
   const raster::BmpInfoHeader header = raster::DibHeaderReader::Read(reader);
   if (header.bitCount != 32 || header.compression != 0) return bmpFile;
   const auto pixels = Bytes(bmpFile).subspan(static_cast<size_t>(reader.Position()));
-  if (!HoldsAlpha(pixels)) return bmpFile;
+  if (!HoldsAlpha(pixels, static_cast<size_t>(header.width))) return bmpFile;
   return WriteBmpFile(ToV4Header(header), {}, reader, std::ssize(pixels));
 }
 

@@ -282,27 +282,29 @@ TEST(Dib, BecomesABmpFile) {
 }
 
 TEST(Dib, HasAlphaWhereThatHidesNoPicture) {
+  // Three pixels in each of two rows, of which the last one is hidden wherever there is alpha.
+  using Bytes = std::array<uint8_t, 6>;
   struct Case {
     const char* what;
-    std::array<uint8_t, 3> grays, fourthBytes;
-    std::array<uint8_t, 3> alpha;
-  } cases[] = {{"a shape on nothing", {9, 0, 0}, {200, 0, 0}, {200, 0, 0}},
-               {"on hidden white", {9, 255, 255}, {255, 0, 0}, {255, 0, 0}},
-               {"a picture that is hidden in part", {9, 0, 1}, {255, 0, 0}, {255, 255, 255}},
-               {"left out", {9, 9, 9}, {0, 0, 0}, {255, 255, 255}}};
-  for (const auto& [what, grays, fourthBytes, alpha] : cases) {
-    File row;
-    for (int x = 0; x < 3; ++x) {
-      row.insert(row.end(), 3, grays[x]);
-      row.push_back(fourthBytes[x]);
+    Bytes grays, fourthBytes;
+    bool hasAlpha;
+  } cases[] = {{"on nothing", {9, 0, 0, 0, 0, 0}, {200, 0, 0, 0, 0, 0}, true},
+               {"on white", {9, 255, 255, 255, 250, 255}, {255, 0, 0, 0, 0, 0}, true},
+               {"with a rim", {9, 99, 0, 99, 0, 0}, {1, 0, 0, 0, 0, 0}, true},
+               {"on a picture", {9, 0, 0, 0, 0, 255}, {255, 0, 0, 0, 0, 0}, false},
+               {"left out", {9, 9, 9, 9, 9, 9}, {0, 0, 0, 0, 0, 0}, false}};
+  for (const auto& [what, grays, fourthBytes, hasAlpha] : cases) {
+    File rows;
+    for (size_t i = 0; i < grays.size(); ++i) {
+      rows.insert(rows.end(), 3, grays[i]);
+      rows.push_back(fourthBytes[i]);
     }
-    File rows = row;
-    rows.insert(rows.end(), row.begin(), row.end());
     const File dib = PackedDib(40, 32, 0, rows);
     BinaryReaderHelper reader(dib);
     const Bitmap bitmap = Bitmap::FromBytes(
         ImageFormatSniffer::DeclareAlpha(ImageFormatSniffer::ReadDibPacked(reader, dib.size())));
-    for (int x = 0; x < 3; ++x) EXPECT_EQ(bitmap.GetPixel(x, 1) >> 24, alpha[x]) << what << x;
+    EXPECT_EQ(bitmap.GetPixel(0, 1) >> 24, hasAlpha ? fourthBytes[0] : 255) << what;
+    EXPECT_EQ(bitmap.GetPixel(2, 0) >> 24, hasAlpha ? 0 : 255) << what;
   }
 }
 
