@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <ranges>
 
 #include "scanner/imaging/collections.h"
 #include "scanner/imaging/geometry.h"
@@ -155,9 +154,11 @@ bool SplitByRows(std::vector<BarGroup>& groups, size_t index) {
     from = low;
     to = high;
   }
-  const auto outside = [&](size_t i) { return middle(boxes[i]) < from || middle(boxes[i]) > to; };
-  if (std::ranges::none_of(std::views::iota(size_t{0}, boxes.size()), outside)) return false;
-  MoveMembers(groups, index, outside);
+  const auto isOutside = [&](const OrientedBox& box) {
+    return middle(box) < from || middle(box) > to;
+  };
+  if (std::ranges::none_of(boxes, isOutside)) return false;
+  MoveMembers(groups, index, [&](size_t i) { return isOutside(boxes[i]); });
   return true;
 }
 

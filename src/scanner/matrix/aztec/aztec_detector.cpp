@@ -27,7 +27,7 @@ bool AztecCentreCandidate::IsNear(PointF place, float modules) const {
 }
 
 PointQuad AztecCentreCandidate::Corners(int side) const {
-  const auto [u, v] = module;
+  const PointF u = module[0], v = module[1];
   const auto corner = [&](float x, float y) {
     return PointF{centre.x + side / 2.0f * (x * u.x + y * v.x),
                   centre.y + side / 2.0f * (x * u.y + y * v.y)};
