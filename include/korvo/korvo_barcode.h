@@ -20,7 +20,9 @@
    Errors. The last argument of nearly every function is the error slot: the address of a pointer
    that you set to NULL before the call. If the call fails, the pointer is an error text afterwards,
    and the result is all zero. Success leaves it alone; a further failure replaces it, so look at it
-   before you use a result in the next call. The slot itself may be NULL.
+   before you use a result in the next call. The slot itself may be NULL. Every error text ends with
+   a colon. "Arg_NullReferenceException:" tells of a handle that is 0 or was freed,
+   "Arg_InvalidCastException:" of one to another kind of object.
 
    Handles. Every object, a colour as well as a stream, is reached through a handle; 0 stands for
    none. A function that returns a handle makes a new one each time, even for an object that has
@@ -244,7 +246,9 @@ void BarcodeSettings_set_Data2D(KorvoHandle settings, const char* value, char** 
 char* BarcodeSettings_get_SupData(KorvoHandle settings, char** error);
 void BarcodeSettings_set_SupData(KorvoHandle settings, const char* value, char** error);
 
-/* Lengths are in this unit, millimetres at first. Resolutions are in dots per inch, 96 at first. */
+/* Lengths are in this unit, millimetres at first. A new unit converts nothing: set all lengths
+   again, X, Y, BarHeight, the margins and the others. Resolutions are in dots per inch, 96 at
+   first. */
 enum {
   KORVO_UNIT_DISPLAY = 1, /* 1/75 inch */
   KORVO_UNIT_PIXEL = 2,
@@ -269,7 +273,11 @@ int32_t BarcodeSettings_get_ResolutionType(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ResolutionType(KorvoHandle settings, int32_t value, char** error);
 
 /* The picture takes the size of the symbol; ImageWidth and ImageHeight count where AutoResize is 0.
-   Rotate turns it clockwise by degrees. */
+   Rotate turns it clockwise by degrees.
+
+   The margins are the quiet zone, without which nobody finds the symbol: an EAN-13 needs 11 times X
+   on its left and 7 times on its right, most other linear symbols 10 times on either side, a QR
+   Code 4 times all around. */
 int32_t BarcodeSettings_get_AutoResize(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AutoResize(KorvoHandle settings, uint8_t value, char** error);
 float BarcodeSettings_get_ImageWidth(KorvoHandle settings, char** error);
@@ -288,9 +296,12 @@ float BarcodeSettings_get_Rotate(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Rotate(KorvoHandle settings, float value, char** error);
 
 /* The width of a module; the height of a row of PDF417; the height of linear symbols; how much
-   wider a wide bar is than a narrow one; the space before a supplement. Then, for PDF417, how much
-   wider than high it shall be. Columns and rows of PDF417 and Data Matrix are chosen where both are
-   0. */
+   wider a wide bar is than a narrow one, below 5.5; the space before a supplement. Then, for
+   PDF417, how much wider than high it shall be. Columns and rows of PDF417 and Data Matrix are
+   chosen where both are 0.
+
+   A module is a number of whole pixels, and what is left over is cut: with X at 0.33 mm, 203 dpi
+   print modules of 2 pixels, 0.25 mm. */
 float BarcodeSettings_get_X(KorvoHandle settings, char** error);
 void BarcodeSettings_set_X(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_Y(KorvoHandle settings, char** error);
@@ -358,7 +369,7 @@ void BarcodeSettings_set_BottomTextAligment(KorvoHandle settings, int32_t value,
 void BarcodeSettings_SetBottomTextFont(KorvoHandle settings, const char* familyName, int32_t style,
                                        float size, char** error);
 
-/* Background and border. */
+/* Background and border. Bars are black; a background that is as dark is refused. */
 enum {
   KORVO_DASH_SOLID = 0,
   KORVO_DASH_DASH = 1,
@@ -420,7 +431,7 @@ enum {
 int32_t BarcodeSettings_get_ITF14BearerBars(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, char** error);
 
-/* PDF417. Characters that a mode lacks are dropped. In texts of Latin-1 characters, ~A to ~Z stand
+/* PDF417. Signs that a mode lacks are dropped, letters refused. In texts of Latin-1, ~A to ~Z stand
    for the control characters 1 to 26, ~000 to ~255 for any, and ~~ for a tilde; KORVO_PDF417_BYTE
    takes them as they are. The levels of error correction go from 0 to 8. Of a macro symbol, one of
    several that hold a text: the number of the file, -1 for none, and of the part, from 0. */
@@ -468,8 +479,8 @@ void BarcodeSettings_set_QRCodeDataMode(KorvoHandle settings, int32_t value, cha
 int32_t BarcodeSettings_get_QRCodeECL(KorvoHandle settings, char** error);
 void BarcodeSettings_set_QRCodeECL(KorvoHandle settings, int32_t value, char** error);
 
-/* A picture in the middle of a QR Code, from a file or a stream. One that cannot be read fails, and
-   the old one stays. */
+/* A picture in the middle of a QR Code, from a file or a stream, in any format that a scan takes.
+   One that cannot be read fails, and the old one stays. */
 void BarcodeSettings_SetQRCodeLogoImage(KorvoHandle settings, const char* path, char** error);
 void BarcodeSettings_SetQRCodeLogoImageI(KorvoHandle settings, KorvoHandle stream, char** error);
 
@@ -495,14 +506,27 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
 /* ---- Reading ----
 
    Letters behind a name tell its arguments: F a file, S a stream, B a type to look for alone, I
-   whether the check characters follow each text. A picture without a barcode is no error: it gives
-   no texts, or an empty one. A file that was cut off is read as far as it goes, and is an error
-   only where that shows no barcode.
+   whether the check characters follow each text. Type 0 stands for all types, KORVO_MICRO_QR left
+   out. KORVO_EAN14, KORVO_SCC14 and KORVO_SSCC18 give every Code 128, whatever it holds.
+
+   Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
+   only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
+
+   A picture without a barcode is no error: it gives no texts, or an empty one. `count` is 0 then,
+   but data[0] is an address all the same, and freed like any other. A file that was cut off is read
+   as far as it goes, and is an error only where that shows no barcode.
 
    Texts come without their check digits: an EAN-13 as 12 digits, and as 13 with the I forms. These
    add what each type checks itself with: a digit to numbers, two characters to Code 93, and to Code
    128 and its relatives the character that stands for the check value, which people cannot read.
-   Leave them to EAN, UPC, ITF-14 and the like. */
+   Leave them to EAN, UPC, ITF-14 and the like.
+
+   GS1 data looks different in each type; <GS> is the character U+001D:
+
+     GS1-128           (01)04012345123456(10)AB(21)7
+     DataBar Expanded  (01)0401234512345610AB<GS>217
+     Data Matrix       ]d2010401234512345610AB<GS>217
+     QR Code           ]Q3010401234512345610AB<GS>217 */
 
 /* The texts of all symbols. */
 IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, char** error);
@@ -525,12 +549,14 @@ char* BarcodeScanner_ScanOneSI(KorvoHandle stream, uint8_t includeCheckSum, char
 char* BarcodeScanner_ScanOneSBI(KorvoHandle stream, int32_t type, uint8_t includeCheckSum,
                                 char** error);
 
-/* All symbols with what is known of them. Type 0 looks for all. */
+/* All symbols with what is known of them. Without any, the array is all zero. */
 IntPtrArray BarcodeScanner_ScanInfo(const char* path, char** error);
 IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type, char** error);
 
 /* What is known of one symbol: its text, its type as one bit of the KORVO_READ names, as far as 32
-   bits show it, its check characters, and its four corners as points. */
+   bits show it, its check characters, and its four corners as points. These count pixels as the
+   file stores them, even where a camera noted in a JPEG that the picture is to be turned; a TIFF is
+   turned first. */
 int32_t BarcodeInfo_get_BarCodeReadType(KorvoHandle info, char** error);
 void BarcodeInfo_set_BarCodeReadType(KorvoHandle info, int32_t value, char** error);
 IntPtrArray BarcodeInfo_get_Vertexes(KorvoHandle info, char** error);
@@ -614,7 +640,9 @@ void Korvo_LogDebug(int32_t flag);
    For languages that wrap objects rather than functions. These have no error slot: a call that
    cannot be carried out gives 0 and changes nothing. */
 
-/* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). Methods take
+/* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). The getter must
+   be the one for the member's type. None is for a float, such as BarHeight: Korvo_GetIntPtr gives
+   it as an object, and that its text: Korvo_GetStringValue(number, "ToString", ""). Methods take
    their arguments from the parameter text: "int : 5, string : abc". Item and pair separators of
    your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long, double, bool,
    string, datetime and intptr (a handle). A setter stores into a field, or calls a method with the

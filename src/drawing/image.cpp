@@ -28,17 +28,21 @@ raster::Pixels ExpandToSize(const raster::Pixels& source, int width, int height)
   return target;
 }
 
+[[noreturn]] void RefuseFormat(std::span<const uint8_t> start) {
+  if (start.empty()) throw ArgumentException("This is no image: it is empty.");
+  throw ArgumentException(std::string("This is no image that can be read; its format is ") +
+                          ImageFormatSniffer::FormatName(start) + ".");
+}
+
 // By the first bytes: a large file that is no image must not be read whole to know it.
 void CheckFormat(Stream& stream) {
   stream.SetPosition(0);
   const ImageFormat format = ImageFormatSniffer::DetectFormat(stream);
   if (ImageFormatSniffer::IsLoadableFormat(format)) return;
-  if (format == ImageFormat::None &&
-      ImageFormatSniffer::StartsWithDibHeader(StreamBytes::ReadBytes(stream, 2))) {
-    return;
-  }
-  throw ArgumentException(std::string("This is no image that can be read; its format is ") +
-                          ImageFormatSniffer::FormatName(format) + ".");
+  constexpr int kEnoughForAName = 16;
+  const auto start = StreamBytes::ReadBytes(stream, kEnoughForAName);
+  if (format == ImageFormat::None && ImageFormatSniffer::StartsWithDibHeader(start)) return;
+  RefuseFormat(start);
 }
 
 UnwrittenVector<uint8_t> ReadFile(Stream& stream) {
@@ -152,10 +156,7 @@ Bitmap Bitmap::FromBytes(std::span<const uint8_t> file) {
     BinaryReaderHelper reader(file);
     return FromBytes(ImageFormatSniffer::ReadDibPacked(reader, reader.Length()));
   }
-  if (!ImageFormatSniffer::IsLoadableFormat(format)) {
-    throw ArgumentException(std::string("This is no image that can be read; its format is ") +
-                            ImageFormatSniffer::FormatName(format) + ".");
-  }
+  if (!ImageFormatSniffer::IsLoadableFormat(format)) RefuseFormat(file);
   Bitmap bitmap;
   if (IsMetafile(format)) {
     raster::Pixels played = RenderMetafile(file);
@@ -282,6 +283,7 @@ raster::GrayPixels ImageLoader::ToGray(Stream& stream) {
   raster::GrayPixels gray = raster::DecodeGray(file);
   if (!gray.values.IsEmpty()) return gray;
   const Bitmap bitmap = Bitmap::FromBytes(file);
+  if (bitmap.Format() == ImageFormat::TextImage) RefuseFormat(file);
   if (bitmap.IsFallback()) throw ArgumentException("The image is damaged and cannot be read.");
   return raster::MakeGray(bitmap.Pixels());
 }

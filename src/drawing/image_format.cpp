@@ -1,6 +1,7 @@
 #include "drawing/image_format.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <string_view>
 
@@ -185,6 +186,18 @@ const char* ImageFormatSniffer::FormatName(ImageFormat format) {
     default:
       return "unknown";
   }
+}
+
+const char* ImageFormatSniffer::FormatName(Bytes start) {
+  const auto standsAt = [start](size_t place, std::string_view text) {
+    return start.size() > place && StartsWith(start.subspan(place), text);
+  };
+  if (standsAt(0, "RIFF") && standsAt(8, "WEBP")) return "WebP";
+  if (standsAt(4, "jP  ") || standsAt(0, "\xFF\x4F\xFF\x51")) return "JPEG 2000";
+  if (standsAt(4, "ftyp")) return "HEIF";
+  const bool isPnm = start.size() > 2 && start[0] == 'P' && start[1] >= '1' && start[1] <= '7' &&
+                     std::isspace(start[2]);
+  return isPnm ? "PNM" : FormatName(DetectFormat(start));
 }
 
 MetafileKind ImageFormatSniffer::DetectMetafileKind(Bytes file) {

@@ -65,6 +65,8 @@ struct ImageFormatSniffer {
   // Whether Image::FromStream() takes the format.
   static bool IsLoadableFormat(ImageFormat format);
   static const char* FormatName(ImageFormat format);
+  // The same for the first bytes of a file, also of some kinds that nothing here reads.
+  static const char* FormatName(Bytes start);
   static MetafileKind DetectMetafileKind(Bytes file);
   static ImageInfo ReadImageInfo(Bytes file, ImageFormat format);
 

@@ -25,6 +25,12 @@ std::string NameOf(SymbologyType symbology) {
   return ToSymbologyFlag(type) == symbology ? std::string(korvo::NameOf(type)) : "this symbology";
 }
 
+// Of 255, as an eye sees a colour on white paper.
+int BrightnessOf(drawing::ArgbColor color) {
+  const int opaque = (299 * color.Red() + 587 * color.Green() + 114 * color.Blue()) / 1000;
+  return (opaque * color.Alpha() + 255 * (255 - color.Alpha())) / 255;
+}
+
 // A character as a message shows it.
 std::string Show(TextView character) {
   const char16_t c = character[0];
@@ -51,6 +57,23 @@ void SymbologyRenderer::PrepareEncoding() {
   pattern_ = Encode(valid);
   if (IsSplitTextType()) supplementText_ = NormalizeSupplement(settings_.supData);
   supplementPattern_ = EncodeSupplement(supplementText_);
+  CheckReadability();
+}
+
+void SymbologyRenderer::CheckReadability() const {
+  // Where no reader tells bars of one width from those of the other any more.
+  constexpr float kTooWide = 5.5f;
+  const bool hasWideElements = pattern_.find_first_of("2*") != std::string::npos;
+  if (hasWideElements && settings_.wideNarrowRatio >= kTooWide) {
+    throw BarcodeException("WideNarrowRatio is " + std::to_string(settings_.wideNarrowRatio) +
+                           "; nobody can read bars that are 5.5 times as wide as others.");
+  }
+  // Bars are black, and the darkest paper that all readers tell from them is a little lighter.
+  constexpr int kLeastBrightness = 24;
+  if (BrightnessOf(settings_.backColor) < kLeastBrightness) {
+    throw BarcodeException(
+        "BackColor is black, or nearly so, as the bars are: nobody can read them.");
+  }
 }
 
 Text SymbologyRenderer::ValidateData(const Text& text) const {

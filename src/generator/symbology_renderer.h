@@ -116,6 +116,7 @@ class SymbologyRenderer {
   };
 
   Text GetText() const;
+  void CheckReadability() const;
 
   void ComputeSizes();
   void ComputeLayout();

@@ -10,7 +10,11 @@ namespace {
 
 using scanner::ScannerEngine;
 
-BarCodeReadType ReadType(int32_t type) { return ToReadTypeFlag(static_cast<BarCodeType>(type)); }
+// 0 stands for all.
+BarCodeReadType ReadType(int32_t type) {
+  return type == 0 ? BarCodeReadType::AllSupportedTypes
+                   : ToReadTypeFlag(static_cast<BarCodeType>(type));
+}
 
 // The letters of the exported names tell their arguments: a file, a stream, a barcode type, and
 // whether check characters are included.
@@ -54,10 +58,9 @@ KORVO_EXPORT IntPtrArray BarcodeScanner_ScanInfo(const char* path, ErrorSlot err
   return Scan(error, [&] { return Infos(F(path)); });
 }
 
-// Type 0 stands for all.
 KORVO_EXPORT IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type,
                                                    ErrorSlot error) {
-  return Scan(error, [&] { return Infos(type == 0 ? F(path) : FB(path, type)); });
+  return Scan(error, [&] { return Infos(FB(path, type)); });
 }
 
 KORVO_EXPORT IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, ErrorSlot error) {

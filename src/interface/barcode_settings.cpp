@@ -77,7 +77,11 @@ text::Font FindFont(const char* familyName, int32_t style, float size) {
 }
 
 std::unique_ptr<drawing::Image> Readable(std::unique_ptr<drawing::Image> logo) {
-  if (logo->IsFallback()) throw ArgumentException("The picture cannot be read.");
+  if (logo->IsFallback()) {
+    throw ArgumentException(std::string("The picture, of the format ") +
+                            drawing::ImageFormatSniffer::FormatName(logo->Format()) +
+                            ", cannot be read.");
+  }
   return logo;
 }
 

@@ -376,6 +376,27 @@ TEST(Drawing, GrowsUntilWordsStayWhole) {
   EXPECT_EQ(GenerateImage(settings).Width(), oneLine.Width());
 }
 
+TEST(Drawing, RefusesWhatNobodyCanRead) {
+  GeneratorSettings settings = Settings(u"12345678");
+  for (const uint32_t color : {0xFF000000, 0xFF0A0A0A, 0xFF00008B}) {
+    settings.backColor = color;
+    EXPECT_THROW(GenerateImage(settings), BarcodeException) << color;
+  }
+  for (const uint32_t color : {0x00000000u, 0x80000000u, 0xFF202020u, 0xFF008000u}) {
+    settings.backColor = color;
+    EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "12345678") << color;
+  }
+  settings.backColor = 0xFFFFFFFF;
+  settings.SetWideNarrowRatio(9);
+  EXPECT_NO_THROW(GenerateImage(settings));  // no element of this symbology is just wide
+  settings.symbology = S::Interleaved2of5;
+  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+  settings.SetWideNarrowRatio(5.5f);
+  EXPECT_THROW(GenerateImage(settings), BarcodeException);
+  settings.SetWideNarrowRatio(5.49f);
+  EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), "12345678");
+}
+
 TEST(Drawing, RefusesPicturesBeyondTheLimits) {
   GeneratorSettings settings = Settings(Text(30000, u'x'));
   EXPECT_THROW(GenerateImage(settings), BarcodeException);

@@ -23,13 +23,40 @@ TEST(BarcodeScanner, TellsWhatItCannotScan) {
   EXPECT_EQ(BarcodeScanner_ScanOneS(text, error), nullptr);
   EXPECT_NE(error.Text(), "none");
 
-  // The type is refused before the file is looked for. Only ScanInfo takes 0 for all.
-  for (const int32_t type : {0, int32_t{KORVO_EAN128}, int32_t{KORVO_SINGAPORE_POST_4_STATE}, 41}) {
+  // The type is refused before the file is looked for. 0 stands for all.
+  for (const int32_t type : {int32_t{KORVO_EAN128}, int32_t{KORVO_SINGAPORE_POST_4_STATE}, 41}) {
     EXPECT_EQ(BarcodeScanner_ScanFBI("no such file", type, 1, error).count, 0);
     EXPECT_THAT(error.Text(), testing::Not(HasSubstr("no such file"))) << type;
   }
-  EXPECT_EQ(BarcodeScanner_ScanInfoFB("no such file", 0, error).count, 0);
-  EXPECT_THAT(error.Text(), HasSubstr("no such file"));
+  for (const auto scan : {BarcodeScanner_Scan, BarcodeScanner_ScanInfoFB}) {
+    EXPECT_EQ(scan("no such file", 0, error).count, 0);
+    EXPECT_THAT(error.Text(), HasSubstr("no such file"));
+  }
+}
+
+TEST(BarcodeScanner, NamesWhatIsNoPictureToRead) {
+  const struct {
+    std::string_view file, name;
+  } cases[] = {
+      {"", "it is empty"},
+      {"<?xml version=\"1.0\"?><svg width=\"5\" height=\"5\"></svg>", "SVG"},
+      {std::string_view("RIFF\x10\0\0\0WEBPVP8 ", 16), "WebP"},
+      {std::string_view("\0\0\0\x18"
+                        "ftypheic",
+                        12),
+       "HEIF"},
+      {std::string_view("\0\0\0\xCjP  \r\n\x87\n", 12), "JPEG 2000"},
+      {"P5 1 1 255 x", "PNM"},
+      {"%PDF-1.4", "PDF"},
+      {"only words", "unknown"},
+  };
+  for (const auto& [file, name] : cases) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(file.data());
+    const KorvoHandle stream = Korvo_CreateStream(bytes, static_cast<int32_t>(file.size()));
+    Error error;
+    EXPECT_EQ(BarcodeScanner_ScanOneS(stream, error), nullptr);
+    EXPECT_THAT(error.Text(), HasSubstr(std::string(name)));
+  }
 }
 
 TEST(BarcodeScanner, ReadsMetafiles) {

@@ -91,6 +91,7 @@ class ThereAndBack : public testing::Test {
     BarcodeSettings_set_Type(settings, type, error_);
     BarcodeSettings_set_Data(settings, data.c_str(), error_);
     BarcodeSettings_set_HasBorder(settings, hasBorder, error_);
+    BarcodeSettings_set_WideNarrowRatio(settings, wideNarrowRatio_, error_);
     const KorvoHandle generator = BarCodeGenerator_CreateBarCodeGeneratorS(settings, error_);
     const IntPtrArray png = BarCodeGenerator_GenerateImageBytes(generator, error_);
     return Korvo_CreateStream(reinterpret_cast<const uint8_t*>(png.data[0]), png.count);
@@ -104,6 +105,7 @@ class ThereAndBack : public testing::Test {
     return {first, first + texts.count};
   }
 
+  float wideNarrowRatio_ = 3;
   Error error_;
 };
 
@@ -117,6 +119,19 @@ TEST_F(ThereAndBack, EveryTypeReadsWhatItDrawsAndDrawsWhatItReads) {
                 testing::ElementsAre(journey.text))
         << journey.type;
     ASSERT_EQ(error_.Text(), "none") << journey.type;
+  }
+}
+
+// Some printers need them.
+TEST_F(ThereAndBack, ReadsTheWidestBarsThatItDraws) {
+  for (const int type :
+       {KORVO_CODABAR, KORVO_CODE11, KORVO_CODE25, KORVO_INTERLEAVED25, KORVO_CODE39, KORVO_ITF14,
+        KORVO_ITF6, KORVO_OPC, KORVO_DEUTSCHE_POST_LEITCODE}) {
+    wideNarrowRatio_ = 3;
+    const auto usual = Read(type, Draw(type, "123456", false));
+    wideNarrowRatio_ = 5.4f;
+    EXPECT_EQ(Read(type, Draw(type, "123456", false)), usual) << type;
+    EXPECT_EQ(usual.size(), 1u) << type;
   }
 }
 

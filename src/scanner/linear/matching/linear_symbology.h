@@ -21,7 +21,8 @@ struct SymbologyRules {
   // Least white before and after the symbol, in modules (narrow elements).
   float quietZoneRatio = 0;
   // How many times as wide as a narrow element a wide one may be, for the two-width engine.
-  float minWidthRatio = 1.8f, maxWidthRatio = 3.5f;
+  // Standards end at 3; some printers, and our own settings, go up to 5.
+  float minWidthRatio = 1.8f, maxWidthRatio = 5.3f;
   // 1 where a narrow space parts two characters and is no part of either.
   int gapAfter = 0;
   // Characters between start and stop, where their number is fixed.

@@ -27,6 +27,9 @@ constexpr float kHalfPixel = ScanLine::kPartsOfPixel / 2.f;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
 constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
 
+// What a wide element is taken for until one was seen.
+constexpr float kUsualRatio = 2.6f;
+
 float Mean(std::span<const float> widths) {
   return std::accumulate(widths.begin(), widths.end(), 0.f) / static_cast<float>(widths.size());
 }
@@ -105,14 +108,13 @@ std::optional<BarPattern> TwoWidthScanEngine::MatchCharacter(PatternPart part) {
 
   PatternMatch best{.cost = std::numeric_limits<float>::max()};
   float narrow = 0, wide = 0;
-  const SymbologyRules& rules = symbology_.Rules();
   const auto [least, most] = patterns.WideElements();
   for (int wides = least; wides <= most; ++wides) {
     const size_t narrows = count - wides;
     const float n = Mean({sorted.data(), narrows});
     const float w = wides > 0   ? Mean({sorted.data() + narrows, static_cast<size_t>(wides)})
                     : wide_ > 0 ? wide_
-                                : n * (rules.minWidthRatio + rules.maxWidthRatio) / 2;
+                                : n * kUsualRatio;
     if (!IsPossible(n, w)) continue;
     Matcher::WidthSequence widths;
     for (int i = 0; i < count; ++i) widths[i] = (runs[i] - n) / (w - n);

@@ -37,7 +37,6 @@ const TwoWidthSymbology& Code11Symbology::Instance() {
       {.readType = BarCodeReadType::Code11,
        .quietZoneRatio = 6,
        .minWidthRatio = 1.7f,
-       .maxWidthRatio = 3.2f,
        .gapAfter = 1},
       {{symbology::kCode11Guard, 0}}, {{symbology::kCode11Guard, 0}},
       BarPatternList(std::span(symbology::kCode11).first(symbology::kCode11Alphabet.size()),

@@ -44,10 +44,9 @@ const TwoWidthSymbology& Interleaved2of5Symbology::Instance() {
     for (uint16_t pair = 0; pair < 100; ++pair) {
       pairs.push_back({symbology::Interleaved(kTwoOfFive[pair / 10], kTwoOfFive[pair % 10]), pair});
     }
-    return TwoWidthSymbology(
-        {.readType = BarCodeReadType::Interleaved2of5, .quietZoneRatio = 6, .maxWidthRatio = 3.2f},
-        {{symbology::kInterleavedStart, kStart}}, {{symbology::kInterleavedStop, kStop}},
-        std::move(pairs));
+    return TwoWidthSymbology({.readType = BarCodeReadType::Interleaved2of5, .quietZoneRatio = 6},
+                             {{symbology::kInterleavedStart, kStart}},
+                             {{symbology::kInterleavedStop, kStop}}, std::move(pairs));
   }();
   return symbology;
 }
