@@ -16,7 +16,9 @@ namespace {
 using namespace regex;
 
 constexpr int64_t kLongestTimeout = 21'474'836'460'000;
-constexpr int64_t kPlainSteps = 100'000;  // and some for each unit of the text
+// So long searches in a text may take by trying. A forecast costs about as much for each unit.
+constexpr int64_t kPlainSteps = 100'000, kPlainStepsPerUnit = 32;
+constexpr int64_t kNeverForecast = std::numeric_limits<int64_t>::min() / 2;  // of steps so far
 
 [[noreturn]] void FailFor(const std::string& argument,
                           const std::string& key = "Arg_ArgumentOutOfRangeException") {
@@ -163,25 +165,32 @@ int32_t Regex::StartOf(const Text& input, std::optional<int32_t> start) const {
   return *start;
 }
 
-// Trying one way after the other is quickest for nearly all patterns. Where it takes long, the text
-// is worth a forecast, which serves the searches behind this match, too.
+// Trying one way after the other is quickest for nearly all patterns. Where it takes long, in one
+// search or in many, the text is worth a forecast.
 RegexMatch Regex::Find(const SharedText& input, int32_t begin, int32_t end, int32_t start,
-                       std::shared_ptr<const Forecast> forecast) const {
+                       RegexExperience experience) const {
   const TextView range = TextView(*input).substr(begin, end - begin);
   Deadline deadline(timeout_);
   Matcher matcher(program_, range, IsRightToLeft(), deadline);
   std::optional<Captures> captures;
-  if (!forecast) {
-    captures = matcher.Find(start - begin, kPlainSteps + 8 * int64_t{end - begin}, nullptr);
-    if (matcher.HasGivenUp()) {
-      forecast = Forecast::Make(syntax_, range, IsRightToLeft(), deadline);
-    }
+  bool isTried = false;
+  if (!experience.forecast) {
+    const int64_t mostSteps =
+        kPlainSteps + kPlainStepsPerUnit * int64_t{end - begin} - experience.steps;
+    captures = matcher.Find(start - begin, mostSteps, nullptr);
+    isTried = !matcher.HasGivenUp();
+    experience.steps += deadline.Steps();
   }
+  if (!isTried && !experience.forecast) {
+    experience.forecast = Forecast::Make(syntax_, range, IsRightToLeft(), deadline);
+    if (!experience.forecast) experience.steps = kNeverForecast;
+  }
+  const Forecast* forecast = experience.forecast.get();
   if (forecast && forecast->IsExact()) {
     const auto first = forecast->NextStart(start - begin);
     if (first) captures = forecast->MatchAt(*first);
-  } else if (forecast || matcher.HasGivenUp()) {
-    captures = matcher.Find(start - begin, std::numeric_limits<int64_t>::max(), forecast.get());
+  } else if (!isTried) {
+    captures = matcher.Find(start - begin, std::numeric_limits<int64_t>::max(), forecast);
     if (matcher.HasGivenUp()) {
       throw InvalidOperationException("The pattern has too many ways through the text.");
     }
@@ -199,7 +208,7 @@ RegexMatch Regex::Find(const SharedText& input, int32_t begin, int32_t end, int3
   match.regex = shared_from_this();
   match.begin = begin;
   match.end = end;
-  match.forecast = std::move(forecast);
+  match.experience = std::move(experience);
   return match;
 }
 
@@ -228,7 +237,7 @@ RegexMatch RegexMatch::NextMatch() const {
                         (*input)[first + 1] >> 10 == 0x37;
     start += (backward ? -1 : 1) * (isPair ? 2 : 1);
   }
-  return regex->Find(input, begin, end, start, forecast);
+  return regex->Find(input, begin, end, start, experience);
 }
 
 RegexGroup RegexMatch::Group(int32_t number) const {

@@ -27,14 +27,20 @@ struct RegexGroup : RegexCapture {
   bool Success() const { return !captures.empty(); }
 };
 
+// What searches in a text have cost and taught so far, for those behind them.
+struct RegexExperience {
+  int64_t steps = 0;
+  std::shared_ptr<const regex::Forecast> forecast;
+};
+
 // One place where a pattern fits. Of a search that found nothing: unsuccessful and empty.
 struct RegexMatch : RegexGroup {
   SharedRegex regex;
   std::vector<RegexGroup>
       groups;  // in the order of their numbers, the first being the match itself
-  // The part of the input that was searched, and what the search learned of it.
+  // The part of the input that was searched.
   int32_t begin = 0, end = 0;
-  std::shared_ptr<const regex::Forecast> forecast;
+  RegexExperience experience;
 
   RegexMatch NextMatch() const;
   // Without captures where there is no group of that number.
@@ -100,7 +106,7 @@ class Regex : public std::enable_shared_from_this<Regex> {
 
   Regex(const Text& pattern, int32_t options, int64_t timeout, bool isTurkish);
   RegexMatch Find(const SharedText& input, int32_t begin, int32_t end, int32_t start,
-                  std::shared_ptr<const regex::Forecast> forecast = nullptr) const;
+                  RegexExperience experience = {}) const;
   // Up to `count` matches, in the order of the input.
   std::vector<RegexMatch> FindAll(const SharedText& input, int32_t count, int32_t start) const;
   void AppendReplacement(const RegexMatch& match, const Text& replacement, Text& result) const;

@@ -321,6 +321,8 @@ TEST(Regex, TakesTimeThatGrowsWithTheText) {
   Text input;
   for (int i = 0; i < 2000; ++i) input += u"some words without an end, and some with one! ";
   EXPECT_EQ(RegexMatches(regex, Shared(input), 0).Count(), 2000);
+  const SharedRegex words = Regex::Create(u"\\w+(?!.*@)", 0, kTicks);
+  EXPECT_EQ(RegexMatches(words, Shared(input), 0).Count(), 18000);
 
   // References depend on what was taken before: here only the time helps.
   EXPECT_THROW(Regex::Create(u"^(?:(a)|\\1a?|a)+$", 0, 500'000)->Match(Shared(many + u"b")),
