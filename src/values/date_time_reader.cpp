@@ -141,6 +141,8 @@ bool DateTimeReader::TakeYear(size_t count) {
     year = year * 10 + text_[digits] - u'0';
   }
   text_.remove_prefix(digits);
+  // Two digits beside nothing but a month's name are a day.
+  if (isLenient_ && digits < 3 && !day_) return false;
   const bool isShort = count < 3 || (isLenient_ && digits == 2);
   return digits >= (isShort ? 1 : count) && Set(year_, isShort ? FullYear(year) : year);
 }
@@ -237,6 +239,7 @@ bool DateTimeReader::TakeDate(bool weekdayFirst) {
   if (weekdayFirst && !TakeWeekday()) return false;
   std::vector<Number> numbers;
   while (numbers.size() + month_.has_value() < 3) {
+    if (text_.empty() && month_ && numbers.size() == 1) break;  // a day of this year, or a month
     // A name may begin with a digit, like "3月", or with a word: "במרץ" is "in March".
     if (TakeBetween() || (!month_ && (TakeMonthName() || TakeShortenedMonth()))) continue;
     Number number{};
@@ -294,7 +297,8 @@ bool DateTimeReader::SetDate(const std::vector<Number>& numbers) {
   if (numbers[0].digits > 2) order = u"yMd";
   if (month_) {
     std::erase(order, u'M');
-    if (numbers[1].digits > 2) order = u"dy";
+    if (numbers.back().digits > 2) order = u"dy";
+    if (numbers.size() == 1) order = numbers[0].digits > 2 ? u"y" : u"d";
   }
   if (order.size() != numbers.size()) return false;
   for (size_t i = 0; i < numbers.size(); ++i) {

@@ -11,6 +11,7 @@
 #include "common/errors.h"
 #include "values/culture.h"
 #include "values/date_time_text.h"
+#include "values/local_time.h"
 
 namespace korvo::values {
 namespace {
@@ -214,6 +215,9 @@ TEST(DateTimeText, IsNeverReadInAnotherOrder) {
       {u"en-US", u"Mon Mar 9 2026 3:05 PM", "2026-03-09"},
       {u"en-US", u"9 March 2026", "2026-03-09"},
       {u"en-US", u"Tue March 9, 2026", ""},  // it was a Monday
+      {u"en-US", u"12 March", std::to_string(ToLocalTime(UtcNow()).Year()) + "-03-12"},
+      {u"en-US", u"March 2026", "2026-03-01"},
+      {u"de-DE", u"12 March", ""},
       {u"en-GB", u"9 Sep 26", "2026-09-09"},
       {u"en-GB", u"03/09/2026 15:05", "2026-09-03"},
       {u"de-DE", u"09/03/2026", "2026-03-09"},
