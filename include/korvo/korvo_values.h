@@ -1,6 +1,9 @@
 /* The values that barcodes are described with and that a program may need beside them. Include
    korvo_barcode.h, which tells how handles, texts, arrays and errors work and includes this file.
- */
+
+   All functions but those that begin with Create are members of their class, too, under their name
+   without the letters that tell overloads apart: instead of Regex_IsMatchI(regex, "a1", &error) a
+   program may call Korvo_GetBoolValue(regex, "IsMatch", "string : a1"). */
 #ifndef KORVO_VALUES_H_
 #define KORVO_VALUES_H_
 

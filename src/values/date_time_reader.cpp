@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "values/characters.h"
 #include "values/local_time.h"
@@ -241,7 +242,7 @@ bool DateTimeReader::TakeDate(bool weekdayFirst) {
   while (numbers.size() + month_.has_value() < 3) {
     if (text_.empty() && month_ && numbers.size() == 1) break;  // a day of this year, or a month
     // A name may begin with a digit, like "3月", or with a word: "במרץ" is "in March".
-    if (TakeBetween() || (!month_ && (TakeMonthName() || TakeShortenedMonth()))) continue;
+    if (TakeBetween() || (!month_ && TakeTypedMonth())) continue;
     Number number{};
     for (; number.digits < text_.size() && IsDigit(text_[number.digits]); ++number.digits) {
       if (number.digits == 4) return false;
@@ -258,7 +259,19 @@ bool DateTimeReader::TakeDate(bool weekdayFirst) {
   return SetDate(numbers);
 }
 
-// "Sep" where the culture writes "Sept": letters that begin the name of one month alone.
+// A name that ends within a word is not all that was typed: "Sept" where the culture writes "Sep".
+bool DateTimeReader::TakeTypedMonth() {
+  const TextView text = text_;
+  if (TakeMonthName() && (text_.empty() || !u_isalpha(text_[0]))) return true;
+  const TextView behind = std::exchange(text_, text);
+  const Field named = std::exchange(month_, {});
+  if (TakeShortenedMonth() && text_.size() < behind.size()) return true;
+  text_ = behind;
+  month_ = named;
+  return month_.has_value();
+}
+
+// A word that begins the name of one month alone.
 bool DateTimeReader::TakeShortenedMonth() {
   size_t length = 0;
   while (length < text_.size() && u_isalpha(text_[length])) ++length;

@@ -39,6 +39,7 @@ class DateTimeReader {
   };
 
   bool TakeMonthName();
+  bool TakeTypedMonth();
   bool TakeShortenedMonth();
   bool TakeWeekday();
   bool TakeBetween();

@@ -219,6 +219,7 @@ TEST(DateTimeText, IsNeverReadInAnotherOrder) {
       {u"en-US", u"March 2026", "2026-03-01"},
       {u"de-DE", u"12 March", ""},
       {u"en-GB", u"9 Sep 26", "2026-09-09"},
+      {u"en-CA", u"Sept 9, 2026", "2026-09-09"},
       {u"en-GB", u"03/09/2026 15:05", "2026-09-03"},
       {u"de-DE", u"09/03/2026", "2026-03-09"},
       {u"de-DE", u"Mo, 9. März 2026 15:05", "2026-03-09"},
