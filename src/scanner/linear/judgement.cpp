@@ -44,11 +44,15 @@ bool StandsAlone(const ScanContext& context, const DecodeResult& result,
   const Surroundings around(context.Gray(), result);
   const int bars = (result.endRun - result.startRun) / 2 + 1;
   const double quietZone = clearance.quietZone * result.module;
-  return (context.ReadTypeMask() == result.readType || around.Shows(quietZone)) &&
-         around.HasBarsEverywhere(bars) &&
+  if (!around.HasBarsEverywhere(bars) || !around.HasEnds()) return false;
+  const bool hasManyBars = bars >= clearance.manyBars;
+  if (!hasManyBars && HeightOf(result) < clearance.leastOfFew * result.module) return false;
+  if (context.ReadTypeMask() == result.readType) return around.IsLightBeside(quietZone);
+  if (!around.Shows(quietZone)) return false;
+  if (hasManyBars) return around.IsLightBeside(quietZone);
+  return around.IsLightBeyond() &&
          around.IsLightBeside(std::max(
-             {quietZone, clearance.ofWidth * width, clearance.ofHeight * HeightOf(result)})) &&
-         around.IsLightBeyond();
+             {quietZone, clearance.ofWidth * width, clearance.ofHeight * HeightOf(result)}));
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for.

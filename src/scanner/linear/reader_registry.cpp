@@ -35,11 +35,15 @@ constexpr SymbolTraits kCode128 = {.family = Code128};
 constexpr SymbolTraits kCode93 = {.family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
-constexpr SymbolTraits kPharmacode = {
-    .bars = Bars::Others,
-    .isOfFewBars = true,
-    .clearance = Clearance{
-        .leastHeight = 0.15, .mostHeight = 5, .quietZone = 7, .ofWidth = 0.3, .ofHeight = 0.8}};
+constexpr SymbolTraits kPharmacode = {.bars = Bars::Others,
+                                      .isOfFewBars = true,
+                                      .clearance = Clearance{.leastHeight = 0.15,
+                                                             .mostHeight = 5,
+                                                             .quietZone = 7,
+                                                             .manyBars = 7,
+                                                             .leastOfFew = 12,
+                                                             .ofWidth = 0.3,
+                                                             .ofHeight = 0.8}};
 constexpr SymbolTraits kPatchCode = {
     .bars = Bars::Others,
     .isOfFewBars = true,

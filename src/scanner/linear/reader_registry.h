@@ -23,7 +23,10 @@ enum class Bars {
 struct Clearance {
   double leastHeight, mostHeight;  // in widths of the symbol
   double quietZone;                // in narrow elements
-  // What else must be clear to both sides, as parts of the symbol.
+  // One with fewer bars must be so high, in narrow elements: letters are lower. As parts of the
+  // symbol, what else must be clear beside it.
+  int manyBars = 0;
+  double leastOfFew = 0;
   double ofWidth = 0, ofHeight = 0;
 };
 

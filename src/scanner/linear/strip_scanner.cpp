@@ -351,7 +351,7 @@ bool StripScanner::ScanBlurred(const BarPlace& place, int number, Look look, siz
 }
 
 bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
-  return context_.ReadTypeMask() == BarCodeReadType::Pharmacode ||
+  return ReaderRegistry::TraitsOf(context_.ReadTypeMask()).isOfFewBars ||
          (!place.isPart && place.share >= kClearShare && placesRead_ == 0);
 }
 

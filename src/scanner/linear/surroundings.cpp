@@ -122,11 +122,14 @@ bool Surroundings::Shows(double width) const {
 
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
   constexpr int kHeights = 30, kMostOthers = 1;
+  constexpr int kPerPixel = 3;                        // bars may be no wider
+  const double end = std::min(0.2, kEdge / height_);  // low bars are hardly higher than an error
   int others = 0;
   for (int i = 0; i < kHeights; ++i) {
+    const double down = end + (1 - 2 * end) * (i + 0.5) / kHeights;
     size_t count = 0;
     bool wasDark = false;
-    for (const int32_t grey : Line((i + 1.0) / (kHeights + 1), -edge_, 1 + edge_)) {
+    for (const int32_t grey : Mean({&down, 1}, -edge_, 1 + edge_, kPerPixel)) {
       const bool isDark = grey < middle_;
       count += isDark && !wasDark;
       wasDark = isDark;
@@ -134,6 +137,18 @@ bool Surroundings::HasBarsEverywhere(size_t bars) const {
     others += count != bars;
   }
   return others <= kMostOthers;
+}
+
+bool Surroundings::HasEnds() const {
+  constexpr int kNext = 4;  // pixels
+  const auto ends = [&](double end, double step) {
+    for (int i = 1; i <= kNext; ++i) {
+      const double down = end + i * step;
+      if (!IsInImage(At(down, 0.5)) || std::ranges::min(Line(down, 0, 1)) > middle_) return true;
+    }
+    return false;
+  };
+  return ends(0, -1 / height_) && ends(1, 1 / height_);
 }
 
 bool Surroundings::IsLightBeyond() const {
@@ -159,9 +174,9 @@ bool Surroundings::IsInImage(PointD p) const {
          image_.Contains({ToInt(std::ceil(x)), ToInt(std::ceil(y))});
 }
 
-Surroundings::Profile Surroundings::Mean(std::span<const double> heights, double from,
-                                         double to) const {
-  Profile mean(std::max(ToInt(std::abs(to - from) * width_) + 1, 2));
+Surroundings::Profile Surroundings::Mean(std::span<const double> heights, double from, double to,
+                                         int perPixel) const {
+  Profile mean(std::max(ToInt(std::abs(to - from) * width_ * perPixel) + 1, 2));
   for (const double down : heights) AddSamples(image_, At(down, from), At(down, to), mean);
   for (int32_t& grey : mean) grey /= static_cast<int32_t>(heights.size());
   return mean;

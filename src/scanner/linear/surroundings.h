@@ -37,7 +37,9 @@ class Surroundings {
   bool Shows(double width) const;
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const;
-  // Whether nothing dark stands where the bars end.
+  // Whether the bars end at one height, with nothing dark right behind.
+  bool HasEnds() const;
+  // Whether nothing dark stands far beyond either.
   bool IsLightBeyond() const;
 
  private:
@@ -50,7 +52,7 @@ class Surroundings {
   // With all pixels around it: beyond the border everything is white.
   bool IsInImage(PointD p) const;
   // Of one line, or of several, which quiets noise and rows that a printer left out.
-  Profile Mean(std::span<const double> heights, double from, double to) const;
+  Profile Mean(std::span<const double> heights, double from, double to, int perPixel = 1) const;
   Profile Line(double down, double from, double to) const { return Mean({&down, 1}, from, to); }
   // How much darker each place of a line is than some on both sides of it, 1 being the contrast of
   // the bars. The light may change along the line.

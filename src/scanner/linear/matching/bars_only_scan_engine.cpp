@@ -39,36 +39,55 @@ EqualWidthGroup FindGroup(const RunLengthList& runs, int first) {
   return group;
 }
 
+// The bars that are wide, or not, on average.
+float MeanBar(const RunLengthList& runs, const EqualWidthGroup& group, float middle, bool isWide) {
+  float sum = 0, count = 0;
+  for (int bar = group.first; bar <= group.last; bar += 2) {
+    if ((runs[bar] > middle) != isWide) continue;
+    sum += runs[bar];
+    ++count;
+  }
+  return sum / count;
+}
+
 // One letter for each bar. None where these bars are no symbol.
 std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group,
                               const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
-  int narrowest = runs[group.first], widest = narrowest;
+  float narrowest = runs[group.first], widest = narrowest;
   for (int bar = group.first; bar <= group.last; bar += 2) {
-    narrowest = std::min(narrowest, runs[bar]);
-    widest = std::max(widest, runs[bar]);
+    narrowest = std::min<float>(narrowest, runs[bar]);
+    widest = std::max<float>(widest, runs[bar]);
   }
   const float space = group.Space();
   if (space > kWidestSpace * narrowest) return std::nullopt;
   // Where no bar is narrow, half a space is as wide as one.
-  const float narrow = std::min<float>(narrowest, space / 2);
-  if (!symbology.HasQuietZone(line, group.first - 1, narrow) ||
-      !symbology.HasQuietZone(line, group.last + 1, narrow)) {
+  const float quiet = std::min<float>(narrowest, space / 2);
+  if (!symbology.HasQuietZone(line, group.first - 1, quiet) ||
+      !symbology.HasQuietZone(line, group.last + 1, quiet)) {
     return std::nullopt;
   }
-  if (widest < kMostNarrow * narrowest) {
+  // What bars may differ by that a program moved to whole pixels.
+  const float rounding = line.IsWholePixels() ? ScanLine::kPartsOfPixel : 0;
+  if (widest < kMostNarrow * narrowest || widest - narrowest <= rounding) {
     const float width = (narrowest + widest) / (2 * space);
     if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
     return Text(group.Bars(), width > 1 ? u'W' : u'N');
   }
-  const float step = (widest + space) / (narrowest + space);
+  const float middle = (narrowest + widest) / 2;
+  const float narrow = MeanBar(runs, group, middle, false);
+  const float wide = MeanBar(runs, group, middle, true);
+  const float step = (wide + space) / (narrow + space);
   if (step < kLeastStep || step > kMostStep) return std::nullopt;
   Text letters;
   for (int bar = group.first; bar <= group.last; bar += 2) {
-    const float width = static_cast<float>(runs[bar]) / narrowest;
-    if (width > kMostNarrow && width < kLeastWide) return std::nullopt;
-    letters += width < kLeastWide ? u'N' : u'W';
+    const bool isWide = runs[bar] > middle;
+    if (isWide ? runs[bar] + rounding < kLeastWide * narrowest
+               : runs[bar] - rounding > kMostNarrow * narrowest) {
+      return std::nullopt;
+    }
+    letters += isWide ? u'W' : u'N';
   }
   return letters;
 }

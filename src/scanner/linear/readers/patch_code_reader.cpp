@@ -21,6 +21,11 @@ constexpr int kLastBar = 6;  // counted from the first one
 constexpr float kNarrowBars = 10;  // as wide as a symbol
 constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
 
+// By more than a quarter, and more than edges are off that a program moved to whole pixels.
+bool IsWider(int run, int other) {
+  return 4 * run > 5 * other && run - other > ScanLine::kPartsOfPixel;
+}
+
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
 // zone; what lies beyond the line's ends is for others to see.
 const Patch* PatchAt(const RunLengthList& runs, int first) {
@@ -28,8 +33,9 @@ const Patch* PatchAt(const RunLengthList& runs, int first) {
   const auto [narrowSpace, wideSpace] =
       std::minmax({runs[first + 1], runs[first + 3], runs[first + 5]});
   const int narrow = std::ranges::min(bars);
-  if (std::min(narrow, narrowSpace) < kNarrowest || 4 * wideSpace > 5 * narrowSpace) return nullptr;
-  if (4 * narrowSpace > 5 * narrow || narrow > 2 * narrowSpace) return nullptr;
+  if (std::min(narrow, narrowSpace) < kNarrowest) return nullptr;
+  if (IsWider(wideSpace, narrowSpace) || IsWider(narrowSpace, narrow)) return nullptr;
+  if (narrow > 2 * narrowSpace) return nullptr;
 
   constexpr double kMostNarrow = 1 + 1 / 1.9, kLeastWide = 1 + 1 / 1.1;  // in narrow bars
   Text letters;

@@ -178,15 +178,19 @@ TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
   EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
 }
 
-// Any few bars may be one.
+// Any few bars may be one; many with equal spaces are none by chance.
 TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
-  const auto symbol = peers::Turn(peers::DrawZint({.symbology = 51, .height = 20}, "1234", 2), 10);
-  GrayPicture page(500, 400);
-  peers::Paste(page, symbol, 100, 100);
-  ASSERT_EQ(Read(page).size(), 1);
-  EXPECT_EQ(Describe(Read(page)[0]), "Pharmacode 1234");
-  peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
-  EXPECT_TRUE(Read(page).empty());
+  GrayPicture page;
+  for (const auto& [number, isSure] : {std::pair{"1234", true}, {"42", false}}) {
+    const auto symbol =
+        peers::Turn(peers::DrawZint({.symbology = 51, .height = 20}, number, 2), 10);
+    page = GrayPicture(500, 400);
+    peers::Paste(page, symbol, 100, 100);
+    ASSERT_EQ(Read(page).size(), 1);
+    EXPECT_EQ(Describe(Read(page)[0]), std::string("Pharmacode ") + number);
+    peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
+    EXPECT_EQ(Read(page).size(), isSure);
+  }
   // Neither is a grid.
   for (const int pitch : {8, 11, 14}) {
     GrayPicture grid(200, 400);
