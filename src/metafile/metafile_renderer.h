@@ -10,6 +10,12 @@
 namespace korvo::metafile {
 
 // Chooses the player of a metafile's kind.
+//
+// A player reads one record after the other, each on its own, and changes the DeviceContextState or
+// calls the SceneDevice. That makes shapes, texts and pictures of what is drawn, in groups of one
+// clip and one transform, and SceneRenderer draws them into pixels. EmfPlusPlayer does the same for
+// the EMF+ records that office programs put into the comments of an EMF, and leaves some of the
+// drawing to the EMF records between them. What a file may cost in all stands in scene/budget.h.
 struct MetafileRenderer {
   using Scene = std::shared_ptr<scene::ContainerNode>;
 

@@ -7,6 +7,9 @@ namespace korvo::scanner {
 class ScanContext;
 
 // Reads the codes that posts print on letters, at any angle.
+//
+// BarRowFinder finds small bars beside each other, BarRowWalker goes from one to the next, however
+// the row bends, and BarRowReader tells their heights, which the decoders of all posts try.
 struct PostalRecognizer {
   static void Process(ScanContext& context);
   static DecodeResultList Run(ScanContext& context);

@@ -9,6 +9,12 @@ namespace korvo::scanner {
 class ScanContext;
 
 // Reads the PDF417 and MicroPDF417 symbols of an image, truncated and Macro ones too.
+//
+// EdgeLines goes across the image in several directions, GuardFinder puts together what looks like
+// start and stop patterns there, and Pdf417Reader reads the row indicators between two of them,
+// which tell the symbol's size and where its rows run. CodewordReader compares every codeword with
+// all 929 as blur of that degree would show them. MicroPDF417 symbols are found by their row
+// addresses and join there.
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
 

@@ -6,6 +6,12 @@ class ScanContext;
 
 // Reads the Data Matrix symbols of an image. Where only GS1 Data Matrix was asked for, GS1 data
 // comes as people write it: "(01)04012345123456".
+//
+// DataMatrixFinder follows edges of the black and white image until two of them meet in the corner
+// of an L. DataMatrixTimingReader lays grids of all sizes between the L and the edges that face it;
+// the one whose modules alternate there is fitted and sampled like that of a QR Code. What is too
+// small, blurred or noisy for that is framed by DataMatrixFrame, and ModuleDrawing draws modules
+// until they look like the picture.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
 };
