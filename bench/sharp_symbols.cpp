@@ -10,6 +10,7 @@
 #include "tests/support/pattern_picture.h"
 #include "tests/support/postal_symbols.h"
 #include "tests/support/random_texts.h"
+#include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
 namespace korvo::bench {
@@ -118,10 +119,24 @@ SharpSymbol DrawAustralianParcel(Random& random) {
                                        RandomText(random, 3, kCapitals) + Digits(random, 18, 18));
 }
 
+// With its quiet zones, which lines above and below reach into: ten modules before the rows and one
+// behind them.
 SharpSymbol DrawCode16K(Random& random) {
+  constexpr int kBefore = 10, kBehind = 1;
   const std::string letters = RandomText(random, random() % 36, kMixed);
   const std::string text = letters + Pairs(random, letters.empty() ? 1 : 0, 20);
-  return ByKorvo(SymbologyType::Code16K, text, 8 + random() % 6);
+  const int rowHeight = 8 + random() % 6;
+  SharpSymbol symbol = ByKorvo(SymbologyType::Code16K, text, rowHeight);
+  const peers::GrayPicture& rows = symbol.modules;
+  peers::GrayPicture modules(kBefore + rows.width + kBehind, rows.height + 1);
+  peers::Paste(modules, rows, kBefore, 0);
+  for (int y = rowHeight; y < rows.height; y += rowHeight) {
+    std::fill_n(&modules.At(kBefore, y), rows.width, 0);
+  }
+  std::fill_n(&modules.At(0, 0), modules.width, 0);
+  std::fill_n(&modules.At(0, rows.height), modules.width, 0);
+  symbol.modules = std::move(modules);
+  return symbol;
 }
 
 SharpSymbol DrawPostal(BarCodeReadType type, Random& random) {
@@ -233,7 +248,7 @@ std::vector<SharpKind> MakeKinds() {
   linear("PatchCode", PatchCode, 22, DrawPatch, 20);
   linear("SwissParcel", SwissPostParcel, 10, DrawSwissParcel);
   linear("AustralianParcel", AustralianPosteParcel, 10, DrawAustralianParcel);
-  kinds.push_back({"Code16K", Code16K, 0, 10, 1, DrawCode16K});
+  kinds.push_back({"Code16K", Code16K, 0, 0, 1, DrawCode16K});
   // Their bars are half a millimetre wide.
   constexpr struct {
     const char* name;

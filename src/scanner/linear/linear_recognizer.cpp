@@ -5,11 +5,11 @@
 #include <numbers>
 
 #include "scanner/context/read_types.h"
+#include "scanner/linear/code16k_stacks.h"
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
-#include "scanner/linear/readers/code16k_reader.h"
 #include "scanner/linear/strip_scanner.h"
 
 namespace korvo::scanner {
@@ -26,49 +26,6 @@ bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
   }
   return std::ranges::all_of(
       place.Corners(), [&](Point corner) { return PolygonMath::PointInPolygon(corner, outline); });
-}
-
-// Whether it is another reading of the same row, or the next row of the same stack.
-bool FollowsRow(const DecodeResult& next, DecodeResult row) {
-  if (next.rowNumber == row.rowNumber) return AreInOnePlace(next, row);
-  if (next.rowNumber != row.rowNumber + 1) return false;
-  for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
-    const Point from = row.points[upper], to = row.points[lower];
-    // Rows that look alike seem to have their middles in one place.
-    row.points[upper] = {(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4};
-    row.points[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
-  }
-  const PointD middle = MiddleOf(next);
-  return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, row.points);
-}
-
-// Puts Code 16K symbols in the place of their rows, which stand below each other. Rows without a
-// symbol disappear.
-void AssembleCode16K(DecodeResultList& results) {
-  const auto first = std::stable_partition(
-      results.begin(), results.end(),
-      [](const DecodeResult& result) { return result.readType != BarCodeReadType::Code16K; });
-  DecodeResultList rows(std::make_move_iterator(first), std::make_move_iterator(results.end()));
-  results.erase(first, results.end());
-  std::ranges::stable_sort(rows, {}, &DecodeResult::rowNumber);
-  std::vector<DecodeResultList> stacks;
-  for (DecodeResult& row : rows) {
-    const auto belongs = [&](const DecodeResultList& stack) {
-      return std::ranges::any_of(stack, [&](const DecodeResult& r) { return FollowsRow(row, r); });
-    };
-    const auto stack = std::ranges::find_if(stacks, belongs);
-    (stack == stacks.end() ? stacks.emplace_back() : *stack).push_back(std::move(row));
-  }
-  for (const DecodeResultList& stack : stacks) {
-    auto symbol = Code16KReader::DecodeCandidate(stack);
-    if (!symbol) continue;
-    DecodeResult result = stack.front();
-    std::copy_n(stack.back().points.begin() + 2, 2, result.points.begin() + 2);
-    result.votes = {};
-    result.storedText = std::move(symbol->text);
-    result.checkText = std::move(symbol->checkText);
-    results.push_back(std::move(result));
-  }
 }
 
 }  // namespace

@@ -12,8 +12,8 @@ namespace {
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
 constexpr float kUncheckedLead = 55;
 
-bool IsQuiet(const ScanLineBase& line, int run, int narrowest, const LinearSymbology& symbology) {
-  return line.IsEnd(run) || line.GetRuns()[run] >= symbology.Rules().quietZoneRatio * narrowest;
+bool IsQuiet(const ScanLineBase& line, int run, float width) {
+  return line.IsEnd(run) || static_cast<float>(line.GetRuns()[run]) >= width;
 }
 
 // The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
@@ -24,7 +24,7 @@ int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbolo
   const int elements = symbology.StartElementCount();
   for (; from <= last; from += 2) {
     const int narrowest = *std::min_element(&runs[from], &runs[from] + elements);
-    if (IsQuiet(line, from - 1, narrowest, symbology)) break;
+    if (IsQuiet(line, from - 1, symbology.Rules().quietZoneRatio * narrowest)) break;
   }
   return from;
 }
@@ -37,14 +37,14 @@ std::optional<DecodeResult> DecodeSymbol(const ScanLineBase& line, int first,
   const size_t characters = rules.characterCount;
   Engine engine(line, first, symbology);
   const auto start = engine.MatchCharacter(PatternPart::Start);
-  if (!start || !engine.VerifyRange(first - 1)) return std::nullopt;
+  if (!start || !engine.VerifyRange(first - 1, rules.quietZoneRatio)) return std::nullopt;
   Text codes;
   while (engine.SkipGap()) {
     if (characters == 0 ? !codes.empty() : codes.size() == characters) {
       Engine end = engine;
       const auto stop = end.MatchCharacter(PatternPart::Stop);
       if (stop && end.IsLikely() && end.Certainty() >= rules.leastCertainty &&
-          end.VerifyRange(end.Position())) {
+          end.VerifyRange(end.Position(), rules.QuietZoneBehind())) {
         DecodeResult result(std::move(codes), first, end.Position() - 1, start->character,
                             stop->character, rules.readType);
         result.confidence = end.Refine();
@@ -141,7 +141,7 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
     const int narrowest = *std::min_element(begin, begin + symbology.StartElementCount());
     const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
     for (int last = first + elements - 1; last < most; last += 2) {
-      if (!IsQuiet(line, last + 1, narrowest, symbology)) continue;
+      if (!IsQuiet(line, last + 1, symbology.Rules().QuietZoneBehind() * narrowest)) continue;
       if (auto result = DecodeRounded<Engine>(line, first, last, symbology)) {
         first = last;
         found.push_back(std::move(*result));

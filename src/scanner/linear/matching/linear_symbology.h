@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "scanner/linear/matching/bar_pattern.h"
 #include "scanner/linear/matching/symbol_character_matcher.h"
 #include "symbology/types.h"
@@ -20,6 +22,8 @@ struct SymbologyRules {
   BarCodeReadType readType{};
   // Least white before and after the symbol, in modules (narrow elements).
   float quietZoneRatio = 0;
+  // The same after the symbol alone, where less is asked for there.
+  std::optional<float> quietZoneBehind = std::nullopt;
   // How many times as wide as a narrow element a wide one may be, for the two-width engine.
   // Standards end at 3; some printers, and our own settings, go up to 5.
   float minWidthRatio = 1.8f, maxWidthRatio = 5.3f;
@@ -32,6 +36,8 @@ struct SymbologyRules {
   // How much worse the next best characters must fit where little else tells misread ones, in mean
   // errors of an element.
   float leastCertainty = 0;
+
+  float QuietZoneBehind() const { return quietZoneBehind.value_or(quietZoneRatio); }
 };
 
 // The parts of a symbol. Those of EAN and UPC have two halves with a guard between them.

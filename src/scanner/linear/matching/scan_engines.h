@@ -15,9 +15,9 @@ class ScanEngine {
  public:
   // The run behind all parts that matched.
   int Position() const { return position_; }
-  // Whether that run, or any other, is as wide as the quiet zone must be.
-  bool VerifyRange(int run) const {
-    return line_.IsEnd(run) || line_.GetRuns()[run] >= symbology_.Rules().quietZoneRatio * module_;
+  // Whether that run, or any other, is a quiet zone of so many modules.
+  bool VerifyRange(int run, float modules) const {
+    return line_.IsEnd(run) || line_.GetRuns()[run] >= modules * module_;
   }
   // The confidence, 0 to 100: how much the runs are like those of an ideal symbol, but for the ink
   // that makes all bars wider or narrower.

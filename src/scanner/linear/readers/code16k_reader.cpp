@@ -82,6 +82,7 @@ const MultiWidthSymbology& Code16KSymbology::Instance() {
     data.push_back({symbology::kCode16KLast, 106});
     return MultiWidthSymbology({.readType = BarCodeReadType::Code16K,
                                 .quietZoneRatio = 5,
+                                .quietZoneBehind = 0.75f,
                                 .characterCount = 5,
                                 .beginWithSpace = true},
                                std::move(start), std::move(stop), std::move(data));
@@ -119,7 +120,8 @@ std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const Deco
   if (!decoding || decoding->text.empty()) return std::nullopt;
   auto check = VerifyCheck(*decoding);
   if (!check) return std::nullopt;
-  return Code16KResult{std::move(decoding->text), std::move(*check)};
+  const size_t count = decoding->values.size() / Code16KSymbology::Instance().Rules().characterCount;
+  return Code16KResult{std::move(decoding->text), std::move(*check), static_cast<int>(count)};
 }
 
 }  // namespace korvo::scanner

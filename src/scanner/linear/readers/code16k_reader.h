@@ -25,6 +25,7 @@ struct Code16KSymbology {
 
 struct Code16KResult {
   Text text, checkText;
+  int rows = 0;
 };
 
 // A symbol is a stack of 2 to 16 rows. They are read one by one and put together once all lines of

@@ -39,18 +39,17 @@ bool TakeFinder(DataBarReading& reading, int finder) {
                               finder % 2 == 0 ? Forward : Backward) == finder / 2;
 }
 
-std::vector<DataBarSymbology::Shape> AllShapes(
-    DataBarSymbology::Shape (*shapeOf)(std::span<const Part> parts)) {
-  std::vector<DataBarSymbology::Shape> shapes;
+std::vector<std::vector<Part>> PartsOfAll() {
+  std::vector<std::vector<Part>> parts;
   for (int characters = kFewestCharacters; characters <= kMostCharacters; ++characters) {
-    shapes.push_back(shapeOf(PartsOf(characters)));
+    parts.push_back(PartsOf(characters));
   }
-  return shapes;
+  return parts;
 }
 
 }  // namespace
 
-DataBarExpandedSymbology::DataBarExpandedSymbology() : DataBarSymbology(AllShapes(ShapeOf)) {}
+DataBarExpandedSymbology::DataBarExpandedSymbology() : DataBarSymbology(PartsOfAll()) {}
 
 const DataBarExpandedSymbology& DataBarExpandedSymbology::Instance() {
   static const DataBarExpandedSymbology symbology;

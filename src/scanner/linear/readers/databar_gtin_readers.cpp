@@ -1,5 +1,7 @@
 #include "scanner/linear/readers/databar_gtin_readers.h"
 
+#include <array>
+#include <iterator>
 #include <string>
 
 #include "scanner/linear/readers/databar_scan_driver.h"
@@ -106,7 +108,8 @@ std::optional<DataBarSymbol> DataBarLimitedSymbology::DecodeRuns(std::span<const
   return DataBarSymbol{*digits, reading.Position() - 1, reading.Module(), *check, sum % kModulus};
 }
 
-DataBarOmniSymbology::DataBarOmniSymbology() : DataBarGtinSymbology({ShapeOf(kOmniParts)}) {}
+DataBarOmniSymbology::DataBarOmniSymbology()
+    : DataBarGtinSymbology(std::array{Parts(std::begin(kOmniParts), std::end(kOmniParts))}) {}
 
 const DataBarOmniSymbology& DataBarOmniSymbology::Instance() {
   static const DataBarOmniSymbology symbology;
@@ -118,7 +121,7 @@ DecodeResultList DataBarOmniReader::Read(ScanLine& line) {
 }
 
 DataBarLimitedSymbology::DataBarLimitedSymbology()
-    : DataBarGtinSymbology({ShapeOf(kLimitedParts)}) {}
+    : DataBarGtinSymbology(std::array{Parts(std::begin(kLimitedParts), std::end(kLimitedParts))}) {}
 
 const DataBarLimitedSymbology& DataBarLimitedSymbology::Instance() {
   static const DataBarLimitedSymbology symbology;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "scanner/linear/matching/unrounded_line.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -27,6 +29,23 @@ bool CanBeGuard(const ScanLine& line, int run) {
   const RunLengthList& runs = line.GetRuns();
   const float module = static_cast<float>(runs[run]) / kWidest;
   return line.IsEnd(run - 1) || runs[run - 1] >= DataBarSymbology::QuietZoneModules() * module;
+}
+
+// The symbol whose left guard's bar is run `first`, where a program moved its bars to whole pixels:
+// then they hardly tell how wide they were, but the places of their edges do.
+std::optional<DataBarSymbol> DecodeRounded(const ScanLine& line, int first,
+                                           const DataBarSymbology& symbology) {
+  if (!symbology.MayBegin(line.Offsets(), first)) return std::nullopt;
+  for (size_t i = 0; i < symbology.Shapes().size(); ++i) {
+    const int last = first + symbology.RunsOfShapes()[i] - 1;
+    if (last + 1 >= std::ssize(line.GetRuns())) break;
+    const auto modules = static_cast<int>(symbology.Shapes()[i].size());
+    const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
+    if (!unrounded) continue;
+    auto symbol = symbology.DecodeRuns(unrounded->Offsets(), first);
+    if (symbol && symbol->VerifyCheck() && symbol->lastRun == last) return symbol;
+  }
+  return std::nullopt;
 }
 
 // Looks for symbols without clear runs, between two quiet zones.
@@ -141,7 +160,9 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
   for (int first = 1; first <= last; first += 2) {
     if (!CanBeGuard(line, first)) continue;
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
-    if (!symbol || (verify && !symbol->VerifyCheck())) continue;
+    if (symbol && verify && !symbol->VerifyCheck()) symbol.reset();
+    if (!symbol && line.IsWholePixels()) symbol = DecodeRounded(line, first, symbology);
+    if (!symbol) continue;
     const int lastRun = symbol->lastRun;
     const float quietZone = DataBarSymbology::QuietZoneModules() * symbol->module;
     if (!DataBarSymbology::HasQuietZones(line, first, lastRun, quietZone)) continue;

@@ -39,24 +39,33 @@ class DataBarSymbology {
   static constexpr int ElementPairCount() { return 23; }
   static constexpr int RunCount() { return 2 * ElementPairCount() + 1; }
 
-  // None is asked for by the standard, and frames may stand near. Blurred symbols are sought where
-  // there is more, or it would take too long.
-  static constexpr int QuietZoneModules() { return 3; }
+  // None is asked for by the standard: what stands near is only not to touch the symbol, which a
+  // rounded module may seem to do nearly. Blurred symbols are sought where there is more, or it
+  // would take too long.
+  static constexpr float QuietZoneModules() { return 0.75f; }
   static constexpr int kBlurredQuietZone = 5;
   // Around the runs `first` to `last`.
   static bool HasQuietZones(const ScanLine& line, int first, int last, float width);
 
   // The shortest first.
   const std::vector<Shape>& Shapes() const { return shapes_; }
+  // How many bars and spaces each of them has.
+  const std::vector<int>& RunsOfShapes() const { return runs_; }
+  // Whether a symbol may begin at this run, by the widths of what all of them begin with.
+  bool MayBegin(std::span<const int> edges, int first) const {
+    return DataBarReading(edges, first).BeginsWith(begin_);
+  }
 
  protected:
-  explicit DataBarSymbology(std::vector<Shape> shapes) : shapes_(std::move(shapes)) {}
+  using Parts = std::vector<DataBarReading::Part>;
 
-  // Of the parts between the guards.
-  static Shape ShapeOf(std::span<const DataBarReading::Part> parts);
+  // By what stands between the guards of each shape.
+  explicit DataBarSymbology(std::span<const Parts> shapes);
 
  private:
   std::vector<Shape> shapes_;
+  std::vector<int> runs_;
+  Parts begin_;
 };
 
 }  // namespace korvo::scanner

@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
+#include <set>
 
 #include "symbology/check_characters.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
@@ -27,6 +30,62 @@ TEST(Code16K, ReadsStacksOfAllHeights) {
     const auto results = ReadPicture(picture, {.readTypes = BarCodeReadType::Code16K});
     ASSERT_EQ(results.size(), 1) << text;
     EXPECT_EQ(ToUtf8(results[0].Text()), text);
+  }
+}
+
+// Round the rows, not the lines above and below, which reach into the quiet zones.
+TEST(Code16K, TellsItsCorners) {
+  constexpr int kMargin = 4, kLeft = kMargin + 10, kRight = kMargin + 1;  // modules
+  std::mt19937 random(3);
+  for (int i = 0; i < 80; ++i) {
+    const std::string text = RandomText(random, 4 + 5 * (random() % 6), 'A', 'y');
+    const double module = 1.5 + random() % 30 / 10.0;
+    const auto symbol = peers::DrawZint({.symbology = 23}, text, module, kMargin);
+    const int quarters = i % 4;
+    const auto results =
+        ReadPicture(peers::Turn(symbol, 90 * quarters), {.readTypes = BarCodeReadType::Code16K});
+    ASSERT_EQ(results.size(), 1) << text;
+    const double left = kLeft * module, right = symbol.width - kRight * module;
+    const double top = kMargin * module, bottom = symbol.height - top;
+    PointD corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+    int height = symbol.height, width = symbol.width;
+    for (int quarter = 0; quarter < quarters; ++quarter, std::swap(width, height)) {
+      for (PointD& corner : corners) corner = {height - corner.y, corner.x};
+    }
+    for (int corner = 0; corner < 4; ++corner) {
+      const PointD off = ToDouble(results[0].points[corner]) - corners[corner];
+      EXPECT_LT(std::hypot(off.x, off.y), 1.5 * module)
+          << "corner " << corner << " of " << text << ", " << 90 * quarters
+          << " degrees: " << off.x / module << ", " << off.y / module;
+    }
+  }
+}
+
+// Each symbol keeps its rows where another one stands above it, and ends a module before whatever
+// stands on its right.
+TEST(Code16K, IsReadBesideOtherSymbols) {
+  constexpr int kModule = 2;
+  const std::string texts[] = {"The first of all", "The next one, longer than that",
+                               "0123456789"};
+  std::vector<peers::GrayPicture> symbols;
+  for (const std::string& text : texts) {
+    symbols.push_back(peers::DrawZint({.symbology = 23}, text, kModule, 1));
+  }
+  const auto neighbour = peers::DrawZint({.height = 100}, "Korvo", kModule, 0);
+  for (const int apart : {1, 6, 12}) {
+    peers::GrayPicture page(symbols[0].width + neighbour.width + 40, 3 * 160);
+    int y = 20;
+    for (const peers::GrayPicture& symbol : symbols) {
+      peers::Paste(page, symbol, 0, y);
+      y += symbol.height + apart * kModule;
+    }
+    // Zint's picture ends with the quiet zone and a module more.
+    peers::Paste(page, neighbour, symbols[0].width + 2 * kModule, 20);
+    std::multiset<std::string> found;
+    for (const DecodeResult& result : ReadPicture(page, {.readTypes = BarCodeReadType::Code16K})) {
+      found.insert(ToUtf8(result.Text()));
+    }
+    EXPECT_EQ(found, std::multiset<std::string>(std::begin(texts), std::end(texts))) << apart;
   }
 }
 

@@ -92,6 +92,36 @@ TEST(DataBar, IsReadTenPixelsAwayFromAFrame) {
   }
 }
 
+// They need no quiet zone, and a frame one module away is none of their bars. Where a program moves
+// bars to whole pixels, those of one module and of two may be equally wide.
+TEST(DataBar, IsReadOneModuleAwayFromAFrameWithBarsOfWholePixels) {
+  constexpr int kAbove = 4, kFrame = 2;  // modules
+  const struct {
+    int zint, mode;
+    std::string text;
+  } symbols[] = {
+      {29, 1, "20012345678909"}, {30, 1, "10012345678902"}, {31, 2, "[01]90012345678908[10]A1"}};
+  for (const auto& [zint, mode, text] : symbols) {
+    const auto bars =
+        peers::DrawZint({.symbology = zint, .inputMode = mode, .height = 33}, text, 1, 0);
+    peers::GrayPicture modules(bars.width + 2 + 2 * kFrame, bars.height + 2 * (kAbove + kFrame), 0);
+    peers::Paste(modules, peers::GrayPicture(bars.width + 2, bars.height + 2 * kAbove), kFrame,
+                 kFrame);
+    peers::Paste(modules, bars, kFrame + 1, kFrame + kAbove);
+    for (const double module : {1.7, 1.8, 2.0, 2.5, 3.0}) {
+      peers::GrayPicture page(static_cast<int>(modules.width * module),
+                              static_cast<int>(modules.height * module));
+      for (int y = 0; y < page.height; ++y) {
+        for (int x = 0; x < page.width; ++x) {
+          page.At(x, y) = modules.At(static_cast<int>((x + 0.5) / module),
+                                     static_cast<int>((y + 0.5) / module));
+        }
+      }
+      EXPECT_EQ(ScanPicture(page).size(), 1) << text << ", " << module << " pixels a module";
+    }
+  }
+}
+
 TEST(DataBarExpanded, ReadsElementStringsOfAllLengths) {
   std::mt19937 random(6);
   for (int i = 0; i < 200; ++i) {
