@@ -7,6 +7,7 @@
 #include "bench/random_symbols.h"
 #include "common/text.h"
 #include "generator/renderer_factory.h"
+#include "symbology/full_ascii.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/postal_symbols.h"
 #include "tests/support/random_texts.h"
@@ -202,8 +203,13 @@ std::vector<SharpKind> MakeKinds() {
                           int lowest = kLowest) {
     kinds.push_back({name, type, lowest, side, 0, draw});
   };
-  linear("Code39Extended", Code39Extended, 10,
-         [](Random& r) { return ByZint({.symbology = 9}, RandomText(r, 2, 10, kMixed)); });
+  // Pairs near the end may be characters by themselves, and are told so, too.
+  linear("Code39Extended", Code39Extended, 10, [](Random& r) {
+    const std::string text = RandomText(r, 2, 10, kMixed);
+    SharpSymbol symbol = ByZint({.symbology = 9}, text);
+    symbol.texts = {{text, ToUtf8(symbology::ExpandFullAscii39(FromUtf8(text)))}};
+    return symbol;
+  });
   linear("Code93Extended", Code93Extended, 10,
          [](Random& r) { return ByZint({.symbology = 25}, RandomText(r, 2, 12, kMixed)); });
   const auto gs1 = [](int zint, const std::string& identifier, const std::string& digits) {

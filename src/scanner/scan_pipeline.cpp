@@ -50,10 +50,7 @@ void ScanPipeline::Process(ScanContext& context) const {
     LinearResultRefiner::Process(context);
   }
   LinearResultRefiner::OrientPatchCodes(context);
-  // Callers get linear symbols first, in whatever order it was quickest to look for them.
-  std::stable_partition(
-      context.Results().begin(), context.Results().end(),
-      [](const DecodeResult& result) { return ReadTypeMask::IsLinear(result.readType); });
+  LinearResultRefiner::Arrange(context);
 }
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures) const {
@@ -75,7 +72,8 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
              middle.y < island.Bottom();
     });
   };
-  int vain = 0;
+  int vain = 0, places = 0;
+  for (const DecodeResult& result : results) places = std::max(places, result.lineNumber + 1);
   for (const Rectangle& island : FindIslands(page.Plain().Contrast())) {
     if (page.IsTimedOut() || vain == kMostVain) break;
     if (std::min(island.width, island.height) < kLeastSide) continue;
@@ -86,8 +84,10 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
     vain = part.Results().empty() ? vain + 1 : 0;
     for (DecodeResult& result : part.Results()) {
       for (Point& corner : result.points) corner = corner + Point{island.x, island.y};
+      result.lineNumber = places;
       results.push_back(std::move(result));
     }
+    ++places;
   }
 }
 

@@ -43,6 +43,17 @@ TEST(ScanPipeline, RunsWhatWasAskedFor) {
   EXPECT_THROW(Scan(all, {.readTypes = Aztec}), NotSupportedException);
 }
 
+// In whatever order they were found.
+TEST(ScanPipeline, TellsResultsInTheOrderThatCallersKnow) {
+  const std::initializer_list<Recognizer> found = {
+      {QR, Report<QR>},           {Aztec, Report<Aztec>},
+      {OneCode, Report<OneCode>}, {DataMatrix, Report<DataMatrix>},
+      {EAN13, Report<Code128>},   {EAN13, Report<EAN13>}};
+  EXPECT_EQ(Scan(found), "Code128 EAN13 DataMatrix OneCode QR Aztec ");
+  EXPECT_EQ(Scan(found, {.readTypes = QR | Aztec | OneCode | DataMatrix | EAN13}),
+            "Code128 EAN13 OneCode DataMatrix QR Aztec ");
+}
+
 TEST(ScanPipeline, FailureOfOneRecognizerCostsOnlyItsOwnResults) {
   EXPECT_EQ(Scan({{QR, Fail}, {QR, Report<QR>}}), "QR ");
   EXPECT_THROW(Scan({{QR, Fail}, {QR, [](ScanContext&) {}}}), ScanException);

@@ -1,7 +1,10 @@
 #include "scanner/linear/linear_result_refiner.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <tuple>
 
 #include "common/numbers.h"
 #include "scanner/context/read_types.h"
@@ -36,14 +39,19 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
   return way > 0 && way < kWidestGap * square && aside < HeightOf(symbol) * std::sqrt(square);
 }
 
-// A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to.
-void DropOrphanSupplements(DecodeResultList& results, BarCodeReadType asked) {
+// A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and
+// are told after it.
+void SettleSupplements(DecodeResultList& results, BarCodeReadType asked) {
   if (asked == Supplement) return;
   const DecodeResultList all = results;
-  std::erase_if(results, [&](const DecodeResult& r) {
-    return r.readType == Supplement && std::ranges::none_of(all, [&](const DecodeResult& symbol) {
-             return ReaderRegistry::TraitsOf(symbol.readType).hasAddOns && IsBehind(r, symbol);
-           });
+  std::erase_if(results, [&](DecodeResult& addOn) {
+    if (addOn.readType != Supplement) return false;
+    const auto symbol = std::ranges::find_if(all, [&](const DecodeResult& other) {
+      return ReaderRegistry::TraitsOf(other.readType).hasAddOns && IsBehind(addOn, other);
+    });
+    if (symbol == all.end()) return true;
+    addOn.lineNumber = symbol->lineNumber;
+    return false;
   });
 }
 
@@ -163,10 +171,28 @@ Stays SettleOverlap(const DecodeResult& a, const DecodeResult& b) {
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   std::erase_if(results, [](const DecodeResult& result) { return !IsPlausible(result); });
-  DropOrphanSupplements(results, context.ReadTypeMask());
+  SettleSupplements(results, context.ReadTypeMask());
   DropPharmacode(results, context.ReadTypeMask());
   MergeNearbyEqualReadings(results);
   SettlePairs(results, 0, SettleOverlap);
+}
+
+void LinearResultRefiner::Arrange(ScanContext& context) {
+  using namespace ReadTypeMask;
+  constexpr std::array kOfAll{kLinear, kDataMatrix, kPostal, kStacked, kQr, MicroPdf417, Aztec};
+  constexpr std::array kOfSome{kLinear, kPostal, kDataMatrix, kQr, kStacked, MicroPdf417, Aztec};
+  const auto& families = context.ReadTypeMask() == AllSupportedTypes ? kOfAll : kOfSome;
+  const auto placeOf = [&](const DecodeResult& result) {
+    const auto isOfFamily = [&](BarCodeReadType family) {
+      return Contains(family, result.readType);
+    };
+    const auto family = std::ranges::find_if(families, isOfFamily) - families.begin();
+    if (family > 0) return std::tuple{family, uint32_t{0}, 0};
+    // What no place was found for comes last.
+    return std::tuple{family, static_cast<uint32_t>(result.lineNumber),
+                      std::countr_zero(static_cast<uint64_t>(result.readType))};
+  };
+  std::ranges::stable_sort(context.Results(), {}, placeOf);
 }
 
 void LinearResultRefiner::OrientPatchCodes(ScanContext& context) {

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "tests/support/random_texts.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -129,6 +130,20 @@ TEST(Supplements, NeedLittleWhiteBehindThemButSome) {
     peers::GrayPicture cut(drawn.width - kWhiteBehind - 1, drawn.height);
     peers::Paste(cut, drawn, 0, 0);
     EXPECT_EQ(Describe(ScanPicture(cut, {.readTypes = Supplement})), "");
+  }
+}
+
+// Whoever asks for one text gets the number, however the label lies.
+TEST(Supplements, AreToldAfterTheSymbolThatTheyAddTo) {
+  std::mt19937 random(7);
+  for (int i = 0; i < 40; ++i) {
+    const std::string digits = "4" + RandomText(random, 11, std::string_view("0123456789"));
+    const std::string addOn = RandomText(random, i % 2 ? 2 : 5, std::string_view("0123456789"));
+    const auto symbol = peers::DrawZint({.symbology = 13}, digits + "+" + addOn, 1 + i % 4);
+    const DecodeResultList results = ScanPicture(peers::Turn(symbol, 90 * (i / 4 % 4)));
+    ASSERT_EQ(results.size(), 2) << digits << " " << addOn;
+    EXPECT_EQ(ToUtf8(results[0].Text()), digits);
+    EXPECT_EQ(ToUtf8(results[1].Text()), addOn);
   }
 }
 
