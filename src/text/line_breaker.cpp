@@ -11,6 +11,8 @@
 namespace korvo::text {
 namespace {
 
+constexpr float kTolerance = 0.01f;  // for sums of rounded widths
+
 // Letters of scripts that put no blanks between words, or none that count.
 bool EndsLinesAnywhere(UChar32 codePoint) {
   switch (u_getIntPropertyValue(codePoint, UCHAR_LINE_BREAK)) {
@@ -43,7 +45,7 @@ bool LineBreaker::TakeRest(size_t first, std::vector<Line>& lines) const {
   if (!pens_.empty() && pens_.back() - pens_[first] > width_ + em_) return false;
   const size_t end = TrimEnd(first, text_.size());
   PlacedLine rest = paragraph_.Line(first, end);
-  if (rest.ink.width > width_) return false;
+  if (rest.ink.width > width_ + kTolerance) return false;
   lines.push_back({first, end, std::move(rest), false});
   return true;
 }
@@ -56,7 +58,7 @@ size_t LineBreaker::TrimEnd(size_t first, size_t end) const {
 // Exactly as wide as it will be drawn: what runs from right to left, or joins, has other edges than
 // the sum of its letters.
 bool LineBreaker::Fits(size_t first, size_t end) const {
-  return paragraph_.Line(first, TrimEnd(first, end)).ink.width <= width_;
+  return paragraph_.Line(first, TrimEnd(first, end)).ink.width <= width_ + kTolerance;
 }
 
 size_t LineBreaker::FindEnd(size_t first) {

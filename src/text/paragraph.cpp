@@ -10,6 +10,18 @@
 namespace korvo::text {
 namespace {
 
+UBiDiLevel LevelOf(Paragraph::Direction direction) {
+  switch (direction) {
+    case Paragraph::Direction::kLeftToRight:
+      return UBIDI_LTR;
+    case Paragraph::Direction::kRightToLeft:
+      return UBIDI_RTL;
+    case Paragraph::Direction::kOfFirstLetter:
+      break;
+  }
+  return UBIDI_DEFAULT_LTR;
+}
+
 PlacedLine PlaceAsTyped(TextView text, const Font& font) {
   PlacedLine placed;
   placed.typefaces.push_back(FontResolver::GetTypeface(font));
@@ -47,14 +59,13 @@ PlacedLine PlaceAsTyped(TextView text, const Font& font) {
 }  // namespace
 
 Paragraph::Paragraph(TextView text, const Font& font, Direction direction) {
-  const bool isRightToLeft = direction == Direction::kRightToLeft;
-  if (!isRightToLeft && !ShapedText::IsNeededFor(text)) {
+  if (direction != Direction::kRightToLeft && !ShapedText::IsNeededFor(text)) {
     typed_ = PlaceAsTyped(text, font);
     return;
   }
   Text prepared(text);
   std::ranges::replace_if(prepared, IsSpace, u' ');
-  shaped_ = std::make_unique<const ShapedText>(std::move(prepared), font, isRightToLeft);
+  shaped_ = std::make_unique<const ShapedText>(std::move(prepared), font, LevelOf(direction));
 }
 
 Paragraph::~Paragraph() = default;

@@ -17,7 +17,7 @@ class ShapedText;
 // Characters that the font lacks come from another one. Control characters are spaces.
 class Paragraph {
  public:
-  enum class Direction { kOfFirstLetter, kRightToLeft };
+  enum class Direction { kOfFirstLetter, kLeftToRight, kRightToLeft };
 
   Paragraph(TextView text, const Font& font, Direction direction = Direction::kOfFirstLetter);
   ~Paragraph();

@@ -106,11 +106,10 @@ ShapedText::Order ShapedText::NewOrder() {
   return order;
 }
 
-ShapedText::ShapedText(Text text, const Font& font, bool isRightToLeft)
+ShapedText::ShapedText(Text text, const Font& font, UBiDiLevel direction)
     : text_(std::move(text)), font_(font), order_(NewOrder()) {
-  const UBiDiLevel level = isRightToLeft ? UBIDI_RTL : UBIDI_DEFAULT_LTR;
   UErrorCode error = U_ZERO_ERROR;
-  ubidi_setPara(order_.get(), text_.data(), static_cast<int32_t>(text_.size()), level, nullptr,
+  ubidi_setPara(order_.get(), text_.data(), static_cast<int32_t>(text_.size()), direction, nullptr,
                 &error);
   CheckMemory(error);
   typefaces_.push_back(FontResolver::GetTypeface(font));

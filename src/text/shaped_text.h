@@ -17,7 +17,7 @@ class ShapedText {
  public:
   static bool IsNeededFor(TextView text);
 
-  ShapedText(Text text, const Font& font, bool isRightToLeft);
+  ShapedText(Text text, const Font& font, UBiDiLevel direction);
 
   PlacedLine Line(size_t first, size_t end) const;
 

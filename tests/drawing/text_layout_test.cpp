@@ -56,7 +56,7 @@ std::vector<std::string> Wrap(TextView text, float width, const text::Font& font
   std::vector<std::string> lines;
   for (const TextLine& line : WrapLines(text, font, width)) {
     if (isWideEnough) {
-      EXPECT_LE(line.size.width, width) << ToUtf8(line.text);
+      EXPECT_LE(line.size.width, width + 0.01f) << ToUtf8(line.text);
     }
     lines.push_back(ToUtf8(line.text));
   }
@@ -82,10 +82,10 @@ TEST(TextLayout, WrapsTextsThatRunFromRightToLeft) {
 
 // Lines are measured as they are drawn: in its own width, no word is cut.
 TEST(TextLayout, KeepsWordsOfAllScriptsWhole) {
-  const text::Font font = MakeFont(13);
+  const text::Font font = MakeFont(10.7f);
   for (const TextView word : {u"\u05D5\u05D9\u05D6\u05D4", u"\u0627\u0644\u0633\u0644\u0627\u0645",
                               u"\u0645\u0631\u062D\u0628\u0627", u"\u0E17\u0E35\u0E48",
-                              u"\u0939\u093F\u0928\u094D\u0926\u0940", u"Afj"}) {
+                              u"\u0939\u093F\u0928\u094D\u0926\u0940", u"Undeliverable"}) {
     const float width = MeasureStringSize(word, font).width;
     const Text twice = Text(word) + u" " + Text(word);
     EXPECT_THAT(Wrap(twice, width, font), ElementsAre(ToUtf8(word), ToUtf8(word)));

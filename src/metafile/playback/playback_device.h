@@ -22,7 +22,7 @@ struct TextRun {
   // Texts are typed in the order in which they are read. Glyphs stand in that in which they are
   // seen.
   bool isGlyphs = false;
-  bool isRightToLeft = false;  // whatever the first letter says
+  bool isRightToLeft = false;  // the line, whatever its letters do
   // How far the pen moves from each character (code point) to the next. Without them, the font
   // tells.
   std::optional<std::vector<PointF>> advances = {};

@@ -62,7 +62,7 @@ std::vector<Letter> ShapeLetters(const TextRun& run, DeviceContextState& state) 
   using Direction = text::Paragraph::Direction;
   const scene::SharedFont font = state.GetFont();
   const text::Paragraph paragraph(
-      run.text, *font, run.isRightToLeft ? Direction::kRightToLeft : Direction::kOfFirstLetter);
+      run.text, *font, run.isRightToLeft ? Direction::kRightToLeft : Direction::kLeftToRight);
   const text::PlacedLine line = paragraph.Line(0, run.text.size());
   const auto advances = MeasureLetters(line, run, state, state.GetLogFont().GetWidthScale(*font));
   std::vector<Letter> letters;

@@ -168,10 +168,17 @@ TEST(EmfTextRecords, PlacesCharactersByTheirAdvances) {
              TextEmf().Write(Type::kExtTextOutW, Wide(u"ab", {40})));
 }
 
-// Numbers before Hebrew stand to its right where the record says that the line runs to the left.
 TEST(EmfTextRecords, RunsToTheLeftWhereTheRecordSaysSo) {
-  ExpectSame(TextEmf().Write(Type::kExtTextOutW, Wide(u"\u200F12 \u05D0")),
-             TextEmf().Write(Type::kExtTextOutW, Wide(u"12 \u05D0", {}, kRightToLeft)));
+  const auto apart = [](std::u16string_view left, std::u16string_view right) {
+    return TextEmf()
+        .Write(Type::kExtTextOutW, Wide(left))
+        .Write(Type::kExtTextOutW, Wide(right, {}, 0, {40, 10}));
+  };
+  const std::vector<int> advances = {30, 30};
+  ExpectSame(apart(u"1", u"\u05D0"),
+             TextEmf().Write(Type::kExtTextOutW, Wide(u"1\u05D0", advances)));
+  ExpectSame(apart(u"\u05D0", u"1"),
+             TextEmf().Write(Type::kExtTextOutW, Wide(u"1\u05D0", advances, kRightToLeft)));
 }
 
 TEST(EmfTextRecords, FindsTheSignsOfTheSymbolFontUnderTheirCodes) {
