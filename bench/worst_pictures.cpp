@@ -110,6 +110,7 @@ constexpr struct {
          return static_cast<int>(std::hypot(x - side / 2, y - side / 2)) / 3 % 2;
        });
      }},
+    {"tiny finders", [](int side) { return Finders(side, 1); }},
     {"small finders", [](int side) { return Finders(side, 2); }},
     {"finders", [](int side) { return Finders(side, 4); }},
     {"unreadable QR Code", UnreadableQrCode},

@@ -26,6 +26,7 @@ constexpr Recognizer kRecognizers[] = {
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
+    {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},
     {.types = ReadTypeMask::kQr, .process = QrRecognizer::ProcessHard, .fullScanOnly = true},
     {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
      .process = Pdf417Recognizer::ProcessHard},

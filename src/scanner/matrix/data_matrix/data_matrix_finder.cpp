@@ -278,12 +278,32 @@ class EdgeScanner {
         const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1).Follow();
         if (!edge) continue;
         Mark(*edge, row);
-        report(*edge);
+        if (VariesBehind(*edge)) report(*edge);
       }
     }
   }
 
  private:
+  // Whether the dark behind an edge is wider in some places than in others. Data modules and the
+  // other solid edge make it so in symbols; bars and lines are as wide everywhere.
+  bool VariesBehind(const Edge& edge) const {
+    constexpr int kSamples = 24, kReach = EdgeRows::kMostPlaces;
+    int least = kReach, most = 0;
+    for (int i = 0; i < kSamples; ++i) {
+      const int y = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
+      const int x = static_cast<int>(edge.BentAt(y) + 0.5);
+      const unsigned ends = edge.darkAfter ? rows_.EdgesFrom(y, x + 1, kReach, false)
+                                           : rows_.EdgesFrom(y, x - kReach, kReach, true);
+      if (ends == 0) return true;
+      const int width = edge.darkAfter ? std::countr_zero(ends) + 1
+                                       : kReach + 1 - static_cast<int>(std::bit_width(ends));
+      least = std::min(least, width);
+      most = std::max(most, width);
+      if (10 * most >= 14 * least + 5) return true;
+    }
+    return false;
+  }
+
   void Mark(const Edge& edge, int row) {
     for (int y = row + rowStep_; y <= edge.last; y += rowStep_) {
       const int x = static_cast<int>(std::lround(edge.BentAt(y)));
@@ -427,16 +447,18 @@ class CornerFinder {
 
   // How far the dark reaches inwards: at some places one module, more where data is dark, too.
   double Module(const std::array<Leg, 2>& legs) const {
-    constexpr int kSamples = 11;
-    std::array<double, 2 * kSamples> widths;
+    // Nowhere in step with the lines inside of large symbols.
+    constexpr std::array kPlaces = {0.62, 0.24, 0.85, 0.47, 0.09, 0.71,
+                                    0.33, 0.94, 0.56, 0.18, 0.8};
+    std::array<double, 2 * kPlaces.size()> widths;
     auto width = widths.begin();
     for (const Leg& leg : legs) {
       const double longest = leg.Length() / 5;
-      for (int i = 1; i <= kSamples; ++i, ++width) {
-        // Nowhere in step with the lines inside of large symbols.
-        const PointD edge = leg.At(std::fmod(0.618 * i, 1));
+      for (const double place : kPlaces) {
+        const PointD edge = leg.At(place);
         *width = 1.5;
         while (*width < longest && IsDark(edge + leg.inwards * *width)) *width += 0.5;
+        ++width;
       }
     }
     // The least ones may be holes.

@@ -55,6 +55,17 @@ class Pass {
     ReadDrawn(finders);
   }
 
+  // Looks for symbols of round dots, whose edges are straight only in a smaller view.
+  void ReadDotted(const ImageView& view) {
+    constexpr float kLeastLikeness = 0.4f;
+    for (const DataMatrixFinderL& finder : Unread(FindIn(view.Dark(), view.Scale()))) {
+      if (IsRead(finder.upper, finder.right)) continue;
+      const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
+      if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
+      ReadPlain(plain_.Threshold(), finder);
+    }
+  }
+
   bool HasRead() const { return !symbols_.empty(); }
   std::vector<DataMatrixSymbol> TakeSymbols() { return std::move(symbols_); }
   // Whether something has the edges of a symbol, but could not be read.
@@ -206,6 +217,12 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
     look(context.Enlarged());
     look(&context.Sharpened());
   }
+  return pass.TakeSymbols();
+}
+
+std::vector<DataMatrixSymbol> ReadDotted(ScanContext& context) {
+  Pass pass(context);
+  pass.ReadDotted(context.Halved());
   return pass.TakeSymbols();
 }
 

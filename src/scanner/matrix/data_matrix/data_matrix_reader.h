@@ -18,6 +18,8 @@ namespace DataMatrixReader {
 
 // All Data Matrix symbols of a scanned image; fewer where its time is up.
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context);
+// Those of round dots that touch each other, as engravers make them.
+std::vector<DataMatrixSymbol> ReadDotted(ScanContext& context);
 
 }  // namespace DataMatrixReader
 }  // namespace korvo::scanner

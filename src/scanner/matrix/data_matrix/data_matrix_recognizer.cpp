@@ -40,12 +40,20 @@ DecodeResult ToResult(const DataMatrixSymbol& symbol, const ScanSettings& settin
   return result;
 }
 
+void Report(const std::vector<DataMatrixSymbol>& symbols, ScanContext& context) {
+  for (const DataMatrixSymbol& symbol : symbols) {
+    context.Results().push_back(ToResult(symbol, context.Settings()));
+  }
+}
+
 }  // namespace
 
 void DataMatrixRecognizer::Process(ScanContext& context) {
-  for (const DataMatrixSymbol& symbol : DataMatrixReader::ReadAll(context)) {
-    context.Results().push_back(ToResult(symbol, context.Settings()));
-  }
+  Report(DataMatrixReader::ReadAll(context), context);
+}
+
+void DataMatrixRecognizer::ProcessHard(ScanContext& context) {
+  if (context.Results().empty()) Report(DataMatrixReader::ReadDotted(context), context);
 }
 
 }  // namespace korvo::scanner

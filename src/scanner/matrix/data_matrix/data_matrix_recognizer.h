@@ -14,6 +14,8 @@ class ScanContext;
 // until they look like the picture.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
+  // For pictures that showed nothing to any reader.
+  static void ProcessHard(ScanContext& context);
 };
 
 }  // namespace korvo::scanner

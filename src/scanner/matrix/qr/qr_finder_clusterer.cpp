@@ -161,7 +161,9 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
   const int step = binary.Height() < 1000 ? 2 : 3;
-  for (int y = 0; y < binary.Height(); y += step) {
+  const size_t most = std::max(kCandidates, binary.Data().size() / kLeastPixels);
+  // Where twice as many are found, hardly any belongs to a symbol.
+  for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {
     FindFinderMatches(binary, y, edges, matches);
     for (const FinderMatch& match : matches) {
       if (taken.Contains(match.centre)) continue;
@@ -171,7 +173,6 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
       taken.Add(*candidate);
     }
   }
-  const size_t most = std::max(kCandidates, binary.Data().size() / kLeastPixels);
   if (candidates.size() > most) {
     std::ranges::stable_sort(candidates, std::greater{}, &FinderCandidate::score);
     candidates.resize(most);

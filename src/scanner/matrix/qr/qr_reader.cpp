@@ -96,6 +96,7 @@ struct Findings {
   std::vector<QrSymbol> symbols;
   // Finder patterns that belong to none of the symbols, perhaps to one that is harder to read.
   bool sawOthers = false;
+  bool isTexture = false;
   // The corners of symbols that are as plain as can be and say nothing: they will not at another
   // scale either, nor to any other reader.
   std::vector<PointQuad> unreadable;
@@ -143,11 +144,21 @@ class Pass {
   }
 
   void ReadMicroQr() {
+    constexpr int kMostVain = 500;
     finders_.insert(finders_.end(), silent_.begin(), silent_.end());
+    int vain = 0;
     for (const FinderCandidate& finder : finders_) {
-      if (context_.IsTimedOut()) return;
+      if (context_.IsTimedOut() || vain == kMostVain) return;
+      const size_t known = findings_.symbols.size();
       if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
+      vain = findings_.symbols.size() > known ? 0 : vain + 1;
     }
+  }
+
+  // Full of finder patterns that belong to nothing: no other view shows more.
+  bool IsTexture() const {
+    constexpr size_t kMostOthers = 1500;
+    return findings_.symbols.empty() && finders_.size() + silent_.size() > kMostOthers;
   }
 
  private:
@@ -257,11 +268,13 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   for (const float level : levels) {
     pass.FindFinders(level);
     if (qr) pass.ReadQr();
-    if (pass.HasFindings() || view.Contrast().IsEven()) break;
+    if (pass.HasFindings() || pass.IsTexture() || view.Contrast().IsEven()) break;
   }
   if (qr) pass.ReadDamagedQr();
   if (micro) pass.ReadMicroQr();
+  const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
+  findings.isTexture = isTexture;
   const auto toScanned = [&](PointQuad& corners) {
     for (PointF& corner : corners) corner = view.ToScanned(corner);
   };
@@ -278,10 +291,11 @@ class Search {
 
   // Returns whether that was the last look worth its time.
   bool Look(const ImageView& view, std::span<const float> levels) {
-    if (context_.IsTimedOut()) return true;
+    if (context_.IsTimedOut() || isTexture_) return true;
     Findings findings = ReadPass(view, levels, qr_, micro_, context_);
     areOthersLeft_ = findings.sawOthers || (areOthersLeft_ && findings.IsEmpty());
     hasFound_ |= !findings.IsEmpty();
+    isTexture_ = findings.isTexture;
     for (const PointQuad& corners : findings.Areas()) context_.Cover(RoundCorners(corners));
     std::ranges::move(findings.symbols, std::back_inserter(symbols_));
     std::ranges::move(findings.unclear, std::back_inserter(unclear_));
@@ -360,6 +374,7 @@ class Search {
   // Whether finder patterns were seen that belong to no symbol yet.
   bool areOthersLeft_ = false;
   bool hasFound_ = false;
+  bool isTexture_ = false;
   std::vector<QrSymbol> symbols_;
   std::vector<UnclearQrSymbol> unclear_;
 };

@@ -65,6 +65,28 @@ TEST(DataMatrixRecognizer, TellsWhereTheSymbolIs) {
   }
 }
 
+// As engravers make them, turned with the part they stand on.
+TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
+  const auto modules = peers::ZintModules({.symbology = kDataMatrix}, "DOTS 12");
+  const int side = static_cast<int>(modules.size());
+  constexpr int kQuietZone = 4;
+  for (const int pitch : {6, 7, 8}) {
+    GrayPicture picture((side + 2 * kQuietZone) * pitch, (side + 2 * kQuietZone) * pitch);
+    for (int y = 0; y < side * pitch; ++y) {
+      for (int x = 0; x < side * pitch; ++x) {
+        const double radius =
+            std::hypot(x % pitch + 0.5 - pitch / 2.0, y % pitch + 0.5 - pitch / 2.0);
+        const bool isDark = modules[y / pitch][x / pitch] && 2 * radius <= pitch;
+        if (isDark) picture.At(x + kQuietZone * pitch, y + kQuietZone * pitch) = 0;
+      }
+    }
+    for (const int degrees : {0, 17, 90}) {
+      EXPECT_EQ(Tell(peers::Turn(picture, degrees)), "DataMatrix DOTS 12\n")
+          << pitch << " at " << degrees;
+    }
+  }
+}
+
 TEST(DataMatrixRecognizer, ReadsEachSymbolOfAPageOnce) {
   GrayPicture page = peers::TextPage(900, 700);
   const auto put = [&](int x, int y, const GrayPicture& picture) {
