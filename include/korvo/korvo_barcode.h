@@ -571,8 +571,8 @@ char* BarcodeInfo_checkSum(KorvoHandle info, char** error);
    time. */
 
 /* Stream_Create grows with what is written; Stream_CreateByBytes holds a copy of the bytes and
-   never more than as many; Stream_CreateByFile opens a file and creates it where it is missing;
-   Stream_Null holds nothing. */
+   never more than as many; Stream_CreateByFile opens a file and creates it where it is missing, and
+   one that may not be written is opened all the same, to be read; Stream_Null holds nothing. */
 KorvoHandle Stream_Create(char** error);
 KorvoHandle Stream_CreateByFile(const char* path, char** error);
 KorvoHandle Stream_CreateByBytes(const uint8_t* data, int32_t count, char** error);

@@ -15,7 +15,9 @@ namespace korvo::metafile {
 // calls the SceneDevice. That makes shapes, texts and pictures of what is drawn, in groups of one
 // clip and one transform, and SceneRenderer draws them into pixels. EmfPlusPlayer does the same for
 // the EMF+ records that office programs put into the comments of an EMF, and leaves some of the
-// drawing to the EMF records between them. What a file may cost in all stands in scene/budget.h.
+// drawing to the EMF records between them. Records that combine something with what lies below, as
+// transparent pictures do, change the RasterLayer, and the scene gets only the pixels that they
+// changed. What a file may cost in all stands in scene/budget.h.
 struct MetafileRenderer {
   using Scene = std::shared_ptr<scene::ContainerNode>;
 

@@ -33,7 +33,7 @@ void ScanLineBase::Turn() {
 
 void ScanLine::Turn() {
   ScanLineBase::Turn();
-  std::ranges::rotate(corners_, corners_.begin() + 2);
+  std::rotate(corners_.begin(), corners_.begin() + 2, corners_.end());
   turned_ = !turned_;
   matched_.clear();
   blurred_.reset();

@@ -92,7 +92,8 @@ std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate&
   constexpr int kRounds = 5;
   const int side = candidate.Layout().size;
   const GrayImage fixed = FixedModules(candidate.Layout());
-  std::ranges::rotate(square.corners, square.corners.begin() + candidate.rotation);
+  std::rotate(square.corners.begin(), square.corners.begin() + candidate.rotation,
+              square.corners.end());
   square = Grow(square, image, fixed);
   ModuleDrawing drawing(image, square.corners, fixed);
   for (int round = 0; round < kRounds && unread < kMostUnread; ++round) {
