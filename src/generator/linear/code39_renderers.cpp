@@ -45,14 +45,14 @@ std::string Code39ExtendedRenderer::Encode(const Text& text) {
   return EncodeCode39(WantsCheckSum() ? characters + ComputeCheckText(text) : characters);
 }
 
+// Outside America any character may stand in the place of the check digit.
 Text VinRenderer::ValidateData(const Text& text) const {
-  constexpr size_t kCheckPlace = 8;
   // The import mark, which is added again.
   const bool isMarked = text.size() == 18 && (text[0] == u'I' || text[0] == u'i');
-  const Text typed = KeepCharacters(TextView(text).substr(isMarked ? 1 : 0));
-  Text vin = FitNumber(typed);
-  // Outside America any character may stand in the place of the check digit: a whole number stays.
-  if (typed.size() < vin.size()) vin.replace(kCheckPlace, 1, *symbology::VinCheck(vin));
+  const Text vin = KeepCharacters(TextView(text).substr(isMarked ? 1 : 0));
+  if (vin.size() != static_cast<size_t>(symbology_.digits)) {
+    ThrowInvalidData("has " + std::to_string(vin.size()) + " characters");
+  }
   return vin;
 }
 

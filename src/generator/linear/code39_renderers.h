@@ -25,7 +25,7 @@ class Code39ExtendedRenderer : public SymbologyRenderer {
   std::string Encode(const Text& text) override;
 };
 
-// Vehicle identification numbers, import form: "I" and 17 characters, the ninth computed.
+// Vehicle identification numbers, import form: "I" and 17 characters.
 class VinRenderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;

@@ -10,19 +10,30 @@
 namespace korvo::generator {
 namespace {
 
-// The letter of an item that tells the service, as in "RM123456785CH": M where nobody typed one.
-// Nothing for letters that stand in no such number.
-std::optional<char16_t> ServiceLetter(TextView text) {
-  Text letters;
+// A registered item, "RM123456785CH": the letter behind the R tells the service, M where nobody
+// typed one.
+struct Item {
+  char16_t service;
+  Text digits;
+};
+
+// Nothing for anything else, such as the number of a parcel.
+std::optional<Item> ReadItem(TextView text) {
+  Text letters, digits;
   for (const char16_t c : text) {
-    if (symbology::IsLetter(c)) letters += c >= u'a' ? static_cast<char16_t>(c - 32) : c;
+    if (symbology::IsSign(c)) continue;
+    Text& part = symbology::IsDigit(c) || !digits.empty() ? digits : letters;
+    part += c >= u'a' && c <= u'z' ? static_cast<char16_t>(c - 32) : c;
   }
-  if (letters.ends_with(symbology::kSwissItemSuffix)) {
-    letters.resize(letters.size() - symbology::kSwissItemSuffix.size());
+  if (digits.ends_with(symbology::kSwissItemSuffix)) {
+    digits.resize(digits.size() - symbology::kSwissItemSuffix.size());
   }
-  if (letters.empty() || letters == symbology::kSwissItemPrefix) return u'M';
-  if (letters.size() == 2 && letters.starts_with(symbology::kSwissItemPrefix)) return letters[1];
-  return letters.size() == 1 ? std::optional(letters[0]) : std::nullopt;
+  if (!symbology::IsAllDigits(digits) || digits.size() < 8 || digits.size() > 9)
+    return std::nullopt;
+  if (letters.empty() || letters == symbology::kSwissItemPrefix) return Item{u'M', digits};
+  if (letters.size() == 2 && letters.starts_with(symbology::kSwissItemPrefix)) letters.erase(0, 1);
+  if (letters.size() > 1 || !symbology::IsLetter(letters[0])) return std::nullopt;
+  return Item{letters[0], digits};
 }
 
 // Inserts `separator` at places that count the separators before them.
@@ -52,11 +63,9 @@ void CheckParcel(TextView text) {
 }  // namespace
 
 Text SwissPostParcelRenderer::ValidateData(const Text& text) const {
-  const Text typed = symbology::DigitsOnly(text);
-  const auto service = ServiceLetter(text);
-  if ((typed.size() == 8 || typed.size() == 9) && service) {
-    const Text number = typed.substr(0, 8);
-    return Text{u'R', *service} + number + *symbology::SwissPostParcelCheck(number) +
+  if (const auto item = ReadItem(text)) {
+    const Text number = item->digits.substr(0, 8);
+    return Text{u'R', item->service} + number + *symbology::SwissPostParcelCheck(number) +
            Text(symbology::kSwissItemSuffix);
   }
   const Text digits = KeepCharacters(text);

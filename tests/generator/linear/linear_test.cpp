@@ -6,6 +6,7 @@
 #include "common/errors.h"
 #include "generator/ean_pattern.h"
 #include "generator/renderer_factory.h"
+#include "symbology/text_filter.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -119,7 +120,7 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
   } cases[] = {
       {S::Codabar, u"12 -34", u"12-34", "A12-34A"},
       {S::Code39Standard, u"*Korvo 39*", u"*Korvo 39*", "KORVO 39"},
-      {S::VIN, u"1m8gdm9a_Kp042788", u"I1M8GDM9A6P0427880", "I1M8GDM9A6P0427880"},
+      {S::VIN, u"1m8gdm9ax-Kp042788", u"I1M8GDM9AXKP042788", "I1M8GDM9AXKP042788"},
       {S::VIN, u"1M8GDM9AXKP042788", u"I1M8GDM9AXKP042788", "I1M8GDM9AXKP042788"},
       {S::VIN, u"WVWZZZ1JZ3W386752", u"IWVWZZZ1JZ3W386752", "IWVWZZZ1JZ3W386752"},
       {S::PZN, u"27580899", u"PZN-27580899", "-27580899"},
@@ -237,12 +238,75 @@ TEST(Linear, RefusesToLoseALetterOrDigit) {
       {S::DeutschePostIdentcode, u"5631024303134", "has 13 digits"},
       {S::OPC, u"12345678901", "has 11 digits"},
       {S::VIN, u"WVWZZZ1JZ3W386O52", "holds \"O\""},
+      {S::VIN, u"WVWZZZ1JZ3W38652", "has 16 characters"},
       {S::PZN, u"-2758089", "may be an old number with its check digit or a new one without"},
       {S::SwissPostParcel, u"QX123456785CH", "holds \"Q\""},
   };
   for (const auto& c : cases) {
     EXPECT_THAT(MessageFor(c.symbology, c.data), testing::HasSubstr(std::string(c.message)));
   }
+}
+
+// Letters, as capitals, and digits.
+std::string WhatCounts(TextView text) {
+  std::string kept;
+  for (const char16_t c : text) {
+    if (!symbology::IsSign(c)) kept += ToUtf8(Text(1, c));
+  }
+  std::ranges::transform(kept, kept.begin(),
+                         [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+  return kept;
+}
+
+// Whatever is drawn of random data holds all of it, but for a check digit that is computed anew.
+TEST(Linear, HoldsEveryLetterAndDigitOfItsData) {
+  constexpr TextView kTyped = u"00000111222333444555666777888999 -./()AZbx\u00E9\u0416";
+  std::mt19937 random(4);
+  int read = 0;
+  for (const S symbology : {S::Codabar,
+                            S::Code39Standard,
+                            S::Code93Standard,
+                            S::Code128,
+                            S::EAN8,
+                            S::EAN13,
+                            S::EAN14,
+                            S::SSCC18,
+                            S::UPCA,
+                            S::UPCE,
+                            S::ISBN,
+                            S::ISSN,
+                            S::ISMN,
+                            S::Interleaved2of5,
+                            S::ITF14,
+                            S::ITF6,
+                            S::VIN,
+                            S::DeutschePostIdentcode,
+                            S::DeutschePostLeitcode,
+                            S::OPC,
+                            S::PZN,
+                            S::SwissPostParcel,
+                            S::DatabarOmniDirectional}) {
+    for (int i = 0; i < 150; ++i) {
+      const TextView alphabet = i % 2 == 0 ? kDigits : kTyped;
+      const Text data = RandomText(random, 1, 20, alphabet);
+      std::string pattern;
+      try {
+        pattern = Encode(symbology, data).pattern;
+      } catch (const BarcodeException&) {
+        continue;
+      }
+      const auto readings = peers::ReadZxing(DrawPattern(pattern));
+      if (readings.empty()) continue;  // the judge passes over the shortest ones
+      ++read;
+      const std::string held = WhatCounts(FromUtf8(readings[0].text));
+      std::string typed = WhatCounts(data);
+      typed.erase(0, std::min(typed.find_first_not_of('0'), typed.size()));
+      const bool holdsAll = held.find(typed) != std::string::npos;
+      EXPECT_TRUE(holdsAll || held.find(typed.substr(0, typed.size() - 1)) != std::string::npos)
+          << static_cast<int64_t>(symbology) << " " << ToUtf8(data) << " " << readings[0].text;
+    }
+  }
+  EXPECT_GT(read, 700);
 }
 
 TEST(Linear, Code128DrawsGs1DataAgain) {
