@@ -60,15 +60,6 @@ bool IsSpace(char32_t codePoint) {
          codePoint == 0x2029 || codePoint == 0x3000;
 }
 
-bool UnicodeScripts::IsHebrew(char32_t c) {
-  return IsWithin(c, 0x0590, 0x05FF) || IsWithin(c, 0xFB1D, 0xFB4F);
-}
-
-bool UnicodeScripts::IsArabic(char32_t c) {
-  return IsWithin(c, 0x0600, 0x06FF) || IsWithin(c, 0x0750, 0x077F) ||
-         IsWithin(c, 0xFB50, 0xFDFF) || IsWithin(c, 0xFE70, 0xFEFF);
-}
-
 bool UnicodeScripts::IsWideCjk(char32_t c) {
   return IsWithin(c, 0x2E80, 0xA4CF) || IsWithin(c, 0xA960, 0xA97F) ||
          IsWithin(c, 0xAC00, 0xD7FF) || IsWithin(c, 0xF900, 0xFAFF) ||

@@ -27,8 +27,6 @@ bool IsNeverDrawn(char32_t codePoint);
 bool IsSpace(char32_t codePoint);
 
 struct UnicodeScripts {
-  static bool IsHebrew(char32_t c);
-  static bool IsArabic(char32_t c);
   // East Asian characters that fill a square.
   static bool IsWideCjk(char32_t c);
 };

@@ -72,13 +72,4 @@ std::vector<Text> FallbackFontTable::CandidateFamilies(const FontFace& current,
   return names;
 }
 
-std::shared_ptr<const FontFace> FallbackFontTable::FindFallbackFace(const FontFace& current,
-                                                                    char32_t codePoint) const {
-  for (const Text& name : CandidateFamilies(current, codePoint)) {
-    auto face = owner_.FindFace(name, kRegular);
-    if (face && face->Draws(codePoint)) return face;
-  }
-  return nullptr;
-}
-
 }  // namespace korvo::text

@@ -25,10 +25,6 @@ float FontFace::MeasureString(TextView text, float emSize) const {
   return static_cast<float>(width) / (static_cast<float>(unitsPerEm) / emSize);
 }
 
-bool FontFace::HasGlyph(char32_t codePoint) const {
-  return codePoint <= 256 || glyphMap->GetGlyph(codePoint).has_value();
-}
-
 Text FontFace::ToGlyphString(TextView text) const {
   Text result;
   for (size_t i = 0; i < text.size();) {

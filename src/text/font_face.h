@@ -28,8 +28,6 @@ class FontFace {
   // Adds up advances, without kerning; characters that the face lacks count as its default glyph.
   float MeasureString(TextView text, float emSize) const;
   int GetAdvanceWidth(char32_t codePoint) const;
-  // True up to U+0100 whatever the face holds.
-  bool HasGlyph(char32_t codePoint) const;
   // Whether the face has a glyph of the character's own, and not only one under another code.
   bool Draws(char32_t codePoint) const { return glyphMap->Holds(codePoint); }
   // The text with each character written as the code point that the font itself keys it by.

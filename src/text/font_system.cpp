@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include "common/limits.h"
+#include "text/fallback_font_table.h"
 #include "text/font_names.h"
 #include "text/installed_fonts.h"
 
@@ -35,15 +36,21 @@ std::shared_ptr<const FontFace> FontSystem::FindFaceWith(char32_t codePoint,
                                                          const FontFace& current) {
   const bool hasSerifs = FallbackFontTable::IsPreferredFamily(current.familyName);
   FacesByCharacter& known = knownCharacters_[hasSerifs ? 1 : 0];
-  {
-    const std::lock_guard lock(mutex_);
-    if (const auto found = known.find(codePoint); found != known.end()) return found->second;
-  }
-  auto face = fallbackTable_.FindFallbackFace(current, codePoint);
   const std::lock_guard lock(mutex_);
+  if (const auto found = known.find(codePoint); found != known.end()) return found->second;
+  auto face = FindOfScript(codePoint, current);
   if (!face) face = FindAnyFaceWith(codePoint);
   if (known.size() < limits::kMaxFallbackCharacters) known[codePoint] = face;
   return face;
+}
+
+std::shared_ptr<const FontFace> FontSystem::FindOfScript(char32_t codePoint,
+                                                         const FontFace& current) {
+  for (const Text& name : FallbackFontTable::CandidateFamilies(current, codePoint)) {
+    auto face = Find(name, kRegular);
+    if (face && face->Draws(codePoint)) return face;
+  }
+  return nullptr;
 }
 
 std::shared_ptr<const FontFace> FontSystem::FindAnyFaceWith(char32_t codePoint) {

@@ -408,6 +408,19 @@ TEST_F(EmfPlusText, PutsGlyphsWhereTheyBelong) {
   EXPECT_EQ(draw(0, Fields(std::pair(glyph, glyph))), text);
 }
 
+TEST_F(EmfPlusText, FindsTheSignsOfTheSymbolFont) {
+  const auto draw = [&](const std::string& family, const Bytes& signs) {
+    EmfPlus file = file_;
+    file.Define(3, kFont,
+                Fields(kVersion, 15.0f, 3, 0, 0, static_cast<int>(family.size()), Utf16(family)))
+        .Play(Type::kDrawString, 3 | kColor, Fields(kBlack, 99, 2, 0.f, 0.f, 0.f, 0.f, signs));
+    return FindInk(file);
+  };
+  const Rectangle delta = draw("Times New Roman", {0x94, 0x03, 0x94, 0x03});
+  EXPECT_GT(delta.width, 20);
+  EXPECT_EQ(draw("Symbol", {0x44, 0xF0, 0x44, 0xF0}), delta);
+}
+
 constexpr char kShapes[] = "tests/metafile/emfplus/data/shapes.emf";
 
 // One of everything, looked at beside what an office program makes of it.
