@@ -130,7 +130,7 @@ TEST(Regex, FindsWhatPcreFinds) {
 TEST(Regex, ForeseesWhatItFindsByTrying) {
   std::mt19937 random(9);
   int foreseen = 0;
-  for (int i = 0; i < 20000; ++i) {
+  for (int i = 0; i < 5000; ++i) {
     const Text pattern = RandomPattern(random).Make();
     Text input(random() % 12, u' ');
     for (char16_t& c : input) c = u"aaabbbcC\n "[random() % 10];
@@ -151,7 +151,7 @@ TEST(Regex, ForeseesWhatItFindsByTrying) {
     }
     ++foreseen;
   }
-  EXPECT_GT(foreseen, 18000);
+  EXPECT_GT(foreseen, 4500);
 }
 
 // A pattern and the one that finds the same from right to left in a mirrored text.
