@@ -251,6 +251,15 @@ TEST(Itf14, IsReadInsideItsFrame) {
   EXPECT_EQ(Read(peers::Turn(framed, 33), AllSupportedTypes), "ITF14 1234567890123|1\n");
 }
 
+// One in ten of all other numbers ends in a digit that would be their check digit: it must not be
+// taken off where nobody asked for them.
+TEST(DeutschePost, IsOnlyToldWhereItWasAskedFor) {
+  for (const char* digits : {"123456789016", "12345678901236", "1234567897"}) {
+    EXPECT_EQ(Read(kInterleaved2of5, digits, AllSupportedTypes),
+              "Interleaved2of5 " + std::string(digits) + "|\n");
+  }
+}
+
 TEST(DeutschePost, ReportsOtherLengthsAsInterleaved2of5) {
   EXPECT_EQ(Read(kInterleaved2of5, "1234567890", DeutschePostIdentcode),
             "Interleaved2of5 1234567890|\n");
