@@ -12,8 +12,9 @@ class ShapedText;
 
 // A text without line breaks, ready to be cut into lines.
 //
-// Latin, Greek and Cyrillic letters stand one behind the other, each as wide as its glyph. Those of
-// other scripts are joined, reordered and stacked, and run from right to left where they do so.
+// Latin, Greek and Cyrillic letters and the signs of East Asia stand one behind the other, each as
+// wide as its glyph. Letters of other scripts are joined, reordered and stacked, and run from right
+// to left where they do so.
 // Characters that the font lacks come from another one. Control characters are spaces.
 class Paragraph {
  public:
