@@ -122,7 +122,7 @@ class SymbologyRenderer {
   void ComputeLayout();
   void PlaceTexts();
   bool WidenForWords();
-  int QuietZone() const;  // between symbol and border, in pixels; 0 without a border
+  int QuietZone() const;  // in pixels; 0 where the margins alone decide
   bool HasSupplementText() const;
   RectangleF PlaceSupplementText() const;
   void PlaceHorizontally(int barsWidth);
@@ -144,6 +144,7 @@ class SymbologyRenderer {
   Text displayText_, checkText_, supplementText_;
   std::optional<PlacedText> text_, topText_, bottomText_;
   bool dropsLongTexts_ = false;  // instead of breaking them into more than two lines
+  bool keepsQuietZone_ = false;  // without a border, too
   int leastWidth_ = 0;           // of the picture, with autoResize
 };
 

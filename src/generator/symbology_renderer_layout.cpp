@@ -164,7 +164,7 @@ bool SymbologyRenderer::WidenForWords() {
 }
 
 int SymbologyRenderer::QuietZone() const {
-  if (metrics_.borderX == 0) return 0;
+  if (metrics_.borderX == 0 && !keepsQuietZone_) return 0;
   return (IsLinear(pattern_) ? kLinearQuietZone : kMatrixQuietZone) * metrics_.moduleWidth;
 }
 
@@ -407,12 +407,17 @@ void SymbologyRenderer::ChooseModuleWidth(Size target) {
   const int modules = static_cast<int>(std::min(pattern_.find('\n'), pattern_.size()));
   // No turn makes room for more than both sides together.
   const int widest = std::min((target.width + target.height) / modules, kMaxLength);
-  for (int width = widest; width > 0; --width) {
-    settings_.x = (width + 0.5f) * unitsPerPixel;
-    settings_.y = settings_.x * rowShape;
-    ComputeLayout();
-    const Size size = TurnedPictureSize();
-    if (size.width <= target.width && size.height <= target.height) return;
+  // The margins were chosen before anybody knew how wide a module is. Only where the smallest
+  // symbol has no room for a quiet zone they have to do.
+  for (const bool keepsQuietZone : {true, false}) {
+    keepsQuietZone_ = keepsQuietZone;
+    for (int width = widest; width > 0; --width) {
+      settings_.x = (width + 0.5f) * unitsPerPixel;
+      settings_.y = settings_.x * rowShape;
+      ComputeLayout();
+      const Size size = TurnedPictureSize();
+      if (size.width <= target.width && size.height <= target.height) return;
+    }
   }
   throw BarcodeException("The symbol does not fit into " + Describe(target) + ".");
 }

@@ -428,6 +428,23 @@ TEST(Drawing, GivesTextsTheWholeWidthOfAnAskedSize) {
   }
 }
 
+// Nobody knows before how wide a module will be, so that no margin can be chosen for it.
+TEST(Drawing, KeepsTheQuietZoneInAnAskedSize) {
+  GeneratorSettings settings = Settings(u"Korvo 128");
+  settings.unit = GraphicsUnit::Pixel;
+  settings.textPosition = TextPosition::None;
+  settings.SetMargins({0, 0, 0, 0});
+  for (const int width : {200, 500, 1200}) {
+    const auto pixels = GenerateRawPixels(settings, {width, 60});
+    const peers::GrayPicture picture = ToGray(pixels.data(), width, 60);
+    const uint8_t* row = &picture.pixels[static_cast<size_t>(30) * width];
+    const uint8_t* bar = std::find(row, row + width, 0);
+    const auto module = (std::find(bar, row + width, 255) - bar) / 2;  // the first bar has two
+    EXPECT_GE(bar - row, 10 * module) << width;
+    EXPECT_EQ(module, width / 154);  // 134 and the quiet zones
+  }
+}
+
 TEST(Drawing, FillsAnAskedSize) {
   std::mt19937 random(1);
   for (int i = 0; i < 60; ++i) {
