@@ -183,7 +183,7 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 /* What is drawn. Data serves linear symbols, Data2D the others; where one is empty the other is
    taken. SupData holds the two or five digits beside an EAN or UPC.
 
-   A letter or digit is never left out or changed: what a type cannot hold is refused, and the error
+   A letter or digit is never left out: what a type cannot hold is refused, and the error
    says why. In the last column, when check characters are computed, which are no part of your data:
    "asked" where UseChecksum is KORVO_CHECKSUM_ALWAYS, "usual" unless it is KORVO_CHECKSUM_NEVER.
 
