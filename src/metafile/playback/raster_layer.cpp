@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "common/limits.h"
 #include "common/numbers.h"
 #include "raster/image_file.h"
 #include "scene/budget.h"
@@ -12,8 +13,9 @@
 namespace korvo::metafile {
 namespace {
 
+// The layer is paid from the budget of the picture itself, twice, and again for what it combines.
 Size Halved(Size size) {
-  constexpr int64_t kMostPixels = 20'971'520;
+  constexpr int64_t kMostPixels = limits::kMaxScenePixels / 10;
   while (int64_t{size.width} * size.height > kMostPixels) {
     size = {std::max(size.width / 2, 1), std::max(size.height / 2, 1)};
   }
