@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <string>
+#include <string_view>
 
 #include "bench/reader_race.h"
 #include "tests/support/pages.h"
@@ -56,6 +57,21 @@ GrayPicture Finders(int side, int module) {
     const int ring = std::max(std::abs(column), std::abs(row));
     return ring <= 3 && ring != 2;
   });
+}
+
+// The middles of Aztec symbols, side by side.
+GrayPicture Bullseyes(int side) {
+  return Fill(side, [](int x, int y) {
+    const int ring = std::max(std::abs(x / 2 % 11 - 5), std::abs(y / 2 % 11 - 5));
+    return ring < 5 && ring % 2 == 0;
+  });
+}
+
+// The start and stop patterns of PDF417, with nothing between them.
+GrayPicture Guards(int side) {
+  constexpr std::string_view kGuards = "11111111010101000000111111101000101001000";
+  return Fill(side,
+              [=](int x, int y) { return y % 20 < 17 && kGuards[x % kGuards.size()] == '1'; });
 }
 
 GrayPicture PostalRows(int side) {
@@ -114,6 +130,8 @@ constexpr struct {
     {"small finders", [](int side) { return Finders(side, 2); }},
     {"finders", [](int side) { return Finders(side, 4); }},
     {"unreadable QR Code", UnreadableQrCode},
+    {"bullseyes", Bullseyes},
+    {"guards", Guards},
     {"postal rows", PostalRows},
     {"text", [](int side) { return peers::TextPage(side, side); }},
     {"halftone", [](int side) { return peers::HalftonePage(side, side); }},

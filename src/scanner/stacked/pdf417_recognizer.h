@@ -12,14 +12,14 @@ class ScanContext;
 //
 // EdgeLines goes across the image in several directions, GuardFinder puts together what looks like
 // start and stop patterns there, and Pdf417Reader reads the row indicators between two of them,
-// which tell the symbol's size and where its rows run. CodewordReader compares every codeword with
-// all 929 as blur of that degree would show them. MicroPDF417 symbols are found by their row
-// addresses and join there.
+// which tell the symbol's size and where its rows run. Where a truncated or damaged symbol has only
+// one of them, FindFarEdge goes on from there. CodewordReader compares every codeword with all 929
+// as blur of that degree would show them. MicroPDF417 symbols are found by their row addresses and
+// join there.
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
 
-  // Looks once more, and harder, for symbols that are left: everywhere if nobody has read anything,
-  // else where something is as dark as a symbol.
+  // Looks once more, and harder, for symbols that are left, where something is as dark as a symbol.
   static void ProcessHard(ScanContext& context);
 
   // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
