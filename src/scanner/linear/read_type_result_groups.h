@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <set>
 #include <vector>
@@ -24,6 +25,9 @@ class ReadTypeResultGroups {
   const DecodeResult& At(size_t symbol) const { return results_[symbol]; }
   // Whether a check character or enough lines prove the symbol, as far as they can.
   bool IsClear(size_t symbol) const;
+  bool AreClear(const Symbols& symbols) const {
+    return std::ranges::all_of(symbols, [this](size_t i) { return IsClear(i); });
+  }
   // Whether one of these symbols is sure to be one: its check character was right, or several lines
   // read the same. Symbols of few bars are found in others, too, and prove nothing.
   bool IsProved(const Symbols& symbols) const;

@@ -181,21 +181,18 @@ bool StripScanner::ScanRest() {
 bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
   bool found = false;
   for (const BarPlace& rest : UnreadParts(place)) {
+    // What is lower than the symbol beside it was missed by the strips across both.
     const bool isWhole = rest.Width() == place.Width();
-    found |= (isWhole ? ScanHard(place, number) : ScanBeside(rest, place, number)) ||
-             ScanCores(rest, number);
-  }
-  return found;
-}
-
-bool StripScanner::ScanBeside(const BarPlace& rest, const BarPlace& place, int number) {
-  // The strips across the place have missed what is lower.
-  constexpr double kLow = 0.5;
-  bool found = false;
-  for (const BarPlace& part : LinearRegionLocator::LocateWithin(context_.Gray(), rest)) {
-    if ((part.slant != 0 && found) || part.share < kClearShare) continue;
-    const bool isMissed = part.Length() < kLow * place.Length() && HasLongBars(part);
-    found = (isMissed && ScanClosely(part, number)) || ScanHard(part, number);
+    const auto parts = isWhole ? std::vector{rest}
+                               : LinearRegionLocator::LocateWithin(context_.Gray(), rest);
+    bool foundHere = false;
+    for (const BarPlace& part : parts) {
+      if (foundHere && part.slant != 0) continue;
+      foundHere = (!isWhole && part.share >= kClearShare && ScanClosely(part, number)) ||
+                  ScanHard(part, number);
+      found |= foundHere;
+    }
+    found |= foundHere || ScanCores(rest, number);
   }
   return found;
 }
@@ -208,20 +205,6 @@ bool StripScanner::IsRead(const BarPlace& place) const {
     if (!groups_.IsProvedAt(next.Middle())) return false;
   }
   return true;
-}
-
-void StripScanner::AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number) {
-  constexpr std::array kPlaces = {0.5, 0.25, 0.75, 0.375, 0.625, 0.125, 0.875};
-  const Look look{readers_, RegionScanLine::kFaint};
-  for (const size_t symbol : symbols) {
-    BarPlace bars = place;
-    static_cast<OrientedBox&>(bars) = OrientedBox::Fit(groups_.At(symbol).points, place.angle);
-    const double height = std::max(bars.Length() / (kPlaces.size() + 1), kLeastHeight);
-    for (const double part : kPlaces) {
-      if (groups_.IsClear(symbol) || context_.IsTimedOut()) break;
-      ScanStrip(bars, bars.alongMin + part * bars.Length() - height / 2, height, number, look);
-    }
-  }
 }
 
 std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
@@ -407,7 +390,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
     for (int i = step; i <= count; i += 2 * step) {
       const Symbols &before = *strips[i - step], &after = *strips[i + step];
       // An add-on alone does not tell that nothing else is there.
-      if (before == after && groups_.IsProved(before)) {
+      if (before == after && groups_.IsProved(before) && groups_.AreClear(before)) {
         strips[i] = before;
         continue;
       }
@@ -426,7 +409,6 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
       all.insert(strips[i]->begin(), strips[i]->end());
     }
   }
-  AskMoreStrips(place, all, number);
   found |= groups_.IsProved(all);
   placesRead_ += found;
   return found;

@@ -45,16 +45,11 @@ class StripScanner {
   // Begins with few strips and adds more between those that read different symbols, or none. Few
   // are enough where there are but few bars.
   bool ScanClosely(const BarPlace& place, int number, bool hasManyBars = true);
-  // Until they are clear: see ReadTypeResultGroups.
-  void AskMoreStrips(const BarPlace& place, const Symbols& symbols, int number);
   // Whether symbols that were read cover its middle from one side to the other.
   bool IsRead(const BarPlace& place) const;
   // Where no symbol was read yet, if another one may lie there.
   std::vector<BarPlace> UnreadParts(const BarPlace& place) const;
   bool ScanUnreadParts(const BarPlace& place, int number);
-  // For the rest of a place beside a symbol that was read. Another one may be harder to read there,
-  // or lower.
-  bool ScanBeside(const BarPlace& rest, const BarPlace& place, int number);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
   // Whether that showed nothing where the same bars were looked at.
