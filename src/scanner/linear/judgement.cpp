@@ -1,6 +1,8 @@
 #include "scanner/linear/judgement.h"
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
 #include "common/numbers.h"
 #include "scanner/linear/locating/result_places.h"
@@ -94,20 +96,35 @@ bool IsClearlyRead(const DecodeResult& result) {
 
 void DropDoubtful(ScanContext& context, DecodeResultList& results) {
   const ResultMap map(results);
-  const auto isDoubtful = [&](const DecodeResult& result) {
+  // The same bars often read as several types of a family, about which the picture says the same.
+  std::vector<std::optional<bool>> areWhole(results.size());
+  const auto isWhole = [&](size_t i, const std::vector<size_t>& near) {
+    for (const size_t k : near) {
+      if (areWhole[k] && results[k].points == results[i].points &&
+          ReaderRegistry::AreRelated(results[k].readType, results[i].readType)) {
+        return *areWhole[k];
+      }
+    }
+    areWhole[i] = IsWhole(context, results[i]);
+    return *areWhole[i];
+  };
+  const auto isDoubtful = [&](size_t i) {
+    const DecodeResult& result = results[i];
     const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
     if (!HasArea(result)) return false;
     if (traits.clearance) return !StandsAlone(context, result, *traits.clearance);
     if (traits.isProved) return false;
     const bool isShort = result.Text().size() <= traits.shortText;
-    return !IsClearlyRead(result) ||
-           result.confidence < (isShort ? kLeastOfShort : kLeastConfidence) ||
-           std::ranges::any_of(map.Near(result, 0),
-                               [&](size_t i) { return IsContested(result, results[i]); }) ||
-           !IsWhole(context, result);
+    if (!IsClearlyRead(result) ||
+        result.confidence < (isShort ? kLeastOfShort : kLeastConfidence)) {
+      return true;
+    }
+    const std::vector<size_t> near = map.Near(result, 0);
+    return std::ranges::any_of(near, [&](size_t k) { return IsContested(result, results[k]); }) ||
+           !isWhole(i, near);
   };
   std::vector<bool> doubts;
-  for (const DecodeResult& result : results) doubts.push_back(isDoubtful(result));
+  for (size_t i = 0; i < results.size(); ++i) doubts.push_back(isDoubtful(i));
   size_t index = 0;
   std::erase_if(results, [&](const DecodeResult&) { return doubts[index++]; });
 }

@@ -183,8 +183,8 @@ bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
   for (const BarPlace& rest : UnreadParts(place)) {
     // What is lower than the symbol beside it was missed by the strips across both.
     const bool isWhole = rest.Width() == place.Width();
-    const auto parts = isWhole ? std::vector{rest}
-                               : LinearRegionLocator::LocateWithin(context_.Gray(), rest);
+    const auto parts =
+        isWhole ? std::vector{rest} : LinearRegionLocator::LocateWithin(context_.Gray(), rest);
     bool foundHere = false;
     for (const BarPlace& part : parts) {
       if (foundHere && part.slant != 0) continue;

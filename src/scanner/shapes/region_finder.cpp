@@ -109,14 +109,25 @@ class Search {
         size_{image.Width() / kCell, image.Height() / kCell},
         isFree_(size_.width + 2, size_.height + 2) {
     cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
-    MeasureBlocks();
+    Blocks upper = MeasureBlocks(0), lower = MeasureBlocks(1);
     for (int row = 0; row < size_.height; ++row) {
+      Blocks next = MeasureBlocks(2 * row + 2);
       for (int column = 0; column < size_.width; ++column) {
-        cells_.push_back(CellAt({2 * column, 2 * row}));
-        IsFree({column, row}) = HasBars(cells_.back());
+        const size_t i = 2 * column;
+        const Change cell = Sum(&upper[i], &lower[i]);
+        cells_.push_back(cell);
+        if (IsFree({column, row}) = HasBars(cell); HasBars(cell)) continue;
+        // Low bars may end in each cell that they touch, but not half a cell farther on.
+        if (cell.Total() <= kLeastChange) continue;
+        const Point place{column, row};
+        const Change below = Sum(&lower[i], &next[i]), beside = Sum(&upper[i + 1], &lower[i + 1]);
+        if (HasBars(below)) low_.push_back({place, {0, 1}, below});
+        if (HasBars(beside)) low_.push_back({place, {1, 0}, beside});
       }
+      upper = std::move(next);
+      lower = MeasureBlocks(2 * row + 3);
     }
-    FindLowBars();
+    TakeLowBars();
     LeaveOutRules();
   }
 
@@ -139,46 +150,37 @@ class Search {
     return cell.Total() > kLeastChange && cell.Share() > kLeastShare;
   }
 
-  void MeasureBlocks() {
-    // One more than the cells have, for those that begin half a cell farther on.
-    blocks_.resize((2 * size_.width + 1) * (2 * size_.height + 1));
-    for (int row = 0; row < 2 * size_.height; ++row) {
-      Change* block = &blocks_[BlockIndex({0, row})];
-      const int top = row * kBlock;
-      for (int left = 0; left + kCell <= image_.Width(); left += kCell, block += 2) {
-        const bool isLast = left + kCell == image_.Width() || top + kBlock == image_.Height();
-        std::tie(block[0], block[1]) = isLast ? MeasureLast(image_, left, top)
-                                              : Measure(image_.Row(top) + left, image_.Width());
-      }
+  using Blocks = std::vector<Change>;
+
+  // Of a row of blocks, two for each cell and one more that is even.
+  Blocks MeasureBlocks(int row) const {
+    Blocks blocks(2 * size_.width + 1);
+    if (row >= 2 * size_.height) return blocks;
+    const int top = row * kBlock;
+    for (int column = 0; column < size_.width; ++column) {
+      const int left = column * kCell;
+      const bool isLast = left + kCell == image_.Width() || top + kBlock == image_.Height();
+      std::tie(blocks[2 * column], blocks[2 * column + 1]) =
+          isLast ? MeasureLast(image_, left, top) : Measure(image_.Row(top) + left, image_.Width());
     }
+    return blocks;
   }
-  size_t BlockIndex(Point block) const {
-    return static_cast<size_t>(block.y) * (2 * size_.width + 1) + block.x;
-  }
-  // The cell that begins with this block.
-  Change CellAt(Point first) const {
-    const Change *upper = &blocks_[BlockIndex(first)], *lower = upper + 2 * size_.width + 1;
+
+  // Of the cell whose first blocks these are.
+  static Change Sum(const Change* upper, const Change* lower) {
     Change cell = upper[0];
     for (const Change& block : {upper[1], lower[0], lower[1]}) cell += block;
     return cell;
   }
 
-  // Low bars may end in each cell that they touch, but not half a cell farther on.
-  void FindLowBars() {
-    std::vector<std::pair<Point, Change>> found;
-    for (int y = 0; y < size_.height; ++y) {
-      for (int x = 0; x < size_.width; ++x) {
-        if (IsFree({x, y}) || cells_[IndexOf({x, y})].Total() <= kLeastChange) continue;
-        for (const Point way : {Point{0, 1}, Point{1, 0}}) {
-          if (IsFree({x - way.x, y - way.y}) || IsFree({x + way.x, y + way.y})) continue;
-          const Change cell = CellAt({2 * x + way.x, 2 * y + way.y});
-          if (HasBars(cell)) found.emplace_back(Point{x, y}, cell);
-        }
-      }
-    }
-    for (const auto& [place, cell] : found) {
-      cells_[IndexOf(place)] = cell;
-      IsFree(place) = true;
+  // Where the cells around them have none.
+  void TakeLowBars() {
+    std::erase_if(low_, [&](const LowBars& bars) {
+      return IsFree(bars.cell - bars.way) || IsFree(bars.cell + bars.way);
+    });
+    for (const LowBars& bars : low_) {
+      cells_[IndexOf(bars.cell)] = bars.change;
+      IsFree(bars.cell) = true;
     }
   }
 
@@ -369,9 +371,14 @@ class Search {
   }
 
   const GrayImage& image_;
-  Size size_;                   // in cells
-  LargeVector<Change> blocks_;  // two in each direction for a cell
+  Size size_;  // in cells
   LargeVector<Change> cells_;
+  // Half a cell this way from a cell that has none.
+  struct LowBars {
+    Point cell, way;
+    Change change;
+  };
+  std::vector<LowBars> low_;
   // Whether it has bars that belong to no patch yet. One more on each side, where there are none.
   GrayImage isFree_;
   std::vector<Point> patch_;

@@ -9,6 +9,8 @@
 namespace korvo::scanner {
 namespace {
 
+// What rounding may leave of a quiet zone.
+constexpr float kLeastQuiet = 0.9f;
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
 constexpr float kUncheckedLead = 55;
 
@@ -113,12 +115,22 @@ ModuleCounts ModuleCountsOf(const TwoWidthSymbology& symbology, int elements) {
   return counts;
 }
 
+bool StandsBetweenQuietZones(const ScanLineBase& line, int first, int last,
+                             const LinearSymbology& symbology, float module) {
+  const SymbologyRules& rules = symbology.Rules();
+  module *= ScanLineBase::kPartsOfPixel;
+  return IsQuiet(line, first - 1, rules.quietZoneRatio * module) &&
+         IsQuiet(line, last + 1, rules.QuietZoneBehind() * module);
+}
+
 // The symbol from one bar to another, if a program moved its bars to whole pixels.
 template <typename Engine, typename Symbology>
 std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, int last,
                                           const Symbology& symbology) {
   for (const auto& [least, most] : ModuleCountsOf(symbology, last - first + 1)) {
     for (int modules = least; modules > 0 && modules <= most; ++modules) {
+      const float module = line.WidthOf(first, last) / modules;
+      if (!StandsBetweenQuietZones(line, first, last, symbology, kLeastQuiet * module)) continue;
       const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
       if (!unrounded) continue;
       auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
@@ -132,16 +144,23 @@ std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, i
 // between.
 template <typename Engine, typename Symbology>
 DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& symbology) {
+  // What elements measure on average: in pixels, where rounding matters, and in modules. Pictures
+  // of stripes have quiet zones everywhere.
+  constexpr float kWidestRounded = 8, kWidestElement = 2.5f;
+  constexpr int kMostTries = 40;
   DecodeResultList found;
+  int tries = 0;
   const int end = static_cast<int>(line.GetRuns().size());
   const int elements = symbology.MinElementCount();
   for (int first = FindStart(line, 1, symbology); first < end - elements;
        first = FindStart(line, first + 2, symbology)) {
-    const auto begin = line.GetRuns().begin() + first;
-    const int narrowest = *std::min_element(begin, begin + symbology.StartElementCount());
     const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
     for (int last = first + elements - 1; last < most; last += 2) {
-      if (!IsQuiet(line, last + 1, symbology.Rules().QuietZoneBehind() * narrowest)) continue;
+      const float element = line.WidthOf(first, last) / (last - first + 1);
+      if (element > kWidestRounded) break;
+      if (!StandsBetweenQuietZones(line, first, last, symbology, element / kWidestElement))
+        continue;
+      if (++tries > kMostTries) return found;
       if (auto result = DecodeRounded<Engine>(line, first, last, symbology)) {
         first = last;
         found.push_back(std::move(*result));
@@ -177,9 +196,13 @@ template <typename Engine, typename Symbology>
 DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
   DecodeResultList results = line.Remember(symbology.Family(), [&] {
     const auto& family = static_cast<const Symbology&>(symbology.Family());
+    // Where no check character proves a text, rounding may make another one of it.
+    constexpr bool kIsProved = !std::is_same_v<Engine, TwoWidthScanEngine>;
+    const bool isRounded = line.IsRounded();
     DecodeResultList found;
-    if (line.IsWholePixels()) found = DecodeRoundedLine<Engine>(line, family);
+    if (isRounded && !kIsProved) found = DecodeRoundedLine<Engine>(line, family);
     if (found.empty()) found = DecodeLine<Engine>(line, family);
+    if (isRounded && kIsProved && found.empty()) found = DecodeRoundedLine<Engine>(line, family);
     if (found.empty() && line.IsBlurred()) found = SecondPassDecoder::Decode(line, family);
     return found;
   });

@@ -13,6 +13,12 @@ void ScanLineBase::SetRuns(RunLengthList runs) {
   constexpr double kNearlyAll = 0.9;
   const auto whole = std::ranges::count_if(runs_, [](int run) { return run % kPartsOfPixel == 0; });
   isWholePixels_ = static_cast<double>(whole) >= kNearlyAll * static_cast<double>(runs_.size());
+  isRounded_ = isWholePixels_ && runs_.size() > 2 && [&] {
+    const std::span bars = std::span(runs_).subspan(1, runs_.size() - 2);
+    const int narrowest = std::ranges::min(bars);
+    return narrowest < 2 * kPartsOfPixel ||
+           std::ranges::any_of(bars, [&](int run) { return run % narrowest != 0; });
+  }();
 }
 
 bool ScanLineBase::IsStriped() const {

@@ -38,6 +38,8 @@ class ScanLineBase {
   }
   // Whether nearly all runs are whole pixels: a program drew them so, and rounded them to that.
   bool IsWholePixels() const { return isWholePixels_; }
+  // Whether it may have moved edges for that: modules are no whole pixels.
+  bool IsRounded() const { return isRounded_; }
   // Whether nearly all bars are as far from the next as from the one before, and there are many:
   // those of blinds, cloth and grilles are, those of symbols are not.
   bool IsStriped() const;
@@ -55,7 +57,7 @@ class ScanLineBase {
  private:
   RunLengthList runs_;
   std::vector<int> offsets_;
-  bool isWholePixels_ = false;
+  bool isWholePixels_ = false, isRounded_ = false;
 };
 
 // What tells how blurred bars on a line read.
