@@ -17,7 +17,8 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kLeastLength = 8;  // of an edge, in pixels
+constexpr int kLeastLength = 8;   // of an edge, in pixels
+constexpr double kLeastSide = 9;  // of the longer one, in pixels and in modules
 constexpr float kMostSlope = 1.1f;
 constexpr double kMostRatio = 9;  // of two legs: 8 by 32 modules, and seen from aside or squeezed
 constexpr size_t kMostFound = 10000;
@@ -307,7 +308,10 @@ class EdgeScanner {
   void Mark(const Edge& edge, int row) {
     for (int y = row + rowStep_; y <= edge.last; y += rowStep_) {
       const int x = static_cast<int>(std::lround(edge.BentAt(y)));
-      for (const int near : {x - 1, x, x + 1}) known_.SetPixel(near, y / rowStep_, 1);
+      // Another one may lie a pixel aside, the other way round.
+      for (const int near : {x - 1, x, x + 1}) {
+        if (rows_.IsEdge(y, near, edge.darkAfter)) known_.SetPixel(near, y / rowStep_, 1);
+      }
     }
   }
 
@@ -422,14 +426,17 @@ class CornerFinder {
       std::swap(upper, right);
     }
     const double lengthA = Length(a), lengthB = Length(b);
+    // The smallest symbols have 10 by 10 modules, or 8 by 18.
+    if (std::max(lengthA, lengthB) < kLeastSide) return std::nullopt;
     if (std::min(lengthA, lengthB) < kLeastLength - 0.5) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostRatio * std::min(lengthA, lengthB)) return std::nullopt;
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
     const double module = Module(legs);
-    constexpr double kLeastModules = 5, kMostModules = 360;
+    constexpr double kLeastModules = 6, kMostModules = 700;
     if (std::min(lengthA, lengthB) < kLeastModules * module) return std::nullopt;
+    if (std::max(lengthA, lengthB) < kLeastSide * module) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
     const auto toFloat = [](PointD p) {
@@ -456,8 +463,9 @@ class CornerFinder {
       const double longest = leg.Length() / 5;
       for (const double place : kPlaces) {
         const PointD edge = leg.At(place);
-        *width = 1.5;
-        while (*width < longest && IsDark(edge + leg.inwards * *width)) *width += 0.5;
+        *width = 1;
+        // Between the edges of pixels and their middles, where both ways show the same.
+        while (*width < longest && IsDark(edge + leg.inwards * (*width + 0.25))) *width += 0.5;
         ++width;
       }
     }
