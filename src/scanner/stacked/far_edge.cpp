@@ -37,11 +37,15 @@ class KnownPart {
     }
   }
 
-  // Moves it to where its edges are in the image; returns the share of them that are there.
-  float Fit() {
-    constexpr int kRounds = 3;
+  // Moves it to where its edges are in the image, `least` times and more if they are not there yet;
+  // returns the share of them that are.
+  float Fit(int least) {
+    constexpr int kMost = 3;
+    constexpr float kPlainShare = 0.97f;
     float share = 0;
-    for (int round = 0; round < kRounds; ++round) share = grid_.Fit(image_, modules_);
+    for (int round = 0; round < kMost && (round < least || share < kPlainShare); ++round) {
+      share = grid_.Fit(image_, modules_);
+    }
     return share;
   }
 
@@ -147,14 +151,15 @@ std::optional<RowFrame> FindFarEdge(const GrayImage& image, const SymbolFrame& f
                                     const Pdf417RowIndicators& size) {
   constexpr float kLeastShare = 0.6f;
   KnownPart part(image, frame, rows, blur, size);
-  if (part.Fit() < kLeastShare) return std::nullopt;
+  // All that follows goes on from these few modules.
+  if (part.Fit(3) < kLeastShare) return std::nullopt;
   const int modules = kCodeword * (size.columns + 2);
   const int near = frame.hasLeft ? 0 : modules, far = modules - near;
   const SymbolEdge nearEdge = part.EdgeAt(near);
   const RowPlaces nearRows = part.RowsAt(near);
   for (int column = 0; column < size.columns; ++column) {
     part.Grow();
-    if (part.Fit() < kLeastShare) return std::nullopt;
+    if (part.Fit(1) < kLeastShare) return std::nullopt;
   }
   RowFrame whole{
       {nearEdge, part.EdgeAt(far), static_cast<double>(modules)}, nearRows, part.RowsAt(far)};
