@@ -385,8 +385,10 @@ Verdict Judge(const Scene& scene, const std::vector<Found>& found, bool isOwnTyp
     for (const SharpText& text : label.texts) left.emplace_back(&label, text);
   }
   for (const Found& one : found) {
+    const auto isSame = [&](const auto& truth) { return one.text == truth.second.text; };
     const auto tells = [&](const auto& truth) { return Tells(one.text, one.check, truth.second); };
-    const auto truth = std::ranges::find_if(left, tells);
+    auto truth = std::ranges::find_if(left, isSame);
+    if (truth == left.end()) truth = std::ranges::find_if(left, tells);
     if (truth == left.end()) {
       verdict.wrong.push_back(one);
     } else {

@@ -6,6 +6,7 @@
 
 #include "common/numbers.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/code16k_reader.h"
 
 namespace korvo::scanner {
@@ -60,6 +61,17 @@ std::vector<Point> CornersOf(const DecodeResultList& rows, int count) {
   return {first.points[0], first.points[1], last.points[2], last.points[3]};
 }
 
+// Rows whose symbol is not whole tell nothing but what their bars are. A text of narrow and wide
+// bars that nothing proves is none of theirs.
+void DropMisreadRows(const DecodeResultList& rows, DecodeResultList& results) {
+  std::erase_if(results, [&](const DecodeResult& result) {
+    if (ReaderRegistry::TraitsOf(result.readType).isProved || !result.checkText.empty())
+      return false;
+    return std::ranges::any_of(rows,
+                               [&](const DecodeResult& row) { return AreInOnePlace(result, row); });
+  });
+}
+
 }  // namespace
 
 void AssembleCode16K(DecodeResultList& results) {
@@ -68,6 +80,7 @@ void AssembleCode16K(DecodeResultList& results) {
       [](const DecodeResult& result) { return result.readType != BarCodeReadType::Code16K; });
   DecodeResultList rows(std::make_move_iterator(first), std::make_move_iterator(results.end()));
   results.erase(first, results.end());
+  DropMisreadRows(rows, results);
   for (const DecodeResultList& stack : ToStacks(std::move(rows))) {
     auto symbol = Code16KReader::DecodeCandidate(stack);
     if (!symbol) continue;
