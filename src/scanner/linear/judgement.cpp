@@ -50,7 +50,8 @@ bool StandsAlone(const ScanContext& context, const DecodeResult& result,
   const bool hasManyBars = bars >= clearance.manyBars;
   if (!hasManyBars && HeightOf(result) < clearance.leastOfFew * result.module) return false;
   if (context.ReadTypeMask() == result.readType) return around.IsLightBeside(quietZone);
-  if (!around.Shows(quietZone)) return false;
+  const int page = std::max(context.Gray().Width(), context.Gray().Height());
+  if (clearance.leastOfPage * page > HeightOf(result) || !around.Shows(quietZone)) return false;
   if (hasManyBars) return around.IsLightBeside(quietZone);
   return around.IsLightBeyond() &&
          around.IsLightBeside(std::max(

@@ -42,6 +42,7 @@ constexpr SymbolTraits kPharmacode = {.bars = Bars::Others,
                                                              .quietZone = 7,
                                                              .manyBars = 7,
                                                              .leastOfFew = 12,
+                                                             .leastOfPage = 1 / 70.0,
                                                              .ofWidth = 0.3,
                                                              .ofHeight = 0.8}};
 constexpr SymbolTraits kPatchCode = {

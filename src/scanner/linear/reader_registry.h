@@ -27,6 +27,9 @@ struct Clearance {
   // symbol, what else must be clear beside it.
   int manyBars = 0;
   double leastOfFew = 0;
+  // Words on a page are low, too: how high it must be, as a part of the page, where a scan asks for
+  // other types as well.
+  double leastOfPage = 0;
   double ofWidth = 0, ofHeight = 0;
 };
 

@@ -75,6 +75,20 @@ TEST(Pharmacode, NeedsNoMoreThanItsQuietZones) {
   }
 }
 
+// Words on a page look like one, too.
+TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
+  const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 9}, "1234", 2);
+  for (const auto& [height, isTold] : {std::pair{900, true}, {1400, false}}) {
+    peers::GrayPicture page(600, height);
+    peers::Paste(page, symbol, 200, 300);
+    const auto read = [&](BarCodeReadType types) {
+      return Describe(ScanPicture(page, {.readTypes = types}));
+    };
+    EXPECT_EQ(read(BarCodeReadType::Pharmacode), "Pharmacode 1234|\n") << height;
+    EXPECT_EQ(!read(BarCodeReadType::AllSupportedTypes).empty(), isTold) << height;
+  }
+}
+
 // A label cut out at its quiet zones.
 TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
   const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
