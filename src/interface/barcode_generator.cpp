@@ -20,8 +20,8 @@ generator::TextPosition PositionOfText(const BarcodeSettings& settings) {
                                    : generator::TextPosition::Above;
 }
 
-// What one picture is drawn from. It checks what it is given; some options out of range are passed
-// over and keep their defaults.
+}  // namespace
+
 generator::GeneratorSettings ToGeneratorSettings(const BarcodeSettings& from) {
   generator::GeneratorSettings to;
   to.symbology = ToSymbologyFlag(from.type);
@@ -87,8 +87,6 @@ generator::GeneratorSettings ToGeneratorSettings(const BarcodeSettings& from) {
   to.dataMatrixSymbolShape = static_cast<int32_t>(from.dataMatrixSymbolShape);
   return to;
 }
-
-}  // namespace
 
 BarCodeGenerator::BarCodeGenerator(std::shared_ptr<const BarcodeSettings> settings)
     : settings_(std::move(settings)) {

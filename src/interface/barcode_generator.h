@@ -3,9 +3,14 @@
 #include <memory>
 #include <vector>
 
+#include "generator/settings.h"
 #include "interface/barcode_settings.h"
 
 namespace korvo::interface {
+
+// What one picture is drawn from. Each property passes here, once: it is checked, and some options
+// out of range are passed over and keep the generator's defaults.
+generator::GeneratorSettings ToGeneratorSettings(const BarcodeSettings& from);
 
 // Draws the barcode that a settings object describes. The settings are shared with the caller:
 // what changes in them shows in the next picture. Any number of threads may draw at once.

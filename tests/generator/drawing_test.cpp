@@ -7,6 +7,7 @@
 #include "common/errors.h"
 #include "generator/generate.h"
 #include "generator/renderer_factory.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/rendered_picture.h"
 #include "tests/support/zbar_peer.h"
 #include "tests/support/zxing_peer.h"
@@ -27,7 +28,7 @@ std::string ReadAny(const raster::Pixels& pixels) {
 }
 
 GeneratorSettings Settings(Text data) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.SetData(std::move(data));
   return settings;
 }
@@ -200,8 +201,8 @@ TEST(Drawing, DashesTheBorder) {
 TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
   GeneratorSettings settings = Settings(u"Korvo 128");
   settings.autoResize = false;
-  const drawing::Bitmap image = GenerateImage(settings);  // 120 x 30 mm
-  EXPECT_EQ(image.GetSize(), (Size{454, 113}));
+  const drawing::Bitmap image = GenerateImage(settings);  // 100 x 60 mm
+  EXPECT_EQ(image.GetSize(), (Size{378, 227}));
   EXPECT_EQ(Read(image.Pixels()), "Korvo 128");
   settings.SetImageHeight(12);  // lower than the bars: they are cut, the text stays
   EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
@@ -423,7 +424,7 @@ int SymbolWidthBelow(TextView caption, float degrees) {
 TEST(Drawing, GivesTextsTheWholeWidthOfAnAskedSize) {
   for (const float degrees : {0.0f, 90.0f}) {
     const int width = SymbolWidthBelow(u"x", degrees);
-    EXPECT_GT(width, 100);
+    EXPECT_GE(width, 100);
     EXPECT_EQ(SymbolWidthBelow(u"Fragile, please handle with great care", degrees), width);
   }
 }

@@ -5,6 +5,7 @@
 #include "common/errors.h"
 #include "generator/linear/code128_renderer.h"
 #include "generator/renderer_factory.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/zxing_peer.h"
 
@@ -43,7 +44,7 @@ TEST(Code128, ReadsBackAsGiven) {
     texts.push_back(text);
   }
   for (const Text& text : texts) {
-    GeneratorSettings settings;
+    GeneratorSettings settings = CallerSettings();
     settings.SetData(text);
     settings.code128SetMode = static_cast<int>(random() % 5);
     const auto renderer = SymbologyFactory::Create(settings);
@@ -56,7 +57,7 @@ TEST(Code128, ReadsBackAsGiven) {
 }
 
 TEST(Code128, AlwaysHasItsCheckCharacter) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.SetData(u"A1");
   settings.showCheckSumChar = true;
   for (int mode : {0, 1, 2, 3}) {
@@ -71,7 +72,7 @@ TEST(Code128, AlwaysHasItsCheckCharacter) {
 }
 
 TEST(LinearData, IsRefusedWhenTooLong) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.SetData(Text(32767, u'1'));
   EXPECT_NO_THROW(SymbologyFactory::Create(settings)->PrepareEncoding());
   settings.SetData(Text(32768, u'1'));

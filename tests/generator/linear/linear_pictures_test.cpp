@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "generator/generate.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/rendered_picture.h"
 #include "tests/support/zxing_peer.h"
 
@@ -41,7 +42,7 @@ TEST(LinearPictures, AreReadAtEveryResolutionAndTurn) {
   for (const auto& c : cases) {
     for (const float dpi : {96, 203, 300, 600}) {
       // Every symbology meets every resolution; the other settings take turns.
-      GeneratorSettings settings;
+      GeneratorSettings settings = CallerSettings();
       settings.symbology = c.symbology;
       settings.SetData(Text(c.data));
       settings.SetResolution({dpi, dpi});

@@ -7,6 +7,7 @@
 #include "generator/ean_pattern.h"
 #include "generator/renderer_factory.h"
 #include "symbology/text_filter.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -25,7 +26,7 @@ struct Encoded {
 };
 
 Encoded Encode(S symbology, TextView data, CheckSumMode checksum = BySymbology) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = symbology;
   settings.data = data;
   settings.useChecksum = checksum;
@@ -360,7 +361,7 @@ TEST(Linear, RefusesWhatWouldNameAnotherNumber) {
 }
 
 TEST(Linear, CodabarStartsAndStopsWithItsLetters) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = S::Codabar;
   settings.data = u"0123456789-$:/.+";
   settings.showStartCharAndStopChar = true;

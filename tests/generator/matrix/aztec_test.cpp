@@ -6,6 +6,7 @@
 #include "common/errors.h"
 #include "generator/matrix/aztec_high_level_encoder.h"
 #include "generator/renderer_factory.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -15,7 +16,7 @@ namespace korvo::generator {
 namespace {
 
 std::string Pattern(const Text& text, int layers = 0, int errorCorrection = 23) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = SymbologyType::Aztec;
   settings.aztecLayers = layers;
   settings.SetAztecErrorCorrection(errorCorrection);

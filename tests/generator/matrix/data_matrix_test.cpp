@@ -6,6 +6,7 @@
 #include "generator/matrix/data_matrix_encoder.h"
 #include "generator/renderer_factory.h"
 #include "symbology/function_characters.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -19,7 +20,7 @@ using symbology::DataMatrixSizeTable;
 
 std::string Pattern(const Text& text, int rows = 0, int columns = 0,
                     SymbologyType symbology = SymbologyType::DataMatrix) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = symbology;
   settings.rowCount = rows;
   settings.columnCount = columns;

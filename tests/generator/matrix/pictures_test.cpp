@@ -2,6 +2,7 @@
 
 #include "drawing/graphics.h"
 #include "generator/generate.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/rendered_picture.h"
 #include "tests/support/zxing_peer.h"
 
@@ -32,7 +33,7 @@ TEST(MatrixPictures, AreReadAtEveryResolutionAndTurn) {
   int round = 0;
   for (const auto& c : cases) {
     for (const float dpi : {96, 203, 300, 600}) {
-      GeneratorSettings settings;
+      GeneratorSettings settings = CallerSettings();
       settings.symbology = c.symbology;
       settings.SetData(Text(c.data));
       settings.SetResolution({dpi, dpi});
@@ -57,7 +58,7 @@ TEST(MatrixPictures, AreReadAtEveryResolutionAndTurn) {
 TEST(MatrixPictures, QrCodesAreReadUnderALogo) {
   for (const size_t length : {1, 14, 15, 40, 300, 1300, 2331, 2953}) {
     for (const auto& logo : {Logo(50, 50), Logo(90, 60), Logo(30, 200)}) {
-      GeneratorSettings settings;
+      GeneratorSettings settings = CallerSettings();
       settings.symbology = SymbologyType::QR;
       settings.x = 1;
       settings.SetData(Text(length, u'k'));

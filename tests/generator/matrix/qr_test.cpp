@@ -7,6 +7,7 @@
 #include "generator/matrix/qr_encoder.h"
 #include "generator/renderer_factory.h"
 #include "symbology/qr_tables.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -16,7 +17,7 @@ namespace korvo::generator {
 namespace {
 
 std::string Pattern(const Text& text, QRCodeECL level, QRCodeDataMode mode = QRCodeDataMode::Auto) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = SymbologyType::QR;
   settings.qrCodeEcl = level;
   settings.qrCodeDataMode = mode;

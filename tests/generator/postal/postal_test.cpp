@@ -5,6 +5,7 @@
 
 #include "common/errors.h"
 #include "generator/renderer_factory.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -23,7 +24,7 @@ struct Encoded {
 
 Encoded Encode(S symbology, TextView data, CheckSumMode checksum = CheckSumMode::BySymbology,
                int formatCode = 11) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = symbology;
   settings.data = data;
   settings.useChecksum = checksum;

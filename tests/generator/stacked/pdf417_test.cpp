@@ -7,6 +7,7 @@
 #include "generator/renderer_factory.h"
 #include "generator/stacked/pdf417_data_encoder.h"
 #include "symbology/pdf417_tables.h"
+#include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/zint_peer.h"
@@ -19,7 +20,7 @@ using Mode = Pdf417DataMode;
 using Codewords = Pdf417Codewords;
 
 GeneratorSettings Settings(const Text& text, Mode mode = Mode::Auto, int level = 0) {
-  GeneratorSettings settings;
+  GeneratorSettings settings = CallerSettings();
   settings.symbology = SymbologyType::Pdf417;
   settings.pdf417DataMode = mode;
   settings.pdf417Ecl = static_cast<Pdf417ECL>(level);
