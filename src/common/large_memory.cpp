@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdint>
 #include <cstdlib>
 #include <mutex>
 #include <new>
@@ -26,7 +27,7 @@ namespace {
 
 constexpr size_t kSmall = 64 << 10;
 constexpr size_t kHugePage = 2 << 20;
-constexpr size_t kMostKept = 80 << 20;  // all images of a scan of 12 megapixels
+constexpr size_t kMostKept = 128 << 20;  // all images of eight usual scans, or of a large one
 
 struct Block {
   void* memory;
@@ -78,6 +79,24 @@ void* TakeKept(size_t size) {
   return memory;
 }
 
+// Straight from the system: a block of malloc's that is kept would hold on to all that was freed
+// around it, in the heap of each thread.
+void* Map(size_t size) {
+  const bool huge = size >= kHugePage;
+  const size_t more = huge ? kHugePage : 0;  // to begin at a huge page
+  void* mapped =
+      mmap(nullptr, size + more, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (mapped == MAP_FAILED) throw std::bad_alloc();
+  if (!huge) return mapped;
+  const auto first = reinterpret_cast<uintptr_t>(mapped);
+  const uintptr_t begin = (first + kHugePage - 1) / kHugePage * kHugePage;
+  if (begin > first) munmap(mapped, begin - first);
+  if (begin < first + more) munmap(reinterpret_cast<void*>(begin + size), first + more - begin);
+  void* memory = reinterpret_cast<void*>(begin);
+  madvise(memory, size, MADV_HUGEPAGE);
+  return memory;
+}
+
 }  // namespace
 
 void* AllocateLarge(size_t bytes) {
@@ -85,11 +104,7 @@ void* AllocateLarge(size_t bytes) {
   if (bytes < kSmall) return ::operator new(bytes);
   const size_t size = SharedSize(bytes);
   if (void* memory = TakeKept(size)) return memory;
-  const bool huge = size >= kHugePage;
-  void* memory = std::aligned_alloc(huge ? kHugePage : 4096, size);
-  if (!memory) throw std::bad_alloc();
-  if (huge) madvise(memory, size, MADV_HUGEPAGE);
-  return memory;
+  return Map(size);
 }
 
 void FreeLarge(void* memory, size_t bytes) {
@@ -98,11 +113,14 @@ void FreeLarge(void* memory, size_t bytes) {
   Kept& kept = KeptBlocks();
   const std::lock_guard lock(kept.mutex);
   while (!kept.blocks.empty() && kept.size + size > kMostKept) {
-    std::free(kept.blocks.front().memory);
+    munmap(kept.blocks.front().memory, kept.blocks.front().size);
     kept.size -= kept.blocks.front().size;
     kept.blocks.erase(kept.blocks.begin());
   }
-  if (size > kMostKept) return std::free(memory);
+  if (size > kMostKept) {
+    munmap(memory, size);
+    return;
+  }
   kept.blocks.push_back({memory, size});
   kept.size += size;
 }

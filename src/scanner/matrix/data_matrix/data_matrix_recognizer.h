@@ -14,7 +14,8 @@ class ScanContext;
 // until they look like the picture.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
-  // For pictures that showed nothing to any reader.
+  // For pictures that showed nothing to any reader: symbols of round dots, whose edges are straight
+  // in a view half as large.
   static void ProcessHard(ScanContext& context);
 };
 
