@@ -4,15 +4,15 @@
 #include <map>
 #include <random>
 
+#include "extras/scanner/line_segment_detector.h"
+#include "extras/scanner/local_stats.h"
+#include "extras/scanner/shape_analyzer.h"
 #include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/gray_image_ops.h"
-#include "scanner/imaging/local_stats.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/scan_pipeline.h"
-#include "scanner/shapes/line_segment_detector.h"
 #include "scanner/shapes/region_finder.h"
-#include "scanner/shapes/shape_analyzer.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"

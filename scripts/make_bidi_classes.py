@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes src/text/bidi_classes.inc: the bidirectional classes of Unicode 5.1 for U+0000 to U+FFFF.
+"""Writes src/extras/text/bidi_classes.inc: the bidirectional classes of Unicode 5.1 for U+0000 to U+FFFF.
 
 Needs Debian's package unicode-data, which holds today's Unicode: characters that are younger than
 5.1 are left out, and the few whose class has changed since get the old one.
@@ -44,7 +44,7 @@ for code, count, name in runs:
         line = ""
     line += (" " if line else "") + item
 lines.append(line)
-pathlib.Path(__file__).parent.parent.joinpath("src/text/bidi_classes.inc").write_text(
+pathlib.Path(__file__).parent.parent.joinpath("src/extras/text/bidi_classes.inc").write_text(
     "\n".join(lines) + "\n")
 for name in CLASSES[1:]:
     print(name, sum(run[2] == name for run in runs))

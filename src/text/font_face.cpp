@@ -1,11 +1,7 @@
 #include "text/font_face.h"
 
-#include <mutex>
-
-#include "common/errors.h"
 #include "text/code_points.h"
 #include "text/sfnt_font_parser.h"
-#include "text/tables/positioning_table.h"
 
 namespace korvo::text {
 
@@ -49,51 +45,6 @@ void FontFace::SetNames(const FontNameStore& names) {
   if (const Text* name = names.GetName(NameId::PostScript)) postScriptName = *name;
   const Text separator = u"\n";
   faceKey_ = fullName + separator + familyName + separator + FromUtf8(std::to_string(style));
-}
-
-std::unique_ptr<CffFont> FontFace::ReadCffFont() const {
-  if (!hasCffOutlines) return nullptr;
-  const std::unique_ptr<Stream> stream = fontFile->OpenRead();
-  SfntTableDirectory directory(*stream);
-  directory.SelectFace(faceIndex);
-  return CffFont::Read(directory.ReadTableBytes("CFF "));
-}
-
-struct FontFace::Kerning {
-  std::once_flag isRead;
-  std::optional<KernTable> pairs;
-  std::optional<OpenTypePositioningTable> positioning;
-
-  // A font whose kerning is broken is drawn without.
-  void Read(const FontFile& file, int faceIndex) {
-    try {
-      const std::unique_ptr<Stream> stream = file.OpenRead();
-      SfntTableDirectory directory(*stream);
-      directory.SelectFace(faceIndex);
-      if (directory.HasTable("GPOS")) {
-        positioning = OpenTypePositioningTable::Read(directory.ReadTableBytes("GPOS"));
-      }
-      if (directory.HasTable("kern")) {
-        pairs = KernTable::Read(BigEndianBinaryReader(directory.ReadTableBytes("kern")));
-      }
-    } catch (const Exception&) {
-    }
-  }
-};
-
-void FontFace::KerningDeleter::operator()(Kerning* kerning) const { delete kerning; }
-
-std::unique_ptr<FontFace::Kerning, FontFace::KerningDeleter> FontFace::MakeKerning() {
-  return std::unique_ptr<Kerning, KerningDeleter>(new Kerning);
-}
-
-int FontFace::GetPairKerning(char32_t first, char32_t second, bool usePositioningTable) const {
-  std::call_once(kerning_->isRead, [this] { kerning_->Read(*fontFile, faceIndex); });
-  const auto left = static_cast<uint16_t>(glyphMap->GetGlyphOrDefault(first).glyphId);
-  const auto right = static_cast<uint16_t>(glyphMap->GetGlyphOrDefault(second).glyphId);
-  const int kerning = kerning_->pairs ? kerning_->pairs->GetKerning(left, right) : 0;
-  if (kerning != 0 || !usePositioningTable || !kerning_->positioning) return kerning;
-  return kerning_->positioning->GetPairAdjustment(left, right);
 }
 
 }  // namespace korvo::text

@@ -7,7 +7,6 @@
 
 #include "common/text.h"
 #include "text/char_to_glyph_map.h"
-#include "text/tables/cff_font.h"
 #include "text/tables/font_file.h"
 #include "text/tables/name_table.h"
 #include "text/tables/sfnt_tables.h"
@@ -32,13 +31,6 @@ class FontFace {
   bool Draws(char32_t codePoint) const { return glyphMap->Holds(codePoint); }
   // The text with each character written as the code point that the font itself keys it by.
   Text ToGlyphString(TextView text) const;
-
-  // How much farther apart two characters stand than their advances say, in design units. The first
-  // call reads the font's kerning, once for all threads.
-  int GetPairKerning(char32_t first, char32_t second, bool usePositioningTable = true) const;
-
-  // The table of PostScript outlines, read anew each time; null for a face with TrueType outlines.
-  std::unique_ptr<CffFont> ReadCffFont() const;
 
   // Tells faces apart in caches.
   const Text& GetFaceKey() const { return faceKey_; }
@@ -69,14 +61,7 @@ class FontFace {
   int faceIndex = 0;  // in the file
 
  private:
-  struct Kerning;
-  struct KerningDeleter {
-    void operator()(Kerning* kerning) const;
-  };
-  static std::unique_ptr<Kerning, KerningDeleter> MakeKerning();
-
   Text faceKey_;
-  std::unique_ptr<Kerning, KerningDeleter> kerning_ = MakeKerning();
 };
 
 }  // namespace korvo::text

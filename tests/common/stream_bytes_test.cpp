@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "common/binary_reader.h"
-#include "common/invariant_number.h"
 
 namespace korvo {
 namespace {
@@ -42,14 +41,6 @@ TEST(BinaryReaderHelper, ReadsBothByteOrdersAndNothingBehindTheEnd) {
   EXPECT_EQ(reader.ReadUInt32(), 0x010203FFu);
   EXPECT_THROW(reader.SetPosition(5), IOException);
   EXPECT_THROW(reader.ReadBytes(-1), IOException);
-}
-
-TEST(InvariantNumber, ReadsNumbersOfNoCulture) {
-  EXPECT_EQ(InvariantNumber::ParseDoubleOrZero(u" -2e3 "), -2000);
-  EXPECT_EQ(InvariantNumber::ParseDoubleOrZero(u"+1.5"), 1.5);
-  for (const char16_t* text : {u"1,5", u"", u"abc", u"1 2", u"0x10", u"inf", u"+-1"}) {
-    EXPECT_TRUE(std::isnan(InvariantNumber::TryParseDouble(text)));
-  }
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "common/errors.h"
-#include "scene/path_outliner.h"
 
 namespace korvo::scene {
 namespace {
@@ -113,18 +112,6 @@ TEST(LineCapMapper, KeepsPlainCapsAndDrawsTheOthers) {
   EXPECT_EQ(pen.caps.endCap.kind, LineCapKind::kTriangle);
   EXPECT_EQ(pen.caps.startCap.kind, LineCapKind::kNone);
   EXPECT_THROW(LineCapMapper::SetCap(pen, 21, true), ArgumentOutOfRangeException);
-}
-
-TEST(PathOutliner, MakesCurvesOfEdges) {
-  const VectorPath triangle{{{{PolylineSegment{{{0, 0}, {4, 0}, {4, 2}}}}, true}},
-                            FillMode::kWinding};
-  const VectorPath curves = PathOutliner::OutlinePath(triangle);
-  EXPECT_EQ(curves.fillMode, FillMode::kAlternate);
-  ASSERT_EQ(curves.figures.at(0).segments.size(), 3u);
-  const auto& last = std::get<CubicBezierSegment>(curves.figures[0].segments[2]);
-  EXPECT_EQ(last.points[0], (PointF{4, 2}));
-  EXPECT_EQ(last.points[1], (PointF{2, 1}));
-  EXPECT_EQ(last.points[3], (PointF{0, 0}));
 }
 
 }  // namespace

@@ -7,8 +7,6 @@
 #include <random>
 
 #include "common/errors.h"
-#include "scanner/imaging/background_filter.h"
-#include "scanner/shapes/quad_region.h"
 
 namespace korvo::scanner {
 namespace {
@@ -118,36 +116,6 @@ TEST(GrayImageOps, ComparesPatterns) {
   } edits[] = {
       {{1, 2, 3}, {1, 3}, 1}, {{}, {7, 7}, 2}, {{7, 7}, {}, 2}, {{1, 2, 3, 4}, {2, 3, 5, 4}, 2}};
   for (const auto& c : edits) EXPECT_EQ(GrayImageOps::EditDistance(c.a, c.b), c.distance);
-}
-
-IntPairList Square(int x, int y, int side) {
-  return {{x, y}, {x + side, y}, {x + side, y + side}, {x, y + side}};
-}
-
-TEST(QuadRegion, FindsOverlaps) {
-  const IntPairList square = Square(0, 0, 100);
-  EXPECT_TRUE(QuadRegion::Intersects(square, square));
-  EXPECT_TRUE(QuadRegion::Intersects(square, Square(50, 60, 100)));
-  EXPECT_TRUE(QuadRegion::Intersects(square, Square(40, 40, 10)));
-  EXPECT_TRUE(QuadRegion::Intersects(Square(40, 40, 10), square));
-  EXPECT_FALSE(QuadRegion::Intersects(square, Square(500, 60, 100)));
-  EXPECT_FALSE(QuadRegion::Intersects(square, Square(101, 0, 100)));
-  EXPECT_THROW(QuadRegion::Intersects(square, {{1, 1}}), IndexOutOfRangeException);
-}
-
-TEST(BackgroundFilter, KnowsCleanPagesFromPhotographs) {
-  GrayImage clean(100, 100, 255), photograph(100, 100);
-  for (int i = 0; i < 10000; ++i) {
-    if (i % 100 % 10 < 4) clean.Data()[i] = 0;
-    photograph.Data()[i] = static_cast<uint8_t>((i % 100 + i / 100) / (i % 100 % 10 < 4 ? 2 : 1));
-  }
-  EXPECT_FALSE(BackgroundFilter::HasSpreadHistogram(clean));
-  EXPECT_TRUE(BackgroundFilter::HasSpreadHistogram(photograph));
-
-  // Bars stay dark, and the paper between them becomes even.
-  const GrayImage even = BackgroundFilter::SubtractBackground(photograph);
-  for (int x = 20; x < 80; x += 10) EXPECT_LT(even.Row(50)[x + 1] + 40, even.Row(50)[x + 7]) << x;
-  EXPECT_TRUE(BackgroundFilter::SubtractBackground(GrayImage()).IsEmpty());
 }
 
 }  // namespace
