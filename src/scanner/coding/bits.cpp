@@ -100,8 +100,8 @@ std::vector<uint8_t> ByteCursor::ToBits(std::span<const uint8_t> bytes) {
 
 uint32_t BitStream::ReadBits(int n) {
   if (n < 0 || n > 32 || n > TrimmedLength()) {
-    throw IndexOutOfRangeException("Of " + std::to_string(n) + " bits only " +
-                                   std::to_string(TrimmedLength()) + " are left.");
+    throw UnreadableException("Of " + std::to_string(n) + " bits only " +
+                              std::to_string(TrimmedLength()) + " are left.");
   }
   uint64_t value = 0;
   for (int end = position_ + n; position_ < end;) {

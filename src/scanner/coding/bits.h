@@ -4,10 +4,18 @@
 #include <span>
 #include <vector>
 
+#include "common/errors.h"
 #include "common/numbers.h"
 #include "scanner/imaging/collections.h"
 
 namespace korvo::scanner {
+
+// A symbol's data is not what a writer makes: decoders throw it, and their callers take it as "not
+// readable".
+class UnreadableException : public Exception {
+ public:
+  using Exception::Exception;
+};
 
 // A fixed number of bits. Get and Set throw ArgumentOutOfRangeException outside it.
 class BitArray {
@@ -109,8 +117,8 @@ class BitStream {
   // The bits left. Trailing zero bytes count: they may be data.
   int TrimmedLength() const { return Length() * 8 - position_; }
 
-  // The next n bits (up to 32), the most significant first. Throws IndexOutOfRangeException, and
-  // reads nothing, when fewer are left.
+  // The next n bits (up to 32), the most significant first. Throws UnreadableException, and reads
+  // nothing, when fewer are left.
   uint32_t ReadBits(int n);
 
  private:

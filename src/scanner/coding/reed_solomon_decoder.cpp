@@ -2,16 +2,10 @@
 
 #include <algorithm>
 
-#include "common/errors.h"
-
 namespace korvo::scanner {
 namespace {
 
 using symbology::GfPoly;
-
-void Require(bool condition) {
-  if (!condition) throw IndexOutOfRangeException("The codewords are damaged beyond correction.");
-}
 
 // The terms below x^degree.
 GfPoly Truncate(const symbology::GaloisField& field, const GfPoly& polynomial, int degree) {
@@ -23,12 +17,16 @@ GfPoly Truncate(const symbology::GaloisField& field, const GfPoly& polynomial, i
 
 }  // namespace
 
-std::vector<int> ReedSolomonDecoder::Decode(std::span<const int> received, int twoS,
-                                            std::span<const int> erasures) const {
+std::optional<std::vector<int>> ReedSolomonDecoder::Decode(std::span<const int> received, int twoS,
+                                                           std::span<const int> erasures) const {
   const int count = static_cast<int>(received.size());
   const int erased = static_cast<int>(erasures.size());
-  Require(twoS > 0 && twoS <= count && count < field_.Size() && erased <= twoS);
-  Require(std::ranges::all_of(received, [&](int c) { return c >= 0 && c < field_.Size(); }));
+  const auto isBelow = [](int end) { return [end](int i) { return i >= 0 && i < end; }; };
+  if (twoS <= 0 || twoS > count || count >= field_.Size() || erased > twoS ||
+      !std::ranges::all_of(received, isBelow(field_.Size())) ||
+      !std::ranges::all_of(erasures, isBelow(count))) {
+    return std::nullopt;
+  }
 
   std::vector<int> corrected(received.begin(), received.end());
   const GfPoly syndromes = ComputeSyndromes(corrected, twoS);
@@ -36,20 +34,23 @@ std::vector<int> ReedSolomonDecoder::Decode(std::span<const int> received, int t
 
   GfPoly erasureLocator(field_, {1});
   for (const int index : erasures) {
-    Require(index >= 0 && index < count);
     const int location = field_.Exp(count - 1 - index);
     erasureLocator = erasureLocator.Multiply({field_, {field_.Subtract(0, location), 1}});
   }
-  const auto [sigma, omega] = RunEuclidean(
-      GfPoly::Monomial(field_, twoS), Truncate(field_, syndromes.Multiply(erasureLocator), twoS),
-      (twoS + erased + 1) / 2);
-  const std::vector<int> locations = FindErrorLocations(sigma.Multiply(erasureLocator), count);
+  const auto polynomials = RunEuclidean(GfPoly::Monomial(field_, twoS),
+                                        Truncate(field_, syndromes.Multiply(erasureLocator), twoS),
+                                        (twoS + erased + 1) / 2);
+  if (!polynomials) return std::nullopt;
+  const auto& [sigma, omega] = *polynomials;
+  const GfPoly locator = sigma.Multiply(erasureLocator);
+  const std::vector<int> locations = FindErrorLocations(locator, count);
+  if (std::ssize(locations) != locator.Degree()) return std::nullopt;
   const std::vector<int> magnitudes = FindErrorMagnitudes(omega, locations);
   for (size_t i = 0; i < locations.size(); ++i) {
     int& codeword = corrected[count - 1 - field_.Log(locations[i])];
     codeword = field_.Subtract(codeword, magnitudes[i]);
   }
-  Require(ComputeSyndromes(corrected, twoS).IsZero());
+  if (!ComputeSyndromes(corrected, twoS).IsZero()) return std::nullopt;
   return corrected;
 }
 
@@ -65,8 +66,8 @@ GfPoly ReedSolomonDecoder::ComputeSyndromes(std::span<const int> received, int t
   return {field_, std::move(syndromes)};
 }
 
-std::pair<GfPoly, GfPoly> ReedSolomonDecoder::RunEuclidean(GfPoly a, GfPoly b,
-                                                           int stopDegree) const {
+std::optional<std::pair<GfPoly, GfPoly>> ReedSolomonDecoder::RunEuclidean(GfPoly a, GfPoly b,
+                                                                          int stopDegree) const {
   GfPoly previous(field_, {0}), sigma(field_, {1});
   while (b.Degree() >= stopDegree) {
     const int inverse = field_.Inverse(b.Coefficients().front());
@@ -80,9 +81,9 @@ std::pair<GfPoly, GfPoly> ReedSolomonDecoder::RunEuclidean(GfPoly a, GfPoly b,
     std::swap(previous, sigma);
   }
   const int constant = sigma.Coefficient(0);
-  Require(constant != 0);
+  if (constant == 0) return std::nullopt;
   const int scale = field_.Inverse(constant);
-  return {sigma.MultiplyScalar(scale), b.MultiplyScalar(scale)};
+  return std::pair(sigma.MultiplyScalar(scale), b.MultiplyScalar(scale));
 }
 
 std::vector<int> ReedSolomonDecoder::FindErrorLocations(const GfPoly& sigma, int codewords) const {
@@ -91,7 +92,6 @@ std::vector<int> ReedSolomonDecoder::FindErrorLocations(const GfPoly& sigma, int
     const int location = field_.Exp(i);
     if (sigma.EvaluateAt(field_.Inverse(location)) == 0) locations.push_back(location);
   }
-  Require(static_cast<int>(locations.size()) == sigma.Degree());
   return locations;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -8,8 +9,7 @@
 
 namespace korvo::scanner {
 
-// Corrects damaged blocks of codewords. The result is always a true codeword of the code; what
-// cannot be made one throws IndexOutOfRangeException, which readers take as "not readable".
+// Corrects damaged blocks of codewords.
 class ReedSolomonDecoder {
  public:
   // The generator polynomial has the roots a^firstRoot, a^(firstRoot + 1), ...: 0 for QR Code, 1
@@ -20,16 +20,19 @@ class ReedSolomonDecoder {
   // `received` is the whole block, the first codeword first, its last `twoS` being the check words.
   // `erasures` are the indexes of codewords known to be unread, each given once: they cost one
   // check word, an unknown error two. A block with `twoS` erasures has nothing left that could
-  // prove the result.
-  std::vector<int> Decode(std::span<const int> received, int twoS,
-                          std::span<const int> erasures = {}) const;
+  // prove the result. What comes back is always a true codeword of the code; nothing does where the
+  // block is damaged beyond that.
+  std::optional<std::vector<int>> Decode(std::span<const int> received, int twoS,
+                                         std::span<const int> erasures = {}) const;
 
  private:
   symbology::GfPoly ComputeSyndromes(std::span<const int> received, int twoS) const;
-  // The locator of the errors that are no erasures, and the evaluator of all.
-  std::pair<symbology::GfPoly, symbology::GfPoly> RunEuclidean(symbology::GfPoly a,
-                                                               symbology::GfPoly b,
-                                                               int stopDegree) const;
+  // The locator of the errors that are no erasures, and the evaluator of all; none where too much
+  // is wrong.
+  std::optional<std::pair<symbology::GfPoly, symbology::GfPoly>> RunEuclidean(symbology::GfPoly a,
+                                                                              symbology::GfPoly b,
+                                                                              int stopDegree) const;
+  // As many as the locator has roots; fewer where too much is wrong.
   std::vector<int> FindErrorLocations(const symbology::GfPoly& sigma, int codewords) const;
   std::vector<int> FindErrorMagnitudes(const symbology::GfPoly& omega,
                                        std::span<const int> locations) const;

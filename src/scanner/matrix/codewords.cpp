@@ -3,25 +3,9 @@
 #include <numeric>
 #include <span>
 
-#include "common/errors.h"
-
 namespace korvo::scanner {
-namespace {
-
-std::optional<std::vector<int>> Decode(const CodewordBlock& block,
-                                       const ReedSolomonDecoder& decoder, int checkWords,
-                                       std::span<const int> erasures = {}) {
-  try {
-    return decoder.Decode(block.values, checkWords, erasures);
-  } catch (const IndexOutOfRangeException&) {
-    return std::nullopt;
-  }
-}
-
-}  // namespace
-
 std::optional<int> CodewordBlock::Correct(const ReedSolomonDecoder& decoder, int checkWords) {
-  auto corrected = Decode(*this, decoder, checkWords);
+  auto corrected = decoder.Decode(values, checkWords);
   if (!corrected) return std::nullopt;
   int errors = 0;
   for (size_t i = 0; i < corrected->size(); ++i) errors += values[i] != (*corrected)[i];
@@ -37,7 +21,7 @@ bool CodewordBlock::CorrectDoubtful(const ReedSolomonDecoder& decoder, int check
   // Large blocks take long.
   const int step = std::max(4, std::min(checkWords / 4, checkWords * checkWords / 1024));
   for (int left = checkWords - kProof; left > 0; left -= step) {
-    auto corrected = Decode(*this, decoder, checkWords, std::span(order).first(left));
+    auto corrected = decoder.Decode(values, checkWords, std::span(order).first(left));
     if (!corrected) continue;
     int spent = left;
     for (const int i : std::span(order).subspan(left)) {

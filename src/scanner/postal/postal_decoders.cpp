@@ -5,7 +5,6 @@
 #include <iterator>
 #include <vector>
 
-#include "common/errors.h"
 #include "scanner/coding/reed_solomon_decoder.h"
 #include "symbology/check_characters.h"
 #include "symbology/galois_field.h"
@@ -149,14 +148,11 @@ std::optional<std::string> CorrectAustralianBars(std::string_view bars) {
   for (size_t i = 0; i + 3 <= bars.size(); i += 3) {
     symbols.push_back((bars[i] - '0') * 16 + (bars[i + 1] - '0') * 4 + (bars[i + 2] - '0'));
   }
-  try {
-    symbols = ReedSolomonDecoder(symbology::AztecField(6), 1).Decode(symbols, kParitySymbols);
-  } catch (const IndexOutOfRangeException&) {
-    return std::nullopt;
-  }
-  symbols.resize(symbols.size() - kParitySymbols);
+  const auto mended =
+      ReedSolomonDecoder(symbology::AztecField(6), 1).Decode(symbols, kParitySymbols);
+  if (!mended) return std::nullopt;
   std::string corrected;
-  for (const int symbol : symbols) {
+  for (const int symbol : std::span(*mended).first(mended->size() - kParitySymbols)) {
     for (const int shift : {4, 2, 0}) corrected += static_cast<char>('0' + (symbol >> shift & 3));
   }
   return corrected;

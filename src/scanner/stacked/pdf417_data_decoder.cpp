@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "common/errors.h"
 #include "scanner/coding/reed_solomon_decoder.h"
 
 namespace korvo::scanner::Pdf417DataDecoder {
@@ -21,17 +20,13 @@ std::optional<std::vector<int>> Correct(std::span<const int> codewords, int chec
   }
   int spent = static_cast<int>(unread.size());
   if (spent > checkCodewords - kProof) return std::nullopt;
-  std::vector<int> corrected;
-  try {
-    corrected = PrimeReedSolomonDecoder().Decode(received, checkCodewords, unread);
-  } catch (const IndexOutOfRangeException&) {
-    return std::nullopt;
-  }
-  for (size_t i = 0; i < corrected.size(); ++i) {
-    if (codewords[i] != kUnread && codewords[i] != corrected[i]) spent += 2;
+  auto corrected = PrimeReedSolomonDecoder().Decode(received, checkCodewords, unread);
+  if (!corrected) return std::nullopt;
+  for (size_t i = 0; i < corrected->size(); ++i) {
+    if (codewords[i] != kUnread && codewords[i] != (*corrected)[i]) spent += 2;
   }
   if (spent > checkCodewords - kProof) return std::nullopt;
-  corrected.resize(corrected.size() - checkCodewords);
+  corrected->resize(corrected->size() - checkCodewords);
   return corrected;
 }
 

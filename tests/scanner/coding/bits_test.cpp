@@ -59,7 +59,7 @@ TEST(BitStream, ReadsAcrossBytesUpToTheLastOne) {
   EXPECT_EQ(stream.Position(), 4);
   EXPECT_EQ(stream.BitOffset(), 4);
   EXPECT_EQ(stream.TrimmedLength(), 12);
-  EXPECT_THROW(stream.ReadBits(13), IndexOutOfRangeException);
+  EXPECT_THROW(stream.ReadBits(13), UnreadableException);
   EXPECT_EQ(stream.ReadBits(12), 0x400u);
 }
 

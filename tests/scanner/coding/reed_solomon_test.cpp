@@ -4,7 +4,6 @@
 #include <numeric>
 #include <random>
 
-#include "common/errors.h"
 #include "scanner/coding/reed_solomon_decoder.h"
 
 namespace korvo::scanner {
@@ -113,15 +112,13 @@ TEST(ReedSolomon, RefusesOverloadedBlocksOrFindsAnotherTrueCodeword) {
     int accepted = 0;
     for (int round = 0; round < 1000; ++round) {
       const auto damaged = Damage(block, block.checkWords / 2 + 1 + round % 2, 0, random, erased);
-      try {
-        const auto result = decoder.Decode(damaged, block.checkWords);
-        ++accepted;
-        ASSERT_EQ(decoder.Decode(result, block.checkWords), result) << block.name;
-        int changed = 0;
-        for (size_t i = 0; i < result.size(); ++i) changed += result[i] != damaged[i];
-        ASSERT_LE(changed, block.checkWords / 2) << block.name;
-      } catch (const IndexOutOfRangeException&) {
-      }
+      const auto result = decoder.Decode(damaged, block.checkWords);
+      if (!result) continue;
+      ++accepted;
+      ASSERT_EQ(decoder.Decode(*result, block.checkWords), *result) << block.name;
+      int changed = 0;
+      for (size_t i = 0; i < result->size(); ++i) changed += (*result)[i] != damaged[i];
+      ASSERT_LE(changed, block.checkWords / 2) << block.name;
     }
     EXPECT_LT(accepted, 100) << block.name;
   }
@@ -130,13 +127,13 @@ TEST(ReedSolomon, RefusesOverloadedBlocksOrFindsAnotherTrueCodeword) {
 TEST(ReedSolomon, RefusesWhatIsNoBlock) {
   const ReedSolomonDecoder decoder(symbology::QrField(), 0);
   const std::vector<int> block(20, 1);
-  EXPECT_THROW(decoder.Decode(block, 0), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode(block, 21), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode(std::vector<int>(256, 0), 10), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode({{1, 2, 256}}, 2), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode({{1, 2, -1}}, 2), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode(block, 10, {{20}}), IndexOutOfRangeException);
-  EXPECT_THROW(decoder.Decode(block, 2, {{1, 2, 3}}), IndexOutOfRangeException);
+  EXPECT_FALSE(decoder.Decode(block, 0));
+  EXPECT_FALSE(decoder.Decode(block, 21));
+  EXPECT_FALSE(decoder.Decode(std::vector<int>(256, 0), 10));
+  EXPECT_FALSE(decoder.Decode({{1, 2, 256}}, 2));
+  EXPECT_FALSE(decoder.Decode({{1, 2, -1}}, 2));
+  EXPECT_FALSE(decoder.Decode(block, 10, {{20}}));
+  EXPECT_FALSE(decoder.Decode(block, 2, {{1, 2, 3}}));
 }
 
 }  // namespace

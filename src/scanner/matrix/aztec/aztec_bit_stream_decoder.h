@@ -18,7 +18,7 @@ class AztecBitStreamDecoder {
   // One byte of 0 or 1 for each bit.
   explicit AztecBitStreamDecoder(std::vector<uint8_t> bits) : bits_(std::move(bits)) {}
 
-  // What the symbol says. Throws IndexOutOfRangeException where the bits are not what a writer
+  // What the symbol says. Throws UnreadableException where the bits are not what a writer
   // makes.
   EciBytes Decode();
 

@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <span>
 
-#include "common/errors.h"
+#include "scanner/coding/bits.h"
 #include "scanner/matrix/aztec/aztec_bit_stream_decoder.h"
 #include "scanner/matrix/aztec/aztec_mode_ring.h"
 #include "scanner/matrix/codewords.h"
@@ -118,7 +118,7 @@ std::optional<EciBytes> AztecSymbolCandidate::Decode(const GrayImage& modules) c
   try {
     EciBytes text = AztecBitStreamDecoder(std::move(*bits)).Decode();
     if (!std::ranges::all_of(text.GetText(), values::IsBlank)) return text;
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
   }
   return std::nullopt;
 }

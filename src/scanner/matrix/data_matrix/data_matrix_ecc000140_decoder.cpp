@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "common/errors.h"
+#include "scanner/coding/bits.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/data_matrix/ecc000140_convolution.h"
 #include "scanner/matrix/data_matrix/ecc000140_placement.h"
@@ -43,7 +43,7 @@ class Reader {
 
  private:
   std::span<const uint8_t> Take(int count) {
-    if (count > std::ssize(bits_)) throw IndexOutOfRangeException("The symbol's data is cut off.");
+    if (count > std::ssize(bits_)) throw UnreadableException("The symbol's data is cut off.");
     const auto taken = bits_.first(count);
     bits_ = bits_.subspan(count);
     return taken;
@@ -129,7 +129,7 @@ std::optional<EciBytes> Decode(const GrayImage& modules) {
   if (!data) return std::nullopt;
   try {
     return DecodeBits(*data);
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
     return std::nullopt;
   }
 }

@@ -1,6 +1,5 @@
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 
-#include "common/errors.h"
 #include "scanner/matrix/data_matrix/data_matrix_modes.h"
 #include "symbology/data_matrix_layout.h"
 #include "symbology/galois_field.h"
@@ -76,7 +75,7 @@ std::optional<EciBytes> Decode(const GrayImage& modules) {
   try {
     EciBytes text = DataMatrixModeDispatcher(std::move(*data)).Decode();
     if (!text.GetText().empty()) return text;
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
   }
   return std::nullopt;
 }

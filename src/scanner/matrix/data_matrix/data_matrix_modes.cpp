@@ -4,14 +4,13 @@
 #include <string_view>
 #include <utility>
 
-#include "common/errors.h"
 #include "symbology/function_characters.h"
 
 namespace korvo::scanner {
 namespace {
 
 [[noreturn]] void Refuse() {
-  throw IndexOutOfRangeException("The symbol's data is not that of a Data Matrix.");
+  throw UnreadableException("The symbol's data is not that of a Data Matrix.");
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ class DataMatrixModeDispatcher {
  public:
   explicit DataMatrixModeDispatcher(std::vector<uint8_t> codewords) : data_(std::move(codewords)) {}
 
-  // What the symbol says, with kFnc1 for FNC1. Throws IndexOutOfRangeException where the codewords
+  // What the symbol says, with kFnc1 for FNC1. Throws UnreadableException where the codewords
   // are not what a writer makes.
   EciBytes Decode();
 

@@ -1,6 +1,5 @@
 #include "scanner/matrix/qr/qr_decoder.h"
 
-#include "common/errors.h"
 #include "scanner/matrix/qr/qr_codeword_decoder.h"
 #include "scanner/matrix/qr/qr_mode_machine.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
@@ -15,7 +14,7 @@ using symbology::MicroQrTable;
 std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
   try {
     machine.Run();
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
     return std::nullopt;
   }
   QrSymbol symbol;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/errors.h"
 #include "scanner/coding/eci_text_decoder.h"
 #include "symbology/function_characters.h"
 #include "symbology/micro_qr_tables.h"
@@ -13,7 +12,7 @@ namespace korvo::scanner {
 namespace {
 
 [[noreturn]] void Refuse() {
-  throw IndexOutOfRangeException("The symbol's data is not that of a QR Code.");
+  throw UnreadableException("The symbol's data is not that of a QR Code.");
 }
 
 char Alphanumeric(int value) {

@@ -34,7 +34,7 @@ class QrModeMachine {
   // The first `dataBits` of the data codewords.
   QrModeMachine(Symbol symbol, std::vector<uint8_t> data, int dataBits);
 
-  // Throws IndexOutOfRangeException where the data is not what a writer makes.
+  // Throws UnreadableException where the data is not what a writer makes.
   void Run();
 
   const QrDecodeState& State() const { return state_; }

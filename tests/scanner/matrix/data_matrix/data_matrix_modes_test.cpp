@@ -5,15 +5,13 @@
 #include <optional>
 #include <random>
 
-#include "common/errors.h"
-
 namespace korvo::scanner {
 namespace {
 
 std::optional<Text> Read(std::vector<uint8_t> codewords) {
   try {
     return DataMatrixModeDispatcher(std::move(codewords)).Decode().GetText();
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
     return std::nullopt;
   }
 }

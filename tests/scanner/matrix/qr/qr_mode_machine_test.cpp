@@ -4,8 +4,6 @@
 
 #include <optional>
 
-#include "common/errors.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -19,7 +17,7 @@ std::optional<Text> Read(std::string_view bits, int version = 1, bool micro = fa
                         static_cast<int>(values.size()));
   try {
     machine.Run();
-  } catch (const IndexOutOfRangeException&) {
+  } catch (const UnreadableException&) {
     return std::nullopt;
   }
   return machine.State().bytes.GetText();
