@@ -63,6 +63,15 @@ DecodeResult::DecodeResult(korvo::Text text, int firstRun, int lastRun, uint16_t
       startCharacter(startCode),
       stopCharacter(stopCode) {}
 
+void DecodeResult::AddVote(const korvo::Text& text) {
+  if (!HasVotes()) {
+    votes_ = {};
+    votes_.Add(storedText);
+  }
+  votes_.Add(text);
+  storedText = votes_.Winner();
+}
+
 std::string DecodeResult::ToString() const {
   return std::string(NameOf(readType)) + " \"" + ToUtf8(Text()) + "\" x" +
          std::to_string(VoteCount());

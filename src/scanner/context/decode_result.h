@@ -48,9 +48,11 @@ class DecodeResult {
   DecodeResult(korvo::Text text, int firstRun, int lastRun, uint16_t startCode, uint16_t stopCode,
                BarCodeReadType type);
 
-  // The winner of the votes, or the stored text where nobody voted.
-  const korvo::Text& Text() const { return votes.IsEmpty() ? storedText : votes.Winner(); }
-  int VoteCount() const { return votes.IsEmpty() ? 1 : votes.WinnerCount(); }
+  const korvo::Text& Text() const { return storedText; }
+  // What another line read for this symbol: the text that most of them read is the stored one.
+  void AddVote(const korvo::Text& text);
+  // How many lines read the text. One where it was set since, which makes their votes void.
+  int VoteCount() const { return HasVotes() ? votes_.WinnerCount() : 1; }
   // For messages and tests: type, text and votes.
   std::string ToString() const;
 
@@ -68,11 +70,10 @@ class DecodeResult {
   korvo::Text checkText;         // check characters or a second text; mostly empty
   std::vector<Point> points;     // corners in the image, four for a symbol with an area
   std::vector<int32_t> rawData;  // codewords or bytes of a two-dimensional symbol
-  TextVotes votes;
-  BarCodeReadType readType{};  // one flag
-  float angle = 0;             // degrees
-  float confidence = 0;        // 0 to 100
-  float module = 0;            // of a linear symbol, or its narrow elements, in pixels of its line
+  BarCodeReadType readType{};    // one flag
+  float angle = 0;               // degrees
+  float confidence = 0;          // 0 to 100
+  float module = 0;  // of a linear symbol, or its narrow elements, in pixels of its line
 
   // The symbol's runs on its scan line, and the codes of its start and stop patterns.
   int startRun = 0, endRun = 0;
@@ -85,6 +86,11 @@ class DecodeResult {
   int rowNumber = -1;                               // of a Code 16K row
   std::array<int32_t, 3> macroFields{-1, -1, -1};   // Macro PDF417
   std::array<int32_t, 3> appendFields{-1, -1, -1};  // QR Code structured append
+
+ private:
+  bool HasVotes() const { return !votes_.IsEmpty() && votes_.Winner() == storedText; }
+
+  TextVotes votes_;
 };
 
 using Decoded2DResult = DecodeResult;

@@ -86,7 +86,6 @@ void AssembleCode16K(DecodeResultList& results) {
     if (!symbol) continue;
     DecodeResult result = stack.front();
     result.points = CornersOf(stack, symbol->rows);
-    result.votes = {};
     result.storedText = std::move(symbol->text);
     result.checkText = std::move(symbol->checkText);
     results.push_back(std::move(result));

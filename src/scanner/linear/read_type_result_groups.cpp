@@ -62,8 +62,7 @@ void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
 }
 
 void ReadTypeResultGroups::MergeInto(DecodeResult& symbol, const DecodeResult& result) {
-  if (symbol.votes.IsEmpty()) symbol.votes.Add(symbol.storedText);
-  symbol.votes.Add(result.Text());
+  symbol.AddVote(result.Text());
   symbol.confidence = std::max(symbol.confidence, result.confidence);
 }
 

@@ -12,14 +12,18 @@ DecodeResult At(std::vector<Point> points) {
 }
 
 TEST(DecodeResult, MostVotesWinAndTheFirstAmongEquals) {
-  DecodeResult result(u"stored", BarCodeReadType::EAN13);
-  EXPECT_EQ(result.Text(), u"stored");
+  DecodeResult result(u"A", BarCodeReadType::EAN13);
   EXPECT_EQ(result.VoteCount(), 1);
-  for (const char16_t* text : {u"A", u"B", u"B", u"A"}) result.votes.Add(text);
+  for (const char16_t* text : {u"B", u"B", u"A"}) result.AddVote(text);
   EXPECT_EQ(result.Text(), u"A");
-  result.votes.Add(u"B");
+  result.AddVote(u"B");
   EXPECT_EQ(result.Text(), u"B");
   EXPECT_EQ(result.ToString(), "EAN13 \"B\" x3");
+  // Votes for what it said before count no more.
+  result.storedText = Text(u"A");
+  EXPECT_EQ(result.ToString(), "EAN13 \"A\" x1");
+  result.AddVote(u"A");
+  EXPECT_EQ(result.ToString(), "EAN13 \"A\" x2");
   EXPECT_THROW(TextVotes().Winner(), BarcodeNotFoundException);
 }
 

@@ -10,13 +10,12 @@ namespace {
 using enum BarCodeReadType;
 
 DecodeResult At(int x, BarCodeReadType type, const char* text, float confidence = 95,
-                int width = 200) {
+                int width = 200, int votes = 2) {
   DecodeResult result(FromUtf8(text), type);
   x += 100;  // from the image's border
   result.points = {{x, 10}, {x + width, 10}, {x + width, 60}, {x, 60}};
   result.confidence = confidence;
-  result.votes.Add(result.storedText);
-  result.votes.Add(result.storedText);
+  while (result.VoteCount() < votes) result.AddVote(result.storedText);
   return result;
 }
 
@@ -90,10 +89,7 @@ TEST(Refiner, SettlesWhatLinesReadDifferently) {
   };
   for (const auto& [what, type, winner, loser] : cases) {
     const auto result = [type = type](const Reading& reading) {
-      DecodeResult made = At(0, type, reading.text, reading.confidence, reading.width);
-      made.votes = {};
-      for (int i = 0; i < reading.votes; ++i) made.votes.Add(made.storedText);
-      return made;
+      return At(0, type, reading.text, reading.confidence, reading.width, reading.votes);
     };
     const std::string expected = std::string(NameOf(type)) + " " + winner.text;
     EXPECT_EQ(Refine({result(winner), result(loser)}), expected) << what;

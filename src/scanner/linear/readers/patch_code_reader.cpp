@@ -17,7 +17,7 @@ constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3
 
 // Longer lines cross something else.
 constexpr size_t kMostRuns = 17;
-constexpr int kLastBar = 6;  // counted from the first one
+constexpr int kLastBar = 6;        // counted from the first one
 constexpr float kNarrowBars = 10;  // as wide as a symbol
 constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
 
@@ -89,7 +89,6 @@ void PatchCodeReader::Orient(DecodeResult& result, Size image) {
   isMirrored ^= result.angle == 90 || result.angle == 180;
   if (!isMirrored) return;
   result.storedText[0] = std::ranges::find(kPatches, result.Text()[0], &Patch::name)->mirrored;
-  result.votes = {};
 }
 
 }  // namespace korvo::scanner

@@ -65,8 +65,7 @@ TEST(Code16K, TellsItsCorners) {
 // stands on its right.
 TEST(Code16K, IsReadBesideOtherSymbols) {
   constexpr int kModule = 2;
-  const std::string texts[] = {"The first of all", "The next one, longer than that",
-                               "0123456789"};
+  const std::string texts[] = {"The first of all", "The next one, longer than that", "0123456789"};
   std::vector<peers::GrayPicture> symbols;
   for (const std::string& text : texts) {
     symbols.push_back(peers::DrawZint({.symbology = 23}, text, kModule, 1));
@@ -139,8 +138,7 @@ TEST(Code16K, NeedsAllRowsAndRightCheckCharacters) {
   const DecodeResult first = row(1, {1, 33, 34, 17, 18}), second = row(2, {103, 103, 103, 13, 39});
   DecodeResult wrong = row(2, {103, 103, 103, 13, 38});
   DecodeResult voted = second;
-  voted.votes.Add(second.storedText);
-  voted.votes.Add(second.storedText);
+  voted.AddVote(second.storedText);
   const auto result = Code16KReader::DecodeCandidate(std::vector{wrong, voted, first});
   ASSERT_TRUE(result);
   EXPECT_EQ(result->text, u"AB12");
