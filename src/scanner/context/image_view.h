@@ -17,11 +17,13 @@ namespace korvo::scanner {
 class ImageView {
  public:
   // The picture is `scale` times as large as the scanned image.
-  explicit ImageView(GrayImage image, float scale = 1) : image_(std::move(image)), scale_(scale) {}
+  explicit ImageView(GrayImage image, float scale = 1, const char* name = "plain")
+      : image_(std::move(image)), scale_(scale), name_(name) {}
   ImageView(const ImageView&) = delete;
 
   const GrayImage& Image() const { return image_; }
   float Scale() const { return scale_; }
+  const char* Name() const { return name_; }
   // The place in the scanned image.
   PointF ToScanned(PointF p) const { return {p.x / scale_, p.y / scale_}; }
 
@@ -41,6 +43,7 @@ class ImageView {
  private:
   GrayImage image_;
   float scale_;
+  const char* name_;
   mutable std::optional<GrayFilters::BlockContrast> contrast_;
   static constexpr float kMiddle = 0.5f;
   struct Thresholded {

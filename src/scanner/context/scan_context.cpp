@@ -6,6 +6,7 @@
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/histogram.h"
+#include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 namespace {
@@ -29,9 +30,18 @@ ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
 }
 
 ScanContext ScanContext::CutOut(const Rectangle& area) const {
-  ScanContext part(GrayImageOps::Crop(Gray(), GrayImageOps::ClampRect(Gray(), area)), settings_);
+  const Rectangle inside = GrayImageOps::ClampRect(Gray(), area);
+  ScanContext part(GrayImageOps::Crop(Gray(), inside), settings_);
   part.deadline_ = deadline_;
+  part.notes_ = notes_;
+  part.origin_ = origin_ + inside.Location();
   return part;
+}
+
+void ScanContext::Keep(ScanNote note) const {
+  const PointF origin{static_cast<float>(origin_.x), static_cast<float>(origin_.y)};
+  for (PointF& corner : note.corners) corner = corner + origin;
+  notes_->push_back(std::move(note));
 }
 
 void ScanContext::SetGray(GrayImage gray) {
@@ -41,7 +51,7 @@ void ScanContext::SetGray(GrayImage gray) {
 
 const ImageView& ScanContext::Halved() {
   if (!views_.halved) {
-    views_.halved = std::make_unique<ImageView>(GrayImageOps::BlockMean(Gray(), 2), 0.5f);
+    views_.halved = std::make_unique<ImageView>(GrayImageOps::BlockMean(Gray(), 2), 0.5f, "halved");
   }
   return *views_.halved;
 }
@@ -50,8 +60,9 @@ const ImageView& ScanContext::Filled() {
   constexpr int kLarge = 300;  // pixels a side
   if (!views_.filled) {
     const bool isLarge = std::min(Width(), Height()) >= kLarge;
-    views_.filled = isLarge ? std::make_unique<ImageView>(GrayImageOps::FillAndHalve(Gray()), 0.5f)
-                            : std::make_unique<ImageView>(GrayImageOps::FillGaps(Gray()));
+    views_.filled = std::make_unique<ImageView>(
+        isLarge ? GrayImageOps::FillAndHalve(Gray()) : GrayImageOps::FillGaps(Gray()),
+        isLarge ? 0.5f : 1, "filled");
   }
   return *views_.filled;
 }
@@ -59,8 +70,8 @@ const ImageView& ScanContext::Filled() {
 const ImageView& ScanContext::Sharpened() {
   if (!views_.sharpened) {
     const ImageView& filled = Filled();
-    views_.sharpened =
-        std::make_unique<ImageView>(GrayImageOps::Sharpen(filled.Image()), filled.Scale());
+    views_.sharpened = std::make_unique<ImageView>(GrayImageOps::Sharpen(filled.Image()),
+                                                   filled.Scale(), "sharpened");
   }
   return *views_.sharpened;
 }
@@ -69,7 +80,7 @@ const ImageView* ScanContext::Enlarged() {
   constexpr int64_t kMostPixels = 4'000'000;
   if (int64_t{4} * Width() * Height() > kMostPixels) return nullptr;
   if (!views_.enlarged) {
-    views_.enlarged = std::make_unique<ImageView>(GrayImageOps::Enlarge(Gray()), 2);
+    views_.enlarged = std::make_unique<ImageView>(GrayImageOps::Enlarge(Gray()), 2, "enlarged");
   }
   return views_.enlarged.get();
 }
@@ -78,7 +89,8 @@ const ImageView* ScanContext::Smoothed() {
   const ImageView* enlarged = Enlarged();
   if (enlarged && !views_.smoothed) {
     const GrayImage smooth = GrayImageOps::BoxMean(enlarged->Image(), 1);
-    views_.smoothed = std::make_unique<ImageView>(GrayImageOps::Sharpen(smooth), enlarged->Scale());
+    views_.smoothed =
+        std::make_unique<ImageView>(GrayImageOps::Sharpen(smooth), enlarged->Scale(), "smoothed");
   }
   return views_.smoothed.get();
 }

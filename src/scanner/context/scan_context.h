@@ -10,6 +10,7 @@
 #include "scanner/context/decode_result.h"
 #include "scanner/context/image_view.h"
 #include "scanner/context/scan_image.h"
+#include "scanner/context/scan_notes.h"
 #include "scanner/context/scan_settings.h"
 #include "scanner/imaging/gray_image.h"
 
@@ -33,6 +34,15 @@ class ScanContext {
   bool IsTimedOut() const { return deadline_ && std::chrono::steady_clock::now() >= *deadline_; }
 
   DecodeResultList& Results() { return results_; }
+
+  // Readers say here what they saw and dropped. `make` returns the note and is called only where
+  // somebody keeps them, so that it may take its time.
+  template <typename Make>
+  void Note(Make&& make) const {
+    if (notes_) Keep(make());
+  }
+  // From now on, and those of all parts that are cut out.
+  void KeepNotesIn(std::vector<ScanNote>& notes) { notes_ = &notes; }
 
   // The colour image; empty where the scan began with a grey one.
   ScanImage& Image() { return image_; }
@@ -73,6 +83,8 @@ class ScanContext {
   static int SampleThreshold(std::span<const uint8_t> samples);
 
  private:
+  void Keep(ScanNote note) const;
+
   ScanSettings settings_;
   std::optional<std::chrono::steady_clock::time_point> deadline_;
   ScanImage image_;
@@ -81,6 +93,22 @@ class ScanContext {
   };
   Views views_;
   DecodeResultList results_;
+  std::vector<ScanNote>* notes_ = nullptr;
+  Point origin_;  // of a part, in the whole image
 };
+
+// Leaves out the results that something speaks against: `doubtAbout` tells what, or null. All are
+// looked at before the first one goes.
+template <typename Doubt>
+void DropWithReason(const ScanContext& context, DecodeResultList& results, Doubt&& doubtAbout) {
+  std::vector<const char*> doubts;
+  for (DecodeResult& result : results) doubts.push_back(doubtAbout(result));
+  size_t index = 0;
+  std::erase_if(results, [&](const DecodeResult& result) {
+    const char* doubt = doubts[index++];
+    if (doubt) context.Note([&] { return ScanNote(result.ToString(), doubt, result.points); });
+    return doubt != nullptr;
+  });
+}
 
 }  // namespace korvo::scanner

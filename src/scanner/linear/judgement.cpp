@@ -109,25 +109,25 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     areWhole[i] = IsWhole(context, results[i]);
     return *areWhole[i];
   };
-  const auto isDoubtful = [&](size_t i) {
-    const DecodeResult& result = results[i];
+  DropWithReason(context, results, [&](const DecodeResult& result) -> const char* {
     const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
-    if (!HasArea(result)) return false;
-    if (traits.clearance) return !StandsAlone(context, result, *traits.clearance);
-    if (traits.isProved) return false;
+    if (!HasArea(result)) return nullptr;
+    if (traits.clearance) {
+      const bool standsAlone = StandsAlone(context, result, *traits.clearance);
+      return standsAlone ? nullptr : "its few bars may be part of what stands around them";
+    }
+    if (traits.isProved) return nullptr;
     const bool isShort = result.Text().size() <= traits.shortText;
-    if (!IsClearlyRead(result) ||
-        result.confidence < (isShort ? kLeastOfShort : kLeastConfidence)) {
-      return true;
+    if (!IsClearlyRead(result)) return "too few lines read it";
+    if (result.confidence < (isShort ? kLeastOfShort : kLeastConfidence)) {
+      return "its bars look too little like the symbology's";
     }
     const std::vector<size_t> near = map.Near(result, 0);
-    return std::ranges::any_of(near, [&](size_t k) { return IsContested(result, results[k]); }) ||
-           !isWhole(i, near);
-  };
-  std::vector<bool> doubts;
-  for (size_t i = 0; i < results.size(); ++i) doubts.push_back(isDoubtful(i));
-  size_t index = 0;
-  std::erase_if(results, [&](const DecodeResult&) { return doubts[index++]; });
+    const auto isContested = [&](size_t i) { return IsContested(result, results[i]); };
+    if (std::ranges::any_of(near, isContested)) return "other lines read otherwise";
+    return isWhole(&result - results.data(), near) ? nullptr
+                                                   : "it may be part of a symbol that is hidden";
+  });
 }
 
 }  // namespace korvo::scanner

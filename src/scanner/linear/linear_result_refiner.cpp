@@ -41,27 +41,30 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
 
 // A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and
 // are told after it.
-void SettleSupplements(DecodeResultList& results, BarCodeReadType asked) {
-  if (asked == Supplement) return;
-  const DecodeResultList all = results;
-  std::erase_if(results, [&](DecodeResult& addOn) {
-    if (addOn.readType != Supplement) return false;
-    const auto symbol = std::ranges::find_if(all, [&](const DecodeResult& other) {
+void SettleSupplements(ScanContext& context) {
+  if (context.ReadTypeMask() == Supplement) return;
+  DecodeResultList& results = context.Results();
+  DropWithReason(context, results, [&](DecodeResult& addOn) -> const char* {
+    if (addOn.readType != Supplement) return nullptr;
+    const auto symbol = std::ranges::find_if(results, [&](const DecodeResult& other) {
       return ReaderRegistry::TraitsOf(other.readType).hasAddOns && IsBehind(addOn, other);
     });
-    if (symbol == all.end()) return true;
+    if (symbol == results.end()) return "no symbol stands before it that it may add to";
     addOn.lineNumber = symbol->lineNumber;
-    return false;
+    return nullptr;
   });
 }
 
 // Any few bars make a Pharmacode: beside other symbols, or several on a page of anything, they are
 // bars of something else.
-void DropPharmacode(DecodeResultList& results, BarCodeReadType asked) {
+void DropPharmacode(ScanContext& context) {
+  DecodeResultList& results = context.Results();
   const auto isPharmacode = [](const DecodeResult& r) { return r.readType == Pharmacode; };
-  const bool mayBeMany = asked != AllSupportedTypes || results.size() < 2;
+  const bool mayBeMany = context.ReadTypeMask() != AllSupportedTypes || results.size() < 2;
   if (mayBeMany && std::ranges::all_of(results, isPharmacode)) return;
-  std::erase_if(results, isPharmacode);
+  DropWithReason(context, results, [&](const DecodeResult& result) {
+    return isPharmacode(result) ? "its few bars may be part of what else was read" : nullptr;
+  });
 }
 
 // Widens `x` along its bars as far as `y` reaches.
@@ -122,29 +125,32 @@ bool IsConfirmed(const DecodeResult& result) {
   return result.VoteCount() > 1 || !result.checkText.empty();
 }
 
-// Whether such a text is worth telling, wherever it stands.
-bool IsPlausible(const DecodeResult& result) {
+// Why such a text is not worth telling, wherever it stands; null where it is.
+const char* DoubtAbout(const DecodeResult& result) {
   constexpr double kLeastHeight = 4;  // of bars, in pixels
   // How poor a reading may be that one line made, a text of two characters, and one that letters
   // look like.
   constexpr float kLeastOfLine = 65, kLeastOfShort = 75, kLeastOfLikely = 90;
-  if (!IsOneDimensional(result)) return true;
+  if (!IsOneDimensional(result)) return nullptr;
   const Text& text = result.Text();
-  if (text.empty()) return false;
+  if (text.empty()) return "it says nothing";
   const bool isLinear = ReadTypeMask::IsLinear(result.readType);
-  if (isLinear && HasArea(result) && HeightOf(result) < kLeastHeight) return false;
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastHeight) return "its bars are too low";
   const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
   if (isLinear && result.VoteCount() < 2) {
     // Noise now and then looks like Code 128 with several control characters.
     const bool isNoisy = std::ranges::count_if(text, [](char16_t c) { return c < ' '; }) > 2;
-    if (traits.isOfFewBars || result.confidence < (isNoisy ? 85 : kLeastOfLine)) return false;
+    if (traits.isOfFewBars || result.confidence < (isNoisy ? 85 : kLeastOfLine)) {
+      return "only one line read it, and not clearly";
+    }
   }
   if (result.readType == Code11 && HasArea(result) && WidthOf(result) < 7.0 * text.size()) {
-    return false;
+    return "its bars are too narrow for so long a text";
   }
-  if (text.size() > 2) return true;
+  if (text.size() > 2) return nullptr;
   const bool isLikely = result.readType == RM4SCC || traits.isEverywhere;
-  return result.confidence >= (isLikely ? kLeastOfLikely : kLeastOfShort);
+  const bool isClear = result.confidence >= (isLikely ? kLeastOfLikely : kLeastOfShort);
+  return isClear ? nullptr : "it is short, and not clearly read";
 }
 
 // Two results of one place.
@@ -170,11 +176,20 @@ Stays SettleOverlap(const DecodeResult& a, const DecodeResult& b) {
 
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
-  std::erase_if(results, [](const DecodeResult& result) { return !IsPlausible(result); });
-  SettleSupplements(results, context.ReadTypeMask());
-  DropPharmacode(results, context.ReadTypeMask());
+  DropWithReason(context, results, DoubtAbout);
+  SettleSupplements(context);
+  DropPharmacode(context);
   MergeNearbyEqualReadings(results);
-  SettlePairs(results, 0, SettleOverlap);
+  SettlePairs(results, 0, [&](const DecodeResult& a, const DecodeResult& b) {
+    const Stays stays = SettleOverlap(a, b);
+    const auto& [kept, lost] = stays == Stays::First ? std::tie(a, b) : std::tie(b, a);
+    if (stays != Stays::Both) {
+      context.Note([&] {
+        return ScanNote(lost.ToString(), "the same bars are " + kept.ToString(), lost.points);
+      });
+    }
+    return stays;
+  });
 }
 
 void LinearResultRefiner::Arrange(ScanContext& context) {

@@ -159,7 +159,11 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   const int changes = LinearRegionLocator::CountChanges(context_.Gray(), place);
   // In the whole image few lines may miss a low symbol.
   const bool hasManyBars = number < 0 || changes >= kFewestChanges;
-  if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) return false;
+  if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) {
+    context_.Note(
+        [&] { return ScanNote("linear symbol", "a place of too few bars", place.Corners()); });
+    return false;
+  }
   const bool found = ScanClosely(place, number, hasManyBars);
   if (hasManyBars) scanned_.push_back({place, number});
   return found;
@@ -173,6 +177,11 @@ bool StripScanner::ScanRest() {
     if (place.slant != 0 && foundHere) continue;
     foundHere = false;
     for (int i = 0; i < kMostRounds && ScanUnreadParts(place, number); ++i) foundHere = true;
+    if (!groups_.IsProvedAt(place.Middle())) {
+      context_.Note([&] {
+        return ScanNote("linear symbol", "bars in which no reader finds a symbol", place.Corners());
+      });
+    }
     found |= foundHere;
   }
   return found;

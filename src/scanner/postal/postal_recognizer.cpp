@@ -216,12 +216,21 @@ class PostalScanEngine {
     return ReadBarRow(MeasureBarRow(plane, bars), context_.Settings());
   }
 
+  static ScanNote NoteOf(const View& view, const std::vector<WalkedBar>& bars) {
+    std::vector<Point> ends;
+    for (const WalkedBar* bar : {&bars.front(), &bars.back()}) {
+      ends.push_back({ToInt(bar->middle.x) * view.scale, ToInt(bar->middle.y) * view.scale});
+    }
+    return {"postal code", "bars that say nothing in any post's code", ends};
+  }
+
   void ReadAtRun(View& view, const BarRowSeed& seed) {
     ++attempts_;
     std::vector<WalkedBar> bars = WalkBarRow(view.plane, seed, view.leastContrast);
     DropStrokes(bars);
     auto result = ReadBars(view.plane, bars);
     if (!result) {
+      if (IsPostalLength(bars.size())) context_.Note([&] { return NoteOf(view, bars); });
       // A shorter one may be a code that only a better line reads.
       if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);
       return;

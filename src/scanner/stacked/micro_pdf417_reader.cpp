@@ -206,8 +206,8 @@ class Attempt {
 
 }  // namespace
 
-std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const SymbolFrame> frames,
-                                   const std::function<bool()>& stop) {
+std::vector<StackedSymbol> ReadAll(const ScanContext& context,
+                                   std::span<const SymbolFrame> frames) {
   std::vector<StackedSymbol> symbols;
   const auto isRead = [&](PointD middle) {
     return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
@@ -215,10 +215,16 @@ std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Symbo
   constexpr int kMostVain = 100;  // in a row
   int vain = 0;
   for (const SymbolFrame& frame : frames) {
-    if (stop() || vain == kMostVain) break;
+    if (context.IsTimedOut() || vain == kMostVain) break;
     if (isRead(frame.LineAt(0.5, 0.5).At(frame.modules / 2))) continue;
     ++vain;
-    auto symbol = Attempt(image, frame).Read();
+    auto symbol = Attempt(context.Gray(), frame).Read();
+    if (!symbol) {
+      context.Note([&] {
+        return ScanNote("MicroPDF417", "row addresses between which nothing can be read",
+                        frame.Corners());
+      });
+    }
     // The addresses of several symbols may lead to the same one.
     if (symbol && !isRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols.push_back(std::move(*symbol));

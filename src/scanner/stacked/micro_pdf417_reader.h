@@ -1,10 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <span>
 #include <vector>
 
-#include "scanner/imaging/gray_image.h"
 #include "scanner/stacked/pdf417_reader.h"
 #include "scanner/stacked/symbol_frame.h"
 
@@ -14,8 +12,7 @@ namespace korvo::scanner {
 namespace MicroPdf417Reader {
 
 // The frames are what may hold one.
-std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const SymbolFrame> frames,
-                                   const std::function<bool()>& stop);
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const SymbolFrame> frames);
 
 }  // namespace MicroPdf417Reader
 }  // namespace korvo::scanner

@@ -52,6 +52,7 @@ class Attempt {
 
   std::optional<StackedSymbol> Read() {
     if (!MeasureSize()) return std::nullopt;
+    missing_ = "row indicators, but codewords that cannot be read beside them";
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
     RowFrame whole{frame_, left ? *left : *right, right ? *right : *left};
@@ -67,6 +68,9 @@ class Attempt {
     constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
     return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, End(reader))};
   }
+
+  // What kept it from being read.
+  const char* Missing() const { return missing_; }
 
  private:
   // Where the symbol ends. A truncated one has neither right row indicators nor more of the stop
@@ -208,6 +212,7 @@ class Attempt {
   const int blur_;
   std::vector<Indication> seen_;
   Pdf417RowIndicators size_{};
+  const char* missing_ = "a start or stop pattern without row indicators that agree";
 };
 
 // The edge that faces the codewords, where the first row runs along `top` and the last one along
@@ -254,8 +259,8 @@ SymbolFrame Lean(const Guard& guard, double degrees) {
 
 class Pass {
  public:
-  Pass(const GrayImage& image, std::span<const Guard> guards, const std::function<bool()>& stop)
-      : image_(image), guards_(guards), stop_(stop) {}
+  Pass(const ScanContext& context, std::span<const Guard> guards)
+      : context_(context), image_(context.Gray()), guards_(guards) {}
 
   std::vector<StackedSymbol> Read() {
     for (const Guard& start : guards_) {
@@ -282,7 +287,7 @@ class Pass {
   // Whether too many attempts failed: more than some, and than symbols were read.
   bool IsVain() const {
     constexpr size_t kMostVain = 500;
-    return vain_ >= kMostVain + symbols_.size() || stop_();
+    return vain_ >= kMostVain + symbols_.size() || context_.IsTimedOut();
   }
 
   // Up to the other guards, the nearest first: on a page full of symbols many stand in line.
@@ -304,7 +309,11 @@ class Pass {
   void Try(const SymbolFrame& frame, int blur) {
     if (IsVain()) return;
     std::optional<StackedSymbol> symbol;
-    failures_.Guard([&] { symbol = Attempt(image_, frame, blur).Read(); });
+    Attempt attempt(image_, frame, blur);
+    failures_.Guard([&] { symbol = attempt.Read(); });
+    if (!symbol) {
+      context_.Note([&] { return ScanNote("PDF417", attempt.Missing(), frame.Corners()); });
+    }
     // Guards that seem to go on into the next symbol lead to the same one again.
     if (symbol && !IsRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols_.push_back(std::move(*symbol));
@@ -313,9 +322,9 @@ class Pass {
     }
   }
 
+  const ScanContext& context_;
   const GrayImage& image_;
   const std::span<const Guard> guards_;
-  const std::function<bool()>& stop_;
   std::vector<StackedSymbol> symbols_;
   size_t vain_ = 0;  // attempts
   Failures failures_;
@@ -323,9 +332,8 @@ class Pass {
 
 }  // namespace
 
-std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Guard> guards,
-                                   const std::function<bool()>& stop) {
-  return Pass(image, guards, stop).Read();
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards) {
+  return Pass(context, guards).Read();
 }
 
 }  // namespace Pdf417Reader

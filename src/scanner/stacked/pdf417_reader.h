@@ -1,10 +1,10 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <span>
 #include <vector>
 
+#include "scanner/context/scan_context.h"
 #include "scanner/stacked/guard_finder.h"
 #include "scanner/stacked/pdf417_high_level_decoder.h"
 
@@ -22,8 +22,7 @@ struct StackedSymbol {
 // other, and damaged ones may have lost it.
 namespace Pdf417Reader {
 
-std::vector<StackedSymbol> ReadAll(const GrayImage& image, std::span<const Guard> guards,
-                                   const std::function<bool()>& stop);
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards);
 
 }  // namespace Pdf417Reader
 }  // namespace korvo::scanner

@@ -34,8 +34,7 @@ template <typename Read>
 void ReadAndReport(ScanContext& context, Read read) {
   const bool pdf417 = ReadTypeMask::IsStacked(context.ReadTypeMask());
   const bool micro = Contains(context.ReadTypeMask(), BarCodeReadType::MicroPdf417);
-  const auto stop = [&] { return context.IsTimedOut(); };
-  for (const StackedSymbol& symbol : read(context.Plain(), pdf417, micro, stop)) {
+  for (const StackedSymbol& symbol : read(context, pdf417, micro)) {
     context.Results().push_back(ToResult(symbol));
   }
 }

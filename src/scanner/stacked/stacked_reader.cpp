@@ -27,10 +27,10 @@ bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 template <typename Look>
 std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
                                        std::span<const PointD> ways, int step, int aslantStep,
-                                       const std::function<bool()>& stop, Look look) {
+                                       const ScanContext& context, Look look) {
   SightingChains chains;
   for (const PointD way : ways) {
-    if (stop()) break;
+    if (context.IsTimedOut()) break;
     EdgeLines lines(dark, corner, way, IsStraight(way) ? step : aslantStep);
     while (const EdgeLine* line = lines.Next()) {
       look(*line, chains);
@@ -43,8 +43,8 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
 
 }  // namespace
 
-std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micro,
-                                   const std::function<bool()>& stop) {
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, bool pdf417, bool micro) {
+  const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   // Every 45 degrees, which is enough for symbols of more than a few rows.
   constexpr PointD kWays[] = {{1, 0}, {0, 1}, {1, 1}, {1, -1}};
@@ -53,15 +53,16 @@ std::vector<StackedSymbol> ReadAll(const ImageView& view, bool pdf417, bool micr
     // Rows are so low that other lines cross several of them beside one address.
     if (micro && IsStraight(line.way)) AddressFinder::Look(line, image, seen);
   };
-  const auto chains = LookAtLines(view.Dark(), {}, kWays, kStep, kAslantStep, stop, look);
-  auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
-  auto others = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(image, chains), stop);
+  const auto chains = LookAtLines(view.Dark(), {}, kWays, kStep, kAslantStep, context, look);
+  auto symbols = Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains));
+  auto others = MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains));
   std::ranges::move(others, std::back_inserter(symbols));
   return symbols;
 }
 
-std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& view, bool pdf417,
-                                    bool micro, const std::function<bool()>& stop) {
+std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& context, bool pdf417,
+                                    bool micro) {
+  const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   const PointD way = FindMainWay(image, place);
   std::vector<PointD> ways{{1, 0}, {0, 1}};
@@ -77,12 +78,12 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ImageView& vie
     if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
   };
   const auto chains =
-      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, stop, look);
-  auto symbols = Pdf417Reader::ReadAll(image, GuardFinder::Measure(image, chains), stop);
+      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, context, look);
+  auto symbols = Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains));
   if (!symbols.empty()) return symbols;
-  symbols = MicroPdf417Reader::ReadAll(image, AddressFinder::Measure(image, chains), stop);
+  symbols = MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains));
   if (!symbols.empty()) return symbols;
-  return MicroPdf417Reader::ReadAll(image, SegmentFinder::Measure(chains), stop);
+  return MicroPdf417Reader::ReadAll(context, SegmentFinder::Measure(chains));
 }
 
 }  // namespace korvo::scanner::StackedReader

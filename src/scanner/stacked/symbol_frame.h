@@ -59,6 +59,7 @@ struct SymbolFrame {
             std::sqrt(left.module / right.module)};
   }
   double Height() const { return Length(left.bottom - left.top); }
+  std::array<PointD, 4> Corners() const { return {left.top, right.top, right.bottom, left.bottom}; }
   // The same upside down.
   SymbolFrame Turned() const {
     return {{right.bottom, right.top, right.module}, {left.bottom, left.top, left.module}, modules};

@@ -81,7 +81,7 @@ class Pass {
     if (effort_ < 0) return;
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
     GrayImage fixed = Rings(kCompactRings);
-    if (Fit(core, fixed) < kLeastShare) return;
+    if (Fit(core, fixed) < kLeastShare) return Note("no rings around a dark middle", core);
     sawUnread_ = true;
     const bool isFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
@@ -95,12 +95,16 @@ class Pass {
                                           : GridSampler::Threshold(centres);
       const auto candidate = AztecSymbolCandidate::Read(
           isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
-      if (!candidate) continue;
+      if (!candidate) {
+        Note("rings, but not what tells the symbol's size around them", core);
+        continue;
+      }
       const int side = candidate->Layout().size;
       if (effort_ < 0) continue;
       auto symbol = ReadAround(core, *candidate);
       if (!symbol) {
         effort_ -= EffortFor(side * side);
+        Note("modules around the rings that cannot be read", core);
         continue;
       }
       effort_ += side * side;
@@ -109,6 +113,10 @@ class Pass {
       return;
     }
     effort_ -= EffortFor(kSide * kSide);
+  }
+
+  void Note(const char* why, const ModuleGrid& core) const {
+    context_.Note([&] { return ScanNote("Aztec", why, view_, core.Corners()); });
   }
 
   float Fit(ModuleGrid& grid, const GrayImage& fixed) const {

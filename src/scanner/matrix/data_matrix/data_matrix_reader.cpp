@@ -77,6 +77,7 @@ class Pass {
   // In a black and white picture that is `scale` times as large as the scanned one.
   std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, float scale) const {
     auto finders = DataMatrixFinder::Find(dark, [&] { return context_.IsTimedOut(); });
+    if (finders.empty()) Note("no two solid edges that meet", {});
     for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
     return finders;
   }
@@ -111,18 +112,31 @@ class Pass {
     return symbols_.size() > before;
   }
 
+  void Note(const char* why, std::span<const PointF> corners) const {
+    context_.Note([&] { return ScanNote("Data Matrix", why, plain_, corners); });
+  }
+
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
     constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.6f;
-    for (ModuleGrid& grid : DataMatrixTimingReader::FindGrids(image_, binary, finder)) {
+    auto grids = DataMatrixTimingReader::FindGrids(image_, binary, finder);
+    if (grids.empty()) {
+      Note("two solid edges, and none of dark and light modules that face them",
+           std::array{finder.upper, finder.corner, finder.right});
+    }
+    for (ModuleGrid& grid : grids) {
       const GrayImage fixed = DataMatrixFrame::FixedModules(grid.Modules());
       float share = grid.Fit(image_, fixed);
       for (int round = 0; round < 3 && share > kHopeless && share < 0.97f; ++round) {
         share = grid.Fit(image_, fixed);
       }
       const float alternation = DataMatrixTimingReader::Alternation(grid, image_);
-      if (share < kLeastShare || alternation < kLeastAlternation) continue;
+      if (share < kLeastShare || alternation < kLeastAlternation) {
+        Note("few modules are where its four edges should have them", grid.Corners());
+        continue;
+      }
       if (Decode(grid, fixed)) return;
+      Note("modules that cannot be read", grid.Corners());
       if (share > kPlainShare && alternation > kPlainAlternation) sawUnread_ = true;
     }
   }
@@ -169,6 +183,7 @@ class Pass {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
       drawing.Improve(kRounds);
       if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
+      Note("a drawing of it that cannot be read", drawing.Corners());
     }
   }
 

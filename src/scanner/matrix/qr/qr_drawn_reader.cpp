@@ -77,7 +77,13 @@ std::vector<QrSymbol> Read(const ScanContext& context, std::vector<UnclearQrSymb
     known.push_back(next);
     failures.Guard([&] {
       auto symbol = Draw(context.Gray(), next, left);
-      if (!symbol) return;
+      if (!symbol) {
+        context.Note([&] {
+          return ScanNote("QR Code", "no drawing of it looks like the picture", context.Plain(),
+                          next.corners);
+        });
+        return;
+      }
       symbols.push_back(std::move(*symbol));
       left = MostInVain(context);
     });

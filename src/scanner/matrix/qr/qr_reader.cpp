@@ -119,10 +119,13 @@ class Pass {
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
     const std::vector<PointQuad> areas = findings_.Areas();
-    findings_.sawOthers |= std::ranges::any_of(finders_, [&](const FinderCandidate& finder) {
-      return std::ranges::none_of(
-          areas, [&](const PointQuad& area) { return IsInside(finder.centre, area); });
-    });
+    for (const FinderCandidate& finder : finders_) {
+      const auto holds = [&](const PointQuad& area) { return IsInside(finder.centre, area); };
+      if (std::ranges::any_of(areas, holds)) continue;
+      findings_.sawOthers = true;
+      Note("a finder pattern that goes together with no others", {&finder.centre, 1});
+    }
+    if (findings_.IsEmpty() && finders_.empty() && silent_.empty()) Note("no finder pattern", {});
     return std::move(findings_);
   }
 
@@ -162,6 +165,10 @@ class Pass {
   }
 
  private:
+  void Note(const char* why, std::span<const PointF> corners) const {
+    context_.Note([&] { return ScanNote("QR Code", why, view_, corners); });
+  }
+
   void DecodeCandidates(const std::vector<FinderGroup>& groups) {
     int unseen = 0, unread = 0;
     for (const FinderGroup& group : groups) {
@@ -180,9 +187,16 @@ class Pass {
 
   Outcome DecodeCandidate(QrDetectorState& state) {
     const GrayImage& image = DarkOnLight(state.a);
-    if (!QrFinderPatternFinder::EstimateCorners(state, image)) return Outcome::kUnseen;
+    const PointF centres[] = {state.a.centre, state.b.centre, state.c.centre};
+    if (!QrFinderPatternFinder::EstimateCorners(state, image)) {
+      Note("no timing pattern between three finder patterns", centres);
+      return Outcome::kUnseen;
+    }
     const auto fitted = QrEdgeRefiner::RefineState(state, image);
-    if (!fitted) return Outcome::kUnseen;
+    if (!fitted) {
+      Note("few edges of a symbol around three finder patterns", centres);
+      return Outcome::kUnseen;
+    }
     auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
     if (!symbol && !isPlain && fitted->share > kBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
@@ -198,7 +212,11 @@ class Pass {
     if (!symbol && !isPlain) {
       findings_.unclear.push_back({state.size, fitted->grid.Corners(), fitted->share});
     }
-    if (!symbol) return Outcome::kUnread;
+    if (!symbol) {
+      Note(isPlain ? "plain modules that say nothing" : "modules that cannot be read",
+           fitted->grid.Corners());
+      return Outcome::kUnread;
+    }
     findings_.symbols.push_back(std::move(*symbol));
     return Outcome::kRead;
   }
