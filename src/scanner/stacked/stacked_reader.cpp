@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 #include <span>
-#include <vector>
 
 #include "scanner/stacked/address_finder.h"
 #include "scanner/stacked/edge_lines.h"
@@ -65,14 +64,13 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   const PointD way = FindMainWay(image, place);
-  std::vector<PointD> ways{{1, 0}, {0, 1}};
-  // What a program drew upright shows the same again.
-  if (std::abs(way.y) > 0.001) ways.insert(ways.end(), {way, Across(way)});
+  const PointD ways[] = {{1, 0}, {0, 1}, way, Across(way)};
   // Too little to move a symbol's end by a row: the same segments again.
   const bool isNearlyStraight = std::abs(way.y) < 0.01;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
-    // Straight lines have shown all guards and addresses before.
+    // Straight lines have shown all addresses before. Guards are worth another look where symbols
+    // stand close together: those already read are covered by now.
     if (pdf417 && !isStraight) GuardFinder::Look(line, image, seen);
     if (micro && !isStraight && !isNearlyStraight) AddressFinder::Look(line, image, seen);
     if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
