@@ -36,7 +36,7 @@ std::string UpceNumber(std::mt19937& random) {
   // Zeros before those that were left out have a shorter form.
   const int last = digits[6] - '0';
   if (last > 2) digits[std::min(last, 5)] = static_cast<char>('3' + random() % 7);
-  return digits + ToUtf8(*symbology::GtinCheck(symbology::ExpandToUpca(FromUtf8(digits))));
+  return digits + ToUtf8(symbology::GtinCheck(symbology::ExpandToUpca(FromUtf8(digits))));
 }
 
 // zbar tells the whole number.

@@ -20,6 +20,7 @@
 #include "generator/postal/deutsche_post_renderers.h"
 #include "generator/postal/postal_renderers.h"
 #include "generator/stacked/pdf417_renderer.h"
+#include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
 #include "symbology/postal_tables.h"
 #include "symbology/text_filter.h"
@@ -116,6 +117,13 @@ constexpr Symbology kSymbologies[] = {
     {S::Pdf417, Create<Pdf417Renderer>, kAnyText, None},
     {S::MacroPdf417, Create<MacroPdf417Renderer>, kAnyText, None},
 };
+
+static_assert(std::ranges::all_of(kSymbologies,
+                                  [](const Symbology& row) {
+                                    return row.check == None ||
+                                           symbology::CheckSumFactory::HasCheck(row.type);
+                                  }),
+              "Say in CheckSumFactory which check characters the new symbology has.");
 
 }  // namespace
 

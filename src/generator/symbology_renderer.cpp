@@ -167,9 +167,7 @@ bool SymbologyRenderer::WantsCheckSum() const {
 }
 
 Text SymbologyRenderer::ComputeCheckText(TextView data) {
-  const auto calculator =
-      symbology::CheckSumFactory::CreateForSymbologyIfApplicable(settings_.symbology, data);
-  SetCheckText(calculator ? calculator->ComputeCheckText().value_or(Text()) : Text());
+  SetCheckText(symbology::CheckSumFactory::ComputeCheckText(settings_.symbology, data));
   return checkText_;
 }
 

@@ -1,122 +1,104 @@
 #pragma once
 
-#include <memory>
-#include <optional>
+#include <algorithm>
+#include <iterator>
 
 #include "common/text.h"
-#include "symbology/text_filter.h"
 #include "symbology/types.h"
 
-// The check characters of the linear symbologies. Writers append them, readers compute them again.
+// The check characters of the symbologies. Writers append them, readers compute them again.
 namespace korvo::symbology {
 
-class ICheckSumCalculator {
- public:
-  virtual ~ICheckSumCalculator() = default;
-  // Nothing where the data has none: an empty or blank text, a VIN that is not 17 characters long.
-  // Throws FormatException for a character that should be a digit.
-  virtual std::optional<Text> ComputeCheckText() const = 0;
-};
-
-// Finds the calculator of a symbology, for the writers' key or the readers'.
-class CheckSumFactory {
- public:
-  // Null for an empty text. Throws BarcodeException for a symbology without check characters.
-  static std::unique_ptr<ICheckSumCalculator> CreateForSymbology(SymbologyType type, TextView text);
-  static std::unique_ptr<ICheckSumCalculator> CreateForReadType(BarCodeReadType type,
-                                                                TextView text);
-  // Null, too, for symbologies that are known to have none, such as Codabar.
-  static std::unique_ptr<ICheckSumCalculator> CreateForSymbologyIfApplicable(SymbologyType type,
-                                                                             TextView text);
-  static std::unique_ptr<ICheckSumCalculator> CreateForReadTypeIfApplicable(BarCodeReadType type,
-                                                                            TextView text);
-
-  static bool ReadTypeHasNoCheck(BarCodeReadType type);
-};
-
-// The algorithms themselves, for data that is not empty.
-
 // Codewords, the start character's first, as character codes; so is the result. Modulo 103.
-std::optional<Text> Code128Check(TextView codewords);
+Text Code128Check(TextView codewords);
 // Modulo 10, weights 3 and 1 from the right: GS1 numbers and the 2 of 5 family.
-std::optional<Text> GtinCheck(TextView digits);
+Text GtinCheck(TextView digits);
 // One character; two for more than nine characters of data.
-std::optional<Text> Code11Check(TextView data);
+Text Code11Check(TextView data);
 // Always both. Descriptions differ on the modulus of the second, 9 or 11.
 Text Code11Checks(int secondModulus, TextView data);
-std::optional<Text> Code39Check(TextView data);
+Text Code39Check(TextView data);
 // Over the Code 39 characters that the text is written with.
-std::optional<Text> Code39ExtendedCheck(TextView text);
+Text Code39ExtendedCheck(TextView text);
 // The characters C and K over symbol character values; shifts are tokens, see full_ascii.h.
-std::optional<Text> Code93Check(TextView data);
-std::optional<Text> IdentcodeCheck(TextView digits);
-std::optional<Text> MsiCheck(TextView digits);
-std::optional<Text> OpcCheck(TextView digits);
+Text Code93Check(TextView data);
+Text IdentcodeCheck(TextView digits);
+Text MsiCheck(TextView digits);
+Text OpcCheck(TextView digits);
 // Of seven digits, or of six in the old form. "10" for numbers that are never assigned.
-std::optional<Text> PznCheck(TextView digits);
-std::optional<Text> Rm4sccCheck(TextView data);
+Text PznCheck(TextView digits);
+Text PostnetCheck(TextView digits);
+Text Rm4sccCheck(TextView data);
 // UPU S10, over the first eight digits.
-std::optional<Text> SwissPostParcelCheck(TextView digits);
-// What belongs at the ninth place of a vehicle identification number.
-std::optional<Text> VinCheck(TextView vin);
+Text SwissPostParcelCheck(TextView digits);
+// What belongs at the ninth place of a vehicle identification number; empty for a text that is not
+// 17 characters long.
+Text VinCheck(TextView vin);
 // Symbol character values as character codes; both check values in decimal, "17;93".
-std::optional<Text> Code16KCheck(TextView values);
+Text Code16KCheck(TextView values);
 
-enum class Blank { IsNothing, IsData };
+// Tells which of them a symbology has, by the writers' key and the readers'.
+class CheckSumFactory {
+  using S = SymbologyType;
+  using R = BarCodeReadType;
 
-// Holds a data text for one of the algorithms above.
-template <std::optional<Text> (*Compute)(TextView), Blank blank = Blank::IsNothing>
-class CheckSumCalculator final : public ICheckSumCalculator {
+  struct Row {
+    S symbology;
+    R readType;
+    Text (*compute)(TextView data);
+  };
+  static constexpr Row kRows[] = {
+      {S::Code11, R::Code11, Code11Check},
+      {S::Code39Standard, R::Code39Standard, Code39Check},
+      {S::Code39Extended, R::Code39Extended, Code39ExtendedCheck},
+      {S::Code93Standard, R::Code93Standard, Code93Check},
+      {S::Code93Extended, R::Code93Extended, Code93Check},
+      {S::Code128, R::Code128, Code128Check},
+      {S::GS1Code128, R::GS1Code128, Code128Check},
+      {S::EAN128, R{}, Code128Check},
+      {S::EAN14, R::EAN14, Code128Check},
+      {S::SCC14, R::SCC14, Code128Check},
+      {S::SSCC18, R::SSCC18, Code128Check},
+      {S::AustralianPosteParcel, R::AustralianPosteParcel, Code128Check},
+      {S::SwissPostParcel, R::SwissPostParcel, SwissPostParcelCheck},
+      {S::EAN8, R::EAN8, GtinCheck},
+      {S::EAN13, R::EAN13, GtinCheck},
+      {S::UPCA, R::UPCA, GtinCheck},
+      {S::UPCE, R::UPCE, GtinCheck},
+      {S::ISBN, R::ISBN, GtinCheck},
+      {S::ISSN, R::ISSN, GtinCheck},
+      {S::ISMN, R::ISMN, GtinCheck},
+      {S::DatabarOmniDirectional, R::DatabarOmniDirectional, GtinCheck},
+      {S::DatabarTruncated, R::DatabarTruncated, GtinCheck},
+      {S::DatabarLimited, R::DatabarLimited, GtinCheck},
+      {S::Standard2of5, R::Standard2of5, GtinCheck},
+      {S::Interleaved2of5, R::Interleaved2of5, GtinCheck},
+      {S::Matrix2of5, R::Matrix2of5, GtinCheck},
+      {S::ItalianPost25, R::ItalianPost25, GtinCheck},
+      {S::IATA2of5, R::IATA2of5, GtinCheck},
+      {S::ITF14, R::ITF14, GtinCheck},
+      {S::DeutschePostIdentcode, R::DeutschePostIdentcode, IdentcodeCheck},
+      {S::DeutschePostLeitcode, R::DeutschePostLeitcode, IdentcodeCheck},
+      {S::OPC, R::OPC, OpcCheck},
+      {S::MSI, R::MSI, MsiCheck},
+      {S::PZN, R::PZN, PznCheck},
+      {S::VIN, R::VIN, VinCheck},
+      {S::Code16K, R::Code16K, Code16KCheck},
+      {S::Postnet, R::Postnet, PostnetCheck},
+      {S::Planet, R::Planet, PostnetCheck},
+      {S::RM4SCC, R::RM4SCC, Rm4sccCheck},
+      {S::SingaporePost, R{}, Rm4sccCheck},
+  };
+  static Text Compute(const Row* row, TextView data);
+
  public:
-  explicit CheckSumCalculator(TextView data) : data_(data) {}
-  std::optional<Text> ComputeCheckText() const override {
-    if (data_.empty() || (blank == Blank::IsNothing && IsBlank(data_))) return std::nullopt;
-    return Compute(data_);
+  static constexpr bool HasCheck(SymbologyType type) {
+    return std::ranges::find(kRows, type, &Row::symbology) != std::end(kRows);
   }
-
- private:
-  const Text data_;
+  // Empty where the data or the symbology has none. Throws FormatException for a character that the
+  // symbology does not have.
+  static Text ComputeCheckText(SymbologyType type, TextView data);
+  static Text ComputeCheckText(BarCodeReadType type, TextView data);
 };
-
-using Code128CheckCalculator = CheckSumCalculator<Code128Check, Blank::IsData>;
-using Gs1Code128CheckCalculator = Code128CheckCalculator;
-using Ean14CheckCalculator = Code128CheckCalculator;
-using Scc14CheckCalculator = Code128CheckCalculator;
-using Sscc18CheckCalculator = Code128CheckCalculator;
-using Ean128CheckCalculator = Code128CheckCalculator;
-using AustralianPosteParcelCheckCalculator = Code128CheckCalculator;
-
-using GtinCheckCalculator = CheckSumCalculator<GtinCheck>;
-using Ean8CheckCalculator = GtinCheckCalculator;
-using Ean13CheckCalculator = GtinCheckCalculator;
-using UpcaCheckCalculator = GtinCheckCalculator;
-using UpceCheckCalculator = GtinCheckCalculator;
-using IsbnCheckCalculator = GtinCheckCalculator;
-using IssnCheckCalculator = GtinCheckCalculator;
-using IsmnCheckCalculator = GtinCheckCalculator;
-using DatabarCheckCalculator = GtinCheckCalculator;
-using DatabarLimitedCheckCalculator = GtinCheckCalculator;
-using DatabarExpandedCheckCalculator = GtinCheckCalculator;
-using Standard2of5CheckCalculator = GtinCheckCalculator;
-using Interleaved2of5CheckCalculator = GtinCheckCalculator;
-using Matrix2of5CheckCalculator = GtinCheckCalculator;
-using Iata2of5CheckCalculator = GtinCheckCalculator;
-using Itf14CheckCalculator = GtinCheckCalculator;
-using ItalianPost25CheckCalculator = GtinCheckCalculator;
-
-using Code11CheckCalculator = CheckSumCalculator<Code11Check>;
-using Code39CheckCalculator = CheckSumCalculator<Code39Check, Blank::IsData>;
-using Code39ExtendedCheckCalculator = CheckSumCalculator<Code39ExtendedCheck, Blank::IsData>;
-using Code93CheckCalculator = CheckSumCalculator<Code93Check, Blank::IsData>;
-using Code93ExtendedCheckCalculator = Code93CheckCalculator;
-using IdentcodeCheckCalculator = CheckSumCalculator<IdentcodeCheck>;
-using LeitcodeCheckCalculator = IdentcodeCheckCalculator;
-using MsiCheckCalculator = CheckSumCalculator<MsiCheck>;
-using OpcCheckCalculator = CheckSumCalculator<OpcCheck>;
-using PznCheckCalculator = CheckSumCalculator<PznCheck>;
-using Rm4sccCheckCalculator = CheckSumCalculator<Rm4sccCheck>;
-using SwissPostParcelCheckCalculator = CheckSumCalculator<SwissPostParcelCheck>;
-using VinCheckCalculator = CheckSumCalculator<VinCheck>;
-using Code16KCheckCalculator = CheckSumCalculator<Code16KCheck, Blank::IsData>;
 
 }  // namespace korvo::symbology

@@ -9,16 +9,13 @@ namespace {
 
 using S = SymbologyType;
 
-std::optional<Text> CheckOf(S type, TextView text) {
-  const auto calculator = CheckSumFactory::CreateForSymbology(type, text);
-  return calculator ? calculator->ComputeCheckText() : std::nullopt;
-}
+Text CheckOf(S type, TextView text) { return CheckSumFactory::ComputeCheckText(type, text); }
 
 TEST(CheckCharacters, AgreeWithPublishedNumbers) {
   const struct {
     S type;
     TextView text;
-    std::optional<Text> check;
+    TextView check;
   } cases[] = {
       {S::EAN13, u"590123412345", u"7"},
       {S::UPCA, u"03600029145", u"2"},
@@ -34,11 +31,13 @@ TEST(CheckCharacters, AgreeWithPublishedNumbers) {
       {S::PZN, u"2758089", u"9"},
       {S::PZN, u"123456", u"2"},  // the old form
       {S::VIN, u"1M8GDM9AXKP042788", u"X"},
-      {S::VIN, u"1M8GDM9AKP042788", std::nullopt},
+      {S::VIN, u"1M8GDM9AKP042788", u""},
       {S::SwissPostParcel, u"47312482", u"9"},
       {S::RM4SCC, u"BX11LT1A", u"I"},
-      {S::EAN13, u"   ", std::nullopt},
-      {S::EAN13, u"", std::nullopt},
+      {S::EAN13, u"", u""},
+      {S::Codabar, u"12", u""},
+      {S::Postnet, u"12345", u"5"},
+      {S::OPC, u"123456789", u"7"},
   };
   for (const auto& c : cases) EXPECT_EQ(CheckOf(c.type, c.text), c.check) << ToUtf8(c.text);
 }
@@ -47,10 +46,6 @@ TEST(CheckCharacters, RefuseWhatCannotBeChecked) {
   EXPECT_THROW(CheckOf(S::EAN13, u"12a"), FormatException);
   EXPECT_THROW(CheckOf(S::SwissPostParcel, u"1234567"), IndexOutOfRangeException);
   EXPECT_THROW(CheckOf(S::Code93Extended, u"A(x)B"), BarcodeException);
-  EXPECT_THROW(CheckOf(S::Codabar, u"12"), BarcodeException);
-  EXPECT_THROW(CheckSumFactory::CreateForReadType(BarCodeReadType::ITF6, u"12"), BarcodeException);
-  EXPECT_FALSE(CheckSumFactory::CreateForSymbologyIfApplicable(S::Codabar, u"12"));
-  EXPECT_FALSE(CheckSumFactory::CreateForReadTypeIfApplicable(BarCodeReadType::ITF6, u"12"));
 }
 
 }  // namespace

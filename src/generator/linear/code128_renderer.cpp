@@ -89,7 +89,7 @@ Text EncodeCode128(TextView text, int setMode) {
 
 std::string Code128Renderer::Encode(const Text& text) {
   Text codewords = EncodeCode128(symbology::WithFnc1(text, u"]C1"), settings_.code128SetMode);
-  const Text check = *symbology::Code128Check(codewords);
+  const Text check = symbology::Code128Check(codewords);
   SetCheckText(check);
   codewords += check;
 

@@ -89,7 +89,7 @@ std::string Code16KRenderer::Encode(const Text& text) {
                 kModes * static_cast<int>(rows - kFewestRows) + static_cast<int>(firstSet));
   values.resize(rows * kRowCharacters - kCheckCharacters, kPad);
 
-  const Text checkText = *symbology::Code16KCheck(Text(values.begin(), values.end()));
+  const Text checkText = symbology::Code16KCheck(Text(values.begin(), values.end()));
   SetCheckText(checkText);
   const std::string checks = ToUtf8(checkText);
   values.push_back(std::stoi(checks));

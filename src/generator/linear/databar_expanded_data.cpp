@@ -296,7 +296,7 @@ std::vector<Gs1Element> ReadExpandedElements(TextView text) {
     }
     if (identifier == u"01" && data.size() >= 13) {
       data.resize(13);
-      data += *symbology::GtinCheck(data);
+      data += symbology::GtinCheck(data);
     }
     isVariable = isVariable || (identifier == u"01" && data[0] == u'9');
     for (const TextView family : {u"310", u"320", u"392", u"393"}) {

@@ -7,7 +7,7 @@
 namespace korvo::generator {
 namespace {
 
-Text WithGtinCheck(const Text& digits) { return digits + *symbology::GtinCheck(digits); }
+Text WithGtinCheck(const Text& digits) { return digits + symbology::GtinCheck(digits); }
 
 }  // namespace
 

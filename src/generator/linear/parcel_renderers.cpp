@@ -65,7 +65,7 @@ void CheckParcel(TextView text) {
 Text SwissPostParcelRenderer::ValidateData(const Text& text) const {
   if (const auto item = ReadItem(text)) {
     const Text number = item->digits.substr(0, 8);
-    return Text{u'R', item->service} + number + *symbology::SwissPostParcelCheck(number) +
+    return Text{u'R', item->service} + number + symbology::SwissPostParcelCheck(number) +
            Text(symbology::kSwissItemSuffix);
   }
   const Text digits = KeepCharacters(text);

@@ -55,12 +55,9 @@ Text PostnetRenderer::ValidateData(const Text& text) const {
 
 std::string PostnetRenderer::Encode(const Text& digits) {
   SetDisplayText(digits);
-  int sum = 0;
-  for (const char16_t digit : digits) sum += digit - u'0';
-  SetCheckText(Text(1, static_cast<char16_t>(u'0' + (10 - sum % 10) % 10)));
 
   std::string pattern = "10";
-  for (const char16_t digit : digits + GetCheckText()) {
+  for (const char16_t digit : digits + ComputeCheckText(digits)) {
     const int bars = symbology::kPostnetDigits[digit - u'0'] ^ (IsInverted() ? 0b11111 : 0);
     for (int bar = 4; bar >= 0; --bar) pattern += bars >> bar & 1 ? "10" : ".0";
   }
@@ -106,7 +103,7 @@ Text Rm4sccRenderer::ValidateData(const Text& text) const {
   constexpr char16_t kStopMarker = 3;
   const Text code = KeepCharacters(text);
   const bool isFramed = text.ends_with(kStopMarker);
-  return code.empty() || isFramed ? code : code + *symbology::Rm4sccCheck(code);
+  return code.empty() || isFramed ? code : code + symbology::Rm4sccCheck(code);
 }
 
 std::string Rm4sccRenderer::Encode(const Text& text) { return EncodeRm4scc(text); }
@@ -117,7 +114,7 @@ Text SingaporePostRenderer::ValidateData(const Text& text) const {
 }
 
 std::string SingaporePostRenderer::Encode(const Text& code) {
-  const Text text = code + symbology::Rm4sccCheck(code).value_or(Text());
+  const Text text = code + ComputeCheckText(code);
   SetDisplayText(text);
   return EncodeRm4scc(text);
 }

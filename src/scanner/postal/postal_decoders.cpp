@@ -34,8 +34,7 @@ bool IsRoyalLength(size_t bars) {
 bool IsPostnetLength(size_t bars) { return bars % 5 == 2 && bars >= 32; }
 
 // The last character checks the others.
-std::optional<PostalText> SplitCheck(Text text, CheckMode mode,
-                                     std::optional<Text> (*check)(TextView)) {
+std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(TextView)) {
   if (mode == CheckMode::None) return PostalText{std::move(text), {}};
   const Text checkText(1, text.back());
   text.pop_back();
@@ -248,16 +247,6 @@ Text FourStateGroups::Decode(std::string_view bars) {
   return text;
 }
 
-namespace {
-
-std::optional<Text> PostnetCheck(TextView digits) {
-  int sum = 0;
-  for (const char16_t digit : digits) sum += digit - u'0';
-  return Text(1, static_cast<char16_t>(u'0' + (10 - sum % 10) % 10));
-}
-
-}  // namespace
-
 std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
                                                      CheckMode mode) {
   if (!IsPostnetLength(bars.size())) return std::nullopt;
@@ -271,7 +260,7 @@ std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool
     if (digit == std::end(digits)) return std::nullopt;
     text += static_cast<char16_t>(u'0' + (digit - digits));
   }
-  return SplitCheck(std::move(text), mode, PostnetCheck);
+  return SplitCheck(std::move(text), mode, symbology::PostnetCheck);
 }
 
 }  // namespace korvo::scanner

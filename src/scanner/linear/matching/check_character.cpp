@@ -8,12 +8,9 @@ bool VerifyCheckCharacter(DecodeResult& candidate) {
   const TextView text = candidate.storedText;
   if (text.size() < 2) return false;
   const TextView data = text.substr(0, text.size() - 1);
-  const auto calculator =
-      symbology::CheckSumFactory::CreateForReadTypeIfApplicable(candidate.readType, data);
-  if (!calculator) return false;
-  const auto check = calculator->ComputeCheckText();
+  const Text check = symbology::CheckSumFactory::ComputeCheckText(candidate.readType, data);
   if (check != text.substr(data.size())) return false;
-  candidate.checkText = *check;
+  candidate.checkText = check;
   candidate.storedText.resize(data.size());
   return true;
 }

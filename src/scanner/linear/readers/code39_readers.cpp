@@ -6,6 +6,7 @@
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "symbology/check_characters.h"
 #include "symbology/full_ascii.h"
+#include "symbology/text_filter.h"
 
 namespace korvo::scanner {
 namespace {

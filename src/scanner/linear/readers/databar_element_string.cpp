@@ -130,7 +130,7 @@ Text DecodeGeneralPurpose(Bits& bits) {
 Text TakeGtin(Bits& bits, int first) {
   Text digits = Digits(first, 1);
   for (int i = 0; i < 4; ++i) digits += Digits(bits.Take(10, 999), 3);
-  return u"(01)" + digits + *symbology::GtinCheck(digits);
+  return u"(01)" + digits + symbology::GtinCheck(digits);
 }
 
 // The methods for goods whose measure varies leave that digit out.

@@ -42,7 +42,7 @@ DecodeResultList ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
   const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList found = DataBarScanDriver::Scan(line, symbology);
   for (DecodeResult& result : found) {
-    if (verify) result.checkText = *symbology::GtinCheck(result.storedText);
+    if (verify) result.checkText = symbology::GtinCheck(result.storedText);
     result.storedText = symbology.PostProcessText(result.storedText);
   }
   return found;

@@ -90,7 +90,7 @@ TEST(Code16K, IsReadBesideOtherSymbols) {
 
 // Rows of a symbol in the order given, the check characters added.
 std::optional<Code16KResult> Decode(std::vector<char16_t> values) {
-  const Text check = *symbology::Code16KCheck({values.data(), values.size()});
+  const Text check = symbology::Code16KCheck({values.data(), values.size()});
   const size_t separator = check.find(u';');
   values.push_back(static_cast<char16_t>(std::stoi(ToUtf8(check.substr(0, separator)))));
   values.push_back(static_cast<char16_t>(std::stoi(ToUtf8(check.substr(separator + 1)))));

@@ -14,7 +14,7 @@ namespace {
 constexpr int kZintCode93 = 25;
 
 std::string Expected(BarCodeReadType type, const std::string& text) {
-  const Text check = *symbology::Code93Check(symbology::ExpandFullAscii93(FromUtf8(text)));
+  const Text check = symbology::Code93Check(symbology::ExpandFullAscii93(FromUtf8(text)));
   return std::string(NameOf(type)) + " " + text + "|" + ToUtf8(check) + "\n";
 }
 

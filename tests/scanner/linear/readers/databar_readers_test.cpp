@@ -21,7 +21,7 @@ std::string RandomDigits(std::mt19937& random, int count) {
 }
 
 std::string CheckDigit(const std::string& digits) {
-  return ToUtf8(*symbology::GtinCheck(FromUtf8(digits)));
+  return ToUtf8(symbology::GtinCheck(FromUtf8(digits)));
 }
 
 TEST(DataBar, ReadsGtins) {
