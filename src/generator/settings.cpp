@@ -86,17 +86,4 @@ void GeneratorSettings::SetAztecErrorCorrection(int32_t percent) {
   aztecErrorCorrection = std::clamp(percent, 5, 95);
 }
 
-bool GeneratorSettings::IsTwoDimensional() const {
-  switch (symbology) {
-    case SymbologyType::DataMatrix:
-    case SymbologyType::QR:
-    case SymbologyType::Aztec:
-    case SymbologyType::Pdf417:
-    case SymbologyType::MacroPdf417:
-      return true;
-    default:
-      return false;
-  }
-}
-
 }  // namespace korvo::generator

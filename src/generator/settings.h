@@ -121,8 +121,6 @@ struct GeneratorSettings {
   void SetRotate(float degrees);
   // Sticks to 5 to 95 percent.
   void SetAztecErrorCorrection(int32_t percent);
-
-  bool IsTwoDimensional() const;
 };
 
 }  // namespace korvo::generator

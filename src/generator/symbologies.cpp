@@ -59,6 +59,11 @@ constexpr Alphabet kElements{.name = "GS1 elements such as (01)04012345123456(10
 constexpr Alphabet kLatin1{.name = "characters up to U+00FF", .last = 0xFF};
 constexpr Alphabet kAnyText{.name = "any text", .last = 0xFFFF};
 
+constexpr Options k2D{.takesData2D = true};
+constexpr Options k2DWithLogo{.takesData2D = true, .takesLogo = true};
+constexpr Options kWithSupplement{.takesSupplement = true};
+constexpr Options kWithCheckText{.showsCheckText = true};
+
 using S = SymbologyType;
 using enum CheckDigits;
 
@@ -69,21 +74,23 @@ constexpr Symbology kSymbologies[] = {
     {S::Code39Extended, Create<Code39ExtendedRenderer>, kAscii, Asked},
     {S::Code93Standard, Create<Code93Renderer>, kCode93, Required},
     {S::Code93Extended, Create<Code93ExtendedRenderer>, kAscii, Required},
-    {S::Code128, Create<Code128Renderer>, kLatin1, Required},
-    {S::GS1Code128, Create<Gs1Code128Renderer>, kElements, Required},
+    {S::Code128, Create<Code128Renderer>, kLatin1, Required, 0, {}, kWithCheckText},
+    {S::GS1Code128, Create<Gs1Code128Renderer>, kElements, Required, 0, {}, kWithCheckText},
     {S::EAN128, Create<Ean128Renderer>, kElements, Always},
-    {S::EAN8, Create<Ean8Renderer>, kDigits, Required, 7},
-    {S::EAN13, Create<Ean13Renderer>, kDigits, Required, 12},
+    {S::EAN8, Create<Ean8Renderer>, kDigits, Required, 7, {}, kWithSupplement},
+    {S::EAN13, Create<Ean13Renderer>, kDigits, Required, 12, {}, kWithSupplement},
     {S::EAN14, Create<Ean14Renderer>, kDigits, Required, 13},
     {S::SCC14, Create<Scc14Renderer>, kDigits, Required, 13},
     {S::SSCC18, Create<Sscc18Renderer>, kDigits, Required, 17},
-    {S::UPCA, Create<UpcaRenderer>, kDigits, Required, 11},
-    {S::UPCE, Create<UpceRenderer>, kDigits, Required, 6, "6, or 7 that begin with 0"},
-    {S::ISBN, Create<IsbnRenderer>, kDigits, Required, 12, "9, or 12 that begin with 978 or 979"},
+    {S::UPCA, Create<UpcaRenderer>, kDigits, Required, 11, {}, kWithSupplement},
+    {S::UPCE, Create<UpceRenderer>, kDigits, Required, 6, "6, or 7 that begin with 0",
+     kWithSupplement},
+    {S::ISBN, Create<IsbnRenderer>, kDigits, Required, 12, "9, or 12 that begin with 978 or 979",
+     kWithSupplement},
     {S::ISSN, Create<IssnRenderer>, kDigits, Always, 12, "7, or 12 that begin with 977"},
     {S::ISMN, Create<IsmnRenderer>, kDigits, Always, 12, "8, or 12 that begin with 9790"},
-    {S::Standard2of5, Create<Standard2of5Renderer>, kDigits, Asked},
-    {S::Interleaved2of5, Create<Interleaved2of5Renderer>, kDigits, Asked},
+    {S::Standard2of5, Create<Standard2of5Renderer>, kDigits, Asked, 0, {}, kWithSupplement},
+    {S::Interleaved2of5, Create<Interleaved2of5Renderer>, kDigits, Asked, 0, {}, kWithSupplement},
     {S::Matrix2of5, Create<Matrix2of5Renderer>, kDigits, Asked},
     {S::ItalianPost25, Create<ItalianPost25Renderer>, kDigits, Asked},
     {S::IATA2of5, Create<Iata2of5Renderer>, kDigits, Usual},
@@ -110,12 +117,12 @@ constexpr Symbology kSymbologies[] = {
     {S::RM4SCC, Create<Rm4sccRenderer>, kDigitsAndLetters, Always},
     {S::SingaporePost, Create<SingaporePostRenderer>, kDigits, Always, 6},
     {S::AustraliaPost, Create<AustraliaPostRenderer>, kAscii, None},
-    {S::DataMatrix, Create<DataMatrixRenderer>, kAnyText, None},
-    {S::GS1DataMatrix, Create<Gs1DataMatrixRenderer>, kElements, None},
-    {S::QR, Create<QrCodeRenderer>, kAnyText, None},
-    {S::Aztec, Create<AztecRenderer>, kAnyText, None},
-    {S::Pdf417, Create<Pdf417Renderer>, kAnyText, None},
-    {S::MacroPdf417, Create<MacroPdf417Renderer>, kAnyText, None},
+    {S::DataMatrix, Create<DataMatrixRenderer>, kAnyText, None, 0, {}, k2D},
+    {S::GS1DataMatrix, Create<Gs1DataMatrixRenderer>, kElements, None, 0, {}, k2D},
+    {S::QR, Create<QrCodeRenderer>, kAnyText, None, 0, {}, k2DWithLogo},
+    {S::Aztec, Create<AztecRenderer>, kAnyText, None, 0, {}, k2D},
+    {S::Pdf417, Create<Pdf417Renderer>, kAnyText, None, 0, {}, k2D},
+    {S::MacroPdf417, Create<MacroPdf417Renderer>, kAnyText, None, 0, {}, k2D},
 };
 
 static_assert(std::ranges::all_of(kSymbologies,
@@ -154,7 +161,10 @@ std::span<const Symbology> AllSymbologies() { return kSymbologies; }
 const Symbology& FindSymbology(SymbologyType type) {
   const auto* row = std::ranges::find(kSymbologies, type, &Symbology::type);
   if (row != std::end(kSymbologies)) return *row;
-  if (type == S::MicroQR) throw BarcodeException("Micro QR Codes are read, not drawn.");
+  const BarCodeType asked = FromSymbologyFlag(type);
+  if (ToSymbologyFlag(asked) == type) {
+    throw BarcodeException(std::string(NameOf(asked)) + " is read, not drawn.");
+  }
   throw BarcodeException("There is no renderer for the symbology " +
                          std::to_string(static_cast<int64_t>(type)) + ".");
 }

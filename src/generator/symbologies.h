@@ -34,6 +34,14 @@ struct Alphabet {
 // in any case. `Required` refuses to be drawn without.
 enum class CheckDigits { None, Asked, Usual, Always, Required };
 
+// Which settings concern only some symbologies.
+struct Options {
+  bool takesData2D = false;      // instead of Data
+  bool takesSupplement = false;  // a small symbol of two or five digits to the right
+  bool takesLogo = false;
+  bool showsCheckText = false;  // behind the data, where ShowCheckSumChar is set
+};
+
 struct Symbology {
   SymbologyType type;
   std::unique_ptr<SymbologyRenderer> (*create)(const GeneratorSettings& settings);
@@ -43,6 +51,7 @@ struct Symbology {
   int digits = 0;
   // For people, where there is more to say. Then the renderer checks the number, too.
   std::string_view howMany = {};
+  Options options = {};
 
   // "12 digits", "digits: up to 11", "any text"
   std::string DescribeData() const;

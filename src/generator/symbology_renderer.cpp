@@ -117,7 +117,7 @@ Text SymbologyRenderer::FitGtin(const Text& text) const {
 }
 
 Text SymbologyRenderer::GetText() const {
-  if (settings_.IsTwoDimensional()) {
+  if (symbology_.options.takesData2D) {
     return settings_.data2D.empty() ? settings_.data : settings_.data2D;
   }
   if (settings_.data.size() > kMaxLinearData) {
@@ -129,25 +129,8 @@ Text SymbologyRenderer::GetText() const {
 }
 
 Text SymbologyRenderer::GetDisplayText() const {
-  const bool showsCheckText =
-      settings_.showCheckSumChar && (settings_.symbology == SymbologyType::Code128 ||
-                                     settings_.symbology == SymbologyType::GS1Code128);
+  const bool showsCheckText = settings_.showCheckSumChar && symbology_.options.showsCheckText;
   return showsCheckText ? displayText_ + checkText_ : displayText_;
-}
-
-bool SymbologyRenderer::IsSplitTextType() const {
-  switch (settings_.symbology) {
-    case SymbologyType::EAN8:
-    case SymbologyType::EAN13:
-    case SymbologyType::UPCA:
-    case SymbologyType::UPCE:
-    case SymbologyType::ISBN:
-    case SymbologyType::Standard2of5:
-    case SymbologyType::Interleaved2of5:
-      return true;
-    default:
-      return false;
-  }
 }
 
 bool SymbologyRenderer::WantsCheckSum() const {

@@ -62,7 +62,7 @@ class SymbologyRenderer {
   virtual std::string Encode(const Text& text) = 0;
 
   // Whether a supplement of two or five digits may stand to the right of the symbol.
-  virtual bool IsSplitTextType() const;
+  bool IsSplitTextType() const { return symbology_.options.takesSupplement; }
 
   // Set the fields of metrics_ that they are named for, in this order; all are kept within 1 to 999
   // pixels afterwards. The second one sets the heights of short and four-state bars too.

@@ -302,7 +302,7 @@ SymbolCanvas SymbologyRenderer::DrawPicture() {
   DrawCaption(canvas, bottomText_, settings_.bottomTextBlock);
   PaintBorder(canvas);
   canvas.SetOrigin({metrics_.symbolX, metrics_.symbolY});
-  if (settings_.qrCodeLogoImage && settings_.symbology == SymbologyType::QR) DrawLogo(canvas);
+  if (settings_.qrCodeLogoImage && symbology_.options.takesLogo) DrawLogo(canvas);
   return canvas;
 }
 

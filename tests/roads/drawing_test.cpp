@@ -100,7 +100,7 @@ TEST_F(Drawing, RefusesTheTypeThatIsOnlyRead) {
   BarcodeSettings_set_Type(settings_, KORVO_MICRO_QR, error_);
   BarcodeSettings_set_Data(settings_, "1", error_);
   EXPECT_EQ(BarCodeGenerator_GenerateImageBytes(generator_, error_).count, 0);
-  EXPECT_THAT(error_.Text(), testing::HasSubstr("Micro QR Codes are read, not drawn"));
+  EXPECT_THAT(error_.Text(), testing::HasSubstr("MicroQR is read, not drawn"));
 }
 
 }  // namespace
