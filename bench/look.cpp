@@ -1,7 +1,8 @@
 // look PICTURE [FOLDER]: why is this not read? Prints what a scan for all types reads, and what it
 // saw and dropped, with the reasons. Into the folder (/tmp/korvo-look unless told) it writes the
 // pictures that the readers look at, each in grey and in black and white, and candidates.png, where
-// green frames are what was read and red ones, with their numbers, what was dropped.
+// green frames are what was read and red ones, with their numbers, what was dropped. Micro QR Codes
+// are looked for only where a caller names them: here as little.
 
 #include <algorithm>
 #include <cstdio>
@@ -120,19 +121,30 @@ bool IsRead(const ScanNote& note, const scanner::DecodeResultList& results) {
 // What several views or lines saw of one thing, or a texture of a thousand, is one line.
 struct Reason {
   std::string text;
+  std::vector<std::string> views;
   std::vector<const ScanNote*> notes;
 };
 
 std::vector<Reason> Group(const std::vector<ScanNote>& notes) {
   std::vector<Reason> reasons;
   for (const ScanNote& note : notes) {
-    const std::string view = note.view.empty() ? "" : " (" + note.view + ")";
-    const std::string text = note.what + view + ": " + note.why;
+    const std::string text = note.what + ": " + note.why;
     auto known = std::ranges::find(reasons, text, &Reason::text);
-    if (known == reasons.end()) known = reasons.insert(known, {text, {}});
+    if (known == reasons.end()) known = reasons.insert(known, {text, {}, {}});
     known->notes.push_back(&note);
+    const bool isNew = std::ranges::find(known->views, note.view) == known->views.end();
+    if (isNew && !note.view.empty()) known->views.push_back(note.view);
   }
   return reasons;
+}
+
+void Print(int number, const Reason& reason) {
+  std::printf("%3d %s", number, reason.text.c_str());
+  if (reason.notes.size() > 1) std::printf(", %zu times", reason.notes.size());
+  for (size_t i = 0; i < reason.views.size(); ++i) {
+    std::printf("%s%s", i == 0 ? " in " : ", ", reason.views[i].c_str());
+  }
+  std::printf("\n");
 }
 
 void Look(const std::string& picture, const std::filesystem::path& folder) {
@@ -155,9 +167,7 @@ void Look(const std::string& picture, const std::filesystem::path& folder) {
   std::printf("seen and dropped\n");
   int number = 0;
   for (const Reason& reason : Group(notes)) {
-    std::printf("%3d %s", ++number, reason.text.c_str());
-    if (reason.notes.size() > 1) std::printf(", %zu times", reason.notes.size());
-    std::printf("\n");
+    Print(++number, reason);
     for (const ScanNote* note : reason.notes) {
       candidates.Frame(note->corners, kRed);
       if (!note->corners.empty()) candidates.Number(note->corners[0], number);

@@ -113,7 +113,7 @@ class Pass {
   }
 
   void Note(const char* why, std::span<const PointF> corners) const {
-    context_.Note([&] { return ScanNote("Data Matrix", why, plain_, corners); });
+    context_.Note([&] { return ScanNote("Data Matrix", why, corners); });
   }
 
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
