@@ -50,11 +50,7 @@ void Pdf417Recognizer::ProcessHard(ScanContext& context) {
     ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
   };
   const DecodeResultList& results = context.Results();
-  // A small picture may be a symbol and nothing else.
-  constexpr int64_t kSmall = 100'000;
-  if (results.empty() && int64_t{context.Width()} * context.Height() < kSmall) {
-    return read({0, 0, context.Width(), context.Height()});
-  }
+  if (results.empty()) return read({0, 0, context.Width(), context.Height()});
   constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
   size_t covered = 0;
   int vain = 0;
