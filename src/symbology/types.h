@@ -1,170 +1,135 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string_view>
 
 namespace korvo {
 
-// What a caller puts into the settings or asks the scanner for.
-enum class BarCodeType : int64_t {
-  Codabar = 1,
-  Code11 = 2,
-  Code25 = 3,
-  Interleaved25 = 4,
-  Code39 = 5,
-  Code39Extended = 6,
-  Code93 = 7,
-  Code93Extended = 8,
-  Code128 = 9,
-  EAN8 = 10,
-  EAN13 = 11,
-  EAN128 = 12,
-  EAN14 = 13,
-  SCC14 = 14,
-  SSCC18 = 15,
-  ITF14 = 16,
-  ITF6 = 17,
-  UPCA = 18,
-  UPCE = 19,
-  PostNet = 20,
-  Planet = 21,
-  MSI = 22,
-  DataMatrix = 23,
-  QRCode = 24,
-  Pdf417 = 25,
-  Pdf417Macro = 26,
-  RSS14 = 27,
-  RSS14Truncated = 28,
-  RSSLimited = 29,
-  RSSExpanded = 30,
-  USPS = 31,
-  SwissPostParcel = 32,
-  PZN = 33,
-  OPC = 34,
-  DeutschePostIdentcode = 35,
-  DeutschePostLeitcode = 36,
-  RoyalMail4State = 37,
-  SingaporePost4State = 38,
-  Aztec = 39,
-  MicroQR = 40,
-};
+// Every symbology: its bit for the writers and its bit for the readers. Callers know these numbers;
+// a new symbology takes the next bit that is free.
+#define KORVO_SYMBOLOGIES(T)        \
+  T(Codabar, 0, 0)                  \
+  T(Code11, 1, 1)                   \
+  T(Code39Standard, 2, 2)           \
+  T(Code39Extended, 3, 3)           \
+  T(Code93Standard, 4, 4)           \
+  T(Code93Extended, 5, 5)           \
+  T(Code128, 6, 6)                  \
+  T(GS1Code128, 7, 7)               \
+  T(EAN8, 8, 8)                     \
+  T(EAN13, 9, 9)                    \
+  T(EAN14, 10, 10)                  \
+  T(SCC14, 11, 11)                  \
+  T(SSCC18, 12, 12)                 \
+  T(UPCA, 13, 13)                   \
+  T(UPCE, 14, 14)                   \
+  T(ISBN, 15, 15)                   \
+  T(ISSN, 16, 47)                   \
+  T(ISMN, 17, 48)                   \
+  T(Standard2of5, 18, 16)           \
+  T(Interleaved2of5, 19, 17)        \
+  T(Matrix2of5, 20, 18)             \
+  T(ItalianPost25, 21, 19)          \
+  T(IATA2of5, 22, 20)               \
+  T(ITF14, 23, 21)                  \
+  T(ITF6, 24, 22)                   \
+  T(MSI, 25, 23)                    \
+  T(VIN, 26, 24)                    \
+  T(DeutschePostIdentcode, 27, 25)  \
+  T(DeutschePostLeitcode, 28, 26)   \
+  T(OPC, 29, 27)                    \
+  T(PZN, 30, 28)                    \
+  T(Code16K, 31, 52)                \
+  T(Pharmacode, 32, 29)             \
+  T(DataMatrix, 33, 30)             \
+  T(QR, 34, 32)                     \
+  T(Aztec, 35, 33)                  \
+  T(Pdf417, 36, 34)                 \
+  T(MacroPdf417, 37, 35)            \
+  T(AustraliaPost, 38, 37)          \
+  T(Postnet, 39, 38)                \
+  T(Planet, 40, 39)                 \
+  T(OneCode, 41, 40)                \
+  T(RM4SCC, 42, 41)                 \
+  T(DatabarOmniDirectional, 43, 42) \
+  T(DatabarTruncated, 44, 43)       \
+  T(DatabarLimited, 45, 44)         \
+  T(DatabarExpanded, 46, 45)        \
+  T(SingaporePost, 47, kNoBit)      \
+  T(GS1DataMatrix, 48, 31)          \
+  T(AustralianPosteParcel, 49, 50)  \
+  T(SwissPostParcel, 50, 51)        \
+  T(EAN128, 52, kNoBit)             \
+  T(MicroQR, 53, 53)                \
+  T(MicroPdf417, kNoBit, 36)        \
+  T(PatchCode, kNoBit, 46)          \
+  T(Supplement, kNoBit, 49)
 
-// The generator's key: one bit for each symbology.
-enum class SymbologyType : int64_t {
-  Codabar = int64_t{1} << 0,
-  Code11 = int64_t{1} << 1,
-  Code39Standard = int64_t{1} << 2,
-  Code39Extended = int64_t{1} << 3,
-  Code93Standard = int64_t{1} << 4,
-  Code93Extended = int64_t{1} << 5,
-  Code128 = int64_t{1} << 6,
-  GS1Code128 = int64_t{1} << 7,
-  EAN8 = int64_t{1} << 8,
-  EAN13 = int64_t{1} << 9,
-  EAN14 = int64_t{1} << 10,
-  SCC14 = int64_t{1} << 11,
-  SSCC18 = int64_t{1} << 12,
-  UPCA = int64_t{1} << 13,
-  UPCE = int64_t{1} << 14,
-  ISBN = int64_t{1} << 15,
-  ISSN = int64_t{1} << 16,
-  ISMN = int64_t{1} << 17,
-  Standard2of5 = int64_t{1} << 18,
-  Interleaved2of5 = int64_t{1} << 19,
-  Matrix2of5 = int64_t{1} << 20,
-  ItalianPost25 = int64_t{1} << 21,
-  IATA2of5 = int64_t{1} << 22,
-  ITF14 = int64_t{1} << 23,
-  ITF6 = int64_t{1} << 24,
-  MSI = int64_t{1} << 25,
-  VIN = int64_t{1} << 26,
-  DeutschePostIdentcode = int64_t{1} << 27,
-  DeutschePostLeitcode = int64_t{1} << 28,
-  OPC = int64_t{1} << 29,
-  PZN = int64_t{1} << 30,
-  Code16K = int64_t{1} << 31,
-  Pharmacode = int64_t{1} << 32,
-  DataMatrix = int64_t{1} << 33,
-  QR = int64_t{1} << 34,
-  Aztec = int64_t{1} << 35,
-  Pdf417 = int64_t{1} << 36,
-  MacroPdf417 = int64_t{1} << 37,
-  AustraliaPost = int64_t{1} << 38,
-  Postnet = int64_t{1} << 39,
-  Planet = int64_t{1} << 40,
-  OneCode = int64_t{1} << 41,
-  RM4SCC = int64_t{1} << 42,
-  DatabarOmniDirectional = int64_t{1} << 43,
-  DatabarTruncated = int64_t{1} << 44,
-  DatabarLimited = int64_t{1} << 45,
-  DatabarExpanded = int64_t{1} << 46,
-  SingaporePost = int64_t{1} << 47,
-  GS1DataMatrix = int64_t{1} << 48,
-  AustralianPosteParcel = int64_t{1} << 49,
-  SwissPostParcel = int64_t{1} << 50,
-  EAN128 = int64_t{1} << 52,
-  MicroQR = int64_t{1} << 53,
-};
+// What callers may draw or look for: their name for it, its number and the symbology.
+#define KORVO_BARCODE_TYPES(T)                        \
+  T(Codabar, 1, Codabar)                              \
+  T(Code11, 2, Code11)                                \
+  T(Code25, 3, Standard2of5)                          \
+  T(Interleaved25, 4, Interleaved2of5)                \
+  T(Code39, 5, Code39Standard)                        \
+  T(Code39Extended, 6, Code39Extended)                \
+  T(Code93, 7, Code93Standard)                        \
+  T(Code93Extended, 8, Code93Extended)                \
+  T(Code128, 9, Code128)                              \
+  T(EAN8, 10, EAN8)                                   \
+  T(EAN13, 11, EAN13)                                 \
+  T(EAN128, 12, EAN128)                               \
+  T(EAN14, 13, EAN14)                                 \
+  T(SCC14, 14, SCC14)                                 \
+  T(SSCC18, 15, SSCC18)                               \
+  T(ITF14, 16, ITF14)                                 \
+  T(ITF6, 17, ITF6)                                   \
+  T(UPCA, 18, UPCA)                                   \
+  T(UPCE, 19, UPCE)                                   \
+  T(PostNet, 20, Postnet)                             \
+  T(Planet, 21, Planet)                               \
+  T(MSI, 22, MSI)                                     \
+  T(DataMatrix, 23, DataMatrix)                       \
+  T(QRCode, 24, QR)                                   \
+  T(Pdf417, 25, Pdf417)                               \
+  T(Pdf417Macro, 26, MacroPdf417)                     \
+  T(RSS14, 27, DatabarOmniDirectional)                \
+  T(RSS14Truncated, 28, DatabarTruncated)             \
+  T(RSSLimited, 29, DatabarLimited)                   \
+  T(RSSExpanded, 30, DatabarExpanded)                 \
+  T(USPS, 31, OneCode)                                \
+  T(SwissPostParcel, 32, SwissPostParcel)             \
+  T(PZN, 33, PZN)                                     \
+  T(OPC, 34, OPC)                                     \
+  T(DeutschePostIdentcode, 35, DeutschePostIdentcode) \
+  T(DeutschePostLeitcode, 36, DeutschePostLeitcode)   \
+  T(RoyalMail4State, 37, RM4SCC)                      \
+  T(SingaporePost4State, 38, SingaporePost)           \
+  T(Aztec, 39, Aztec)                                 \
+  T(MicroQR, 40, MicroQR)
 
-// The reader's key, and what a result says it is: bit positions of its own.
+#define KORVO_TYPE(name, number, symbology) name = number,
+enum class BarCodeType : int64_t { KORVO_BARCODE_TYPES(KORVO_TYPE) };
+#undef KORVO_TYPE
+
+constexpr int kNoBit = -1;
+constexpr int64_t Bit(int place) { return place == kNoBit ? 0 : int64_t{1} << place; }
+
+// The generator's key. What only readers know has none.
+#define KORVO_TYPE(name, writers, readers) name = Bit(writers),
+enum class SymbologyType : int64_t { KORVO_SYMBOLOGIES(KORVO_TYPE) };
+#undef KORVO_TYPE
+
+// The reader's key, and what a result says it is. What is only drawn has none.
+#define KORVO_TYPE(name, writers, readers) name = Bit(readers),
+#define KORVO_OR(name, writers, readers) | Bit(readers)
 enum class BarCodeReadType : int64_t {
-  Codabar = int64_t{1} << 0,
-  Code11 = int64_t{1} << 1,
-  Code39Standard = int64_t{1} << 2,
-  Code39Extended = int64_t{1} << 3,
-  Code93Standard = int64_t{1} << 4,
-  Code93Extended = int64_t{1} << 5,
-  Code128 = int64_t{1} << 6,
-  GS1Code128 = int64_t{1} << 7,
-  EAN8 = int64_t{1} << 8,
-  EAN13 = int64_t{1} << 9,
-  EAN14 = int64_t{1} << 10,
-  SCC14 = int64_t{1} << 11,
-  SSCC18 = int64_t{1} << 12,
-  UPCA = int64_t{1} << 13,
-  UPCE = int64_t{1} << 14,
-  ISBN = int64_t{1} << 15,
-  Standard2of5 = int64_t{1} << 16,
-  Interleaved2of5 = int64_t{1} << 17,
-  Matrix2of5 = int64_t{1} << 18,
-  ItalianPost25 = int64_t{1} << 19,
-  IATA2of5 = int64_t{1} << 20,
-  ITF14 = int64_t{1} << 21,
-  ITF6 = int64_t{1} << 22,
-  MSI = int64_t{1} << 23,
-  VIN = int64_t{1} << 24,
-  DeutschePostIdentcode = int64_t{1} << 25,
-  DeutschePostLeitcode = int64_t{1} << 26,
-  OPC = int64_t{1} << 27,
-  PZN = int64_t{1} << 28,
-  Pharmacode = int64_t{1} << 29,
-  DataMatrix = int64_t{1} << 30,
-  GS1DataMatrix = int64_t{1} << 31,
-  QR = int64_t{1} << 32,
-  Aztec = int64_t{1} << 33,
-  Pdf417 = int64_t{1} << 34,
-  MacroPdf417 = int64_t{1} << 35,
-  MicroPdf417 = int64_t{1} << 36,
-  AustraliaPost = int64_t{1} << 37,
-  Postnet = int64_t{1} << 38,
-  Planet = int64_t{1} << 39,
-  OneCode = int64_t{1} << 40,
-  RM4SCC = int64_t{1} << 41,
-  DatabarOmniDirectional = int64_t{1} << 42,
-  DatabarTruncated = int64_t{1} << 43,
-  DatabarLimited = int64_t{1} << 44,
-  DatabarExpanded = int64_t{1} << 45,
-  PatchCode = int64_t{1} << 46,
-  ISSN = int64_t{1} << 47,
-  ISMN = int64_t{1} << 48,
-  Supplement = int64_t{1} << 49,
-  AustralianPosteParcel = int64_t{1} << 50,
-  SwissPostParcel = int64_t{1} << 51,
-  Code16K = int64_t{1} << 52,
-  MicroQR = int64_t{1} << 53,
-  AllSupportedTypes = 0x1FFFFFFFFFFFFF,  // all but MicroQR
+  KORVO_SYMBOLOGIES(KORVO_TYPE)
+  // Whoever wants Micro QR Codes asks for them.
+  AllSupportedTypes = (0 KORVO_SYMBOLOGIES(KORVO_OR)) & ~MicroQR,
 };
+#undef KORVO_OR
+#undef KORVO_TYPE
 
 constexpr BarCodeReadType operator|(BarCodeReadType a, BarCodeReadType b) {
   return static_cast<BarCodeReadType>(static_cast<int64_t>(a) | static_cast<int64_t>(b));
@@ -172,14 +137,17 @@ constexpr BarCodeReadType operator|(BarCodeReadType a, BarCodeReadType b) {
 constexpr BarCodeReadType operator&(BarCodeReadType a, BarCodeReadType b) {
   return static_cast<BarCodeReadType>(static_cast<int64_t>(a) & static_cast<int64_t>(b));
 }
+constexpr BarCodeReadType Without(BarCodeReadType set, BarCodeReadType types) {
+  return static_cast<BarCodeReadType>(static_cast<int64_t>(set) & ~static_cast<int64_t>(types));
+}
 constexpr bool Contains(BarCodeReadType set, BarCodeReadType types) {
   return (set & types) != BarCodeReadType{0};
 }
 
-// Whatever is not one of the 40 types becomes Codabar.
+// Whatever is not one of the types becomes Codabar.
 SymbologyType ToSymbologyFlag(BarCodeType type);
 BarCodeType FromSymbologyFlag(SymbologyType symbology);
-// Throws for EAN128, SingaporePost4State and whatever is not one of the 40 types.
+// Throws for what is only drawn and for whatever is not one of the types.
 BarCodeReadType ToReadTypeFlag(BarCodeType type);
 
 // The member's name ("Code128"); empty for a combination or a bit without a name.

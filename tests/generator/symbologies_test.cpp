@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
@@ -40,13 +41,15 @@ std::string_view NameOf(CheckDigits check) {
 TEST(Symbologies, AreToldInThePublicHeader) {
   const std::string header = ReadHeader();
   std::string table;
-  for (int type = 1; type < static_cast<int>(BarCodeType::MicroQR); ++type) {
-    const Symbology& row = FindSymbology(ToSymbologyFlag(static_cast<BarCodeType>(type)));
+  for (int type = 1; !NameOf(static_cast<BarCodeType>(type)).empty(); ++type) {
+    const SymbologyType symbology = ToSymbologyFlag(static_cast<BarCodeType>(type));
+    const auto row = std::ranges::find(AllSymbologies(), symbology, &Symbology::type);
+    if (row == AllSymbologies().end()) continue;  // only read
     std::string line = "     " + ConstantOf(header, type);
     line.resize(36, ' ');
-    line += row.DescribeData();
+    line += row->DescribeData();
     line.resize(88, ' ');
-    table += line + std::string(NameOf(row.check)) + "\n";
+    table += line + std::string(NameOf(row->check)) + "\n";
   }
   EXPECT_NE(header.find(table), std::string::npos) << "The header lacks:\n" << table;
 }

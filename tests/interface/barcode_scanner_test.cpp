@@ -24,7 +24,7 @@ TEST(BarcodeScanner, TellsWhatItCannotScan) {
   EXPECT_NE(error.Text(), "none");
 
   // The type is refused before the file is looked for. 0 stands for all.
-  for (const int32_t type : {int32_t{KORVO_EAN128}, int32_t{KORVO_SINGAPORE_POST_4_STATE}, 41}) {
+  for (const int32_t type : {int32_t{KORVO_EAN128}, int32_t{KORVO_SINGAPORE_POST_4_STATE}, 1000}) {
     EXPECT_EQ(BarcodeScanner_ScanFBI("no such file", type, 1, error).count, 0);
     EXPECT_THAT(error.Text(), testing::Not(HasSubstr("no such file"))) << type;
   }

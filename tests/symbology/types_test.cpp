@@ -2,17 +2,24 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+#include <string>
+
 #include "common/errors.h"
 
 namespace korvo {
 namespace {
 
+BarCodeType Next(BarCodeType type) {
+  return static_cast<BarCodeType>(static_cast<int64_t>(type) + 1);
+}
+
 TEST(Types, EveryTypeMapsToItsFlagAndBack) {
-  for (int64_t value = 1; value <= 40; ++value) {
-    const auto type = static_cast<BarCodeType>(value);
+  for (auto type = BarCodeType::Codabar; !NameOf(type).empty(); type = Next(type)) {
     EXPECT_EQ(FromSymbologyFlag(ToSymbologyFlag(type)), type);
   }
-  for (int64_t value : {int64_t{0}, int64_t{41}, int64_t{-1}, int64_t{0x100000009}}) {
+  for (int64_t value : {int64_t{0}, int64_t{1000}, int64_t{-1}, int64_t{0x100000009}}) {
     const auto type = static_cast<BarCodeType>(value);
     EXPECT_EQ(ToSymbologyFlag(type), SymbologyType::Codabar);
     EXPECT_THROW(ToReadTypeFlag(type), Exception);
@@ -27,6 +34,21 @@ TEST(Types, ReadFlagsHaveBitsOfTheirOwn) {
   EXPECT_THROW(ToReadTypeFlag(BarCodeType::EAN128), Exception);
   EXPECT_THROW(ToReadTypeFlag(BarCodeType::SingaporePost4State), Exception);
   EXPECT_EQ(NameOf(BarCodeReadType::Code128), "Code128");
+}
+
+TEST(Types, StandInThePublicHeader) {
+  std::stringstream file;
+  file << std::ifstream("include/korvo/korvo_barcode.h").rdbuf();
+  const std::string header = file.str();
+  for (auto type = BarCodeType::Codabar; !NameOf(type).empty(); type = Next(type)) {
+    const std::string number = " = " + std::to_string(static_cast<int64_t>(type)) + ",";
+    EXPECT_NE(header.find(number), std::string::npos) << NameOf(type) << number;
+  }
+  for (int bit = 0; bit < 63; ++bit) {
+    const std::string_view name = NameOf(static_cast<BarCodeReadType>(int64_t{1} << bit));
+    const std::string value = " (INT64_C(1) << " + std::to_string(bit) + ")";
+    EXPECT_EQ(header.find(value) == std::string::npos, name.empty()) << name << value;
+  }
 }
 
 }  // namespace

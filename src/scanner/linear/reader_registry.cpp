@@ -120,12 +120,14 @@ constexpr ReaderPlugin kPlugins[] = {
     {PatchCode, PatchCodeReader::Read, kPatchCode},
 };
 
-// Nobody would ask for a type that the mask leaves out.
-static_assert([] {
-  BarCodeReadType all{};
-  for (const ReaderPlugin& plugin : kPlugins) all = all | plugin.type;
-  return all == ReadTypeMask::kLinear;
-}());
+static_assert(
+    [] {
+      BarCodeReadType all{};
+      for (const ReaderPlugin& plugin : kPlugins) all = all | plugin.type;
+      return all == ReadTypeMask::kLinear;
+    }(),
+    "Add the new symbology to kPlugins, or say in scanner/context/read_types.h that it is not "
+    "linear.");
 
 }  // namespace
 
