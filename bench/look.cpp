@@ -5,6 +5,7 @@
 // are looked for only where a caller names them: here as little.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -67,6 +68,13 @@ void WriteViews(const GrayImage& gray, const std::filesystem::path& folder) {
   }
 }
 
+PointF MiddleOf(const std::vector<PointF>& places) {
+  PointF sum;
+  for (const PointF p : places) sum = {sum.x + p.x, sum.y + p.y};
+  const auto count = static_cast<float>(std::max<size_t>(places.size(), 1));
+  return {sum.x / count, sum.y / count};
+}
+
 // The scanned picture with frames in it, enlarged where it is small.
 class Candidates {
  public:
@@ -77,11 +85,14 @@ class Candidates {
 
   const raster::Pixels& Pixels() const { return pixels_; }
 
-  template <typename Places>
-  void Frame(const Places& corners, uint32_t argb) {
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const auto& next = corners[(i + 1) % corners.size()];
-      canvas_.StrokePath(VectorPath::FromLine(Scaled(corners[i]), Scaled(next)), In(argb), {});
+  // A frame round the places, in whatever order they are told; three are the two sides of a corner.
+  void Frame(std::vector<PointF> places, uint32_t argb) {
+    const PointF middle = MiddleOf(places);
+    const auto angle = [&](PointF p) { return std::atan2(p.y - middle.y, p.x - middle.x); };
+    if (places.size() > 3) std::ranges::sort(places, {}, angle);
+    for (size_t i = places.size() > 3 ? 0 : 1; i < places.size(); ++i) {
+      const PointF before = places[i == 0 ? places.size() - 1 : i - 1];
+      canvas_.StrokePath(VectorPath::FromLine(Scaled(before), Scaled(places[i])), In(argb), {});
     }
   }
   void Number(PointF at, int number) {
@@ -96,9 +107,9 @@ class Candidates {
  private:
   static constexpr int kLeastSide = 1000;
 
-  template <typename Place>
-  PointF Scaled(Place p) const {
-    return {static_cast<float>(scale_ * p.x), static_cast<float>(scale_ * p.y)};
+  PointF Scaled(PointF p) const {
+    const auto scale = static_cast<float>(scale_);
+    return {scale * p.x, scale * p.y};
   }
 
   const int scale_;
@@ -109,10 +120,8 @@ class Candidates {
 // Whoever looked there before it was read tells nothing of interest.
 bool IsRead(const ScanNote& note, const scanner::DecodeResultList& results) {
   if (note.corners.empty()) return false;
-  PointF middle;
-  for (const PointF p : note.corners) middle = {middle.x + p.x, middle.y + p.y};
-  const auto count = static_cast<float>(note.corners.size());
-  const Point place{ToInt(middle.x / count), ToInt(middle.y / count)};
+  const PointF middle = MiddleOf(note.corners);
+  const Point place{ToInt(middle.x), ToInt(middle.y)};
   return std::ranges::any_of(results, [&](const scanner::DecodeResult& result) {
     return scanner::PolygonMath::PointInPolygon(place, result.points);
   });
@@ -160,7 +169,7 @@ void Look(const std::string& picture, const std::filesystem::path& folder) {
   Candidates candidates(gray);
   std::printf("%zu read\n", context.Results().size());
   for (const scanner::DecodeResult& result : context.Results()) {
-    candidates.Frame(result.points, kGreen);
+    candidates.Frame(ScanNote("", "", result.points).corners, kGreen);
     std::printf("    %s\n", result.ToString().c_str());
   }
   std::erase_if(notes, [&](const ScanNote& note) { return IsRead(note, context.Results()); });
