@@ -15,7 +15,7 @@ namespace korvo::scanner {
 namespace {
 
 // On a page with so many of them the rest is worth a closer look.
-constexpr size_t kPageOfSymbols = 5;
+constexpr size_t kPageOfSymbols = 5;  // by sheets
 // What stands by itself: in pixels; and how many may say nothing, one after the other.
 constexpr int kLeastSide = 24, kMostVain = 50;
 // No reader looks harder at larger pictures than at the page itself.
