@@ -19,8 +19,9 @@ namespace korvo::bench {
 namespace {
 
 constexpr const char* kStages[] = {
-    "file",   "QR Code", "Data Matrix",     "Aztec",          "PDF417",
-    "linear", "postal",  "QR Code, harder", "PDF417, harder", "Aztec, harder"};
+    "file",         "QR Code", "Data Matrix",         "Aztec",           "PDF417",
+    "linear",       "postal",  "Data Matrix, harder", "QR Code, harder", "PDF417, harder",
+    "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.
 class Watch {
@@ -66,10 +67,10 @@ void Run(const std::string& folder, int count) {
   }
   double all = 0;
   for (size_t k = 0; k < totals.size(); ++k) {
-    std::printf("%-16s %7.0f ms\n", kStages[k], totals[k]);
+    std::printf("%-19s %7.0f ms\n", kStages[k], totals[k]);
     all += totals[k];
   }
-  std::printf("%-16s %7.0f ms\n", "all", all);
+  std::printf("%-19s %7.0f ms\n", "all", all);
 }
 
 }  // namespace

@@ -215,6 +215,13 @@ class Pass {
   Failures failures_;                     // one candidate's, kept from the others
 };
 
+// Those that show what is noisy, tiny or blurred, until one shows a symbol.
+void ReadOtherViews(ScanContext& context, Pass& pass) {
+  if (!pass.HasRead()) pass.Read(context.Filled());
+  if (!pass.HasRead() && context.Enlarged()) pass.Read(*context.Enlarged());
+  if (!pass.HasRead()) pass.Read(context.Sharpened());
+}
+
 }  // namespace
 
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
@@ -224,20 +231,14 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
     const ImageView& filled = context.Filled();
     pass.ReadShaded(filled.Scale() < 1 ? filled : context.Plain());
   }
-  const auto look = [&](const ImageView* view) {
-    if (view && !pass.HasRead()) pass.Read(*view);
-  };
-  if (pass.SawUnread() || context.IsCutOut()) {
-    look(&context.Filled());
-    look(context.Enlarged());
-    look(&context.Sharpened());
-  }
+  if (pass.SawUnread()) ReadOtherViews(context, pass);
   return pass.TakeSymbols();
 }
 
-std::vector<DataMatrixSymbol> ReadDotted(ScanContext& context) {
+std::vector<DataMatrixSymbol> ReadHard(ScanContext& context) {
   Pass pass(context);
-  pass.ReadDotted(context.Halved());
+  if (context.IsCutOut()) ReadOtherViews(context, pass);
+  if (!pass.HasRead()) pass.ReadDotted(context.Halved());
   return pass.TakeSymbols();
 }
 

@@ -18,8 +18,9 @@ namespace DataMatrixReader {
 
 // All Data Matrix symbols of a scanned image; fewer where its time is up.
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context);
-// Those of round dots that touch each other, as engravers make them.
-std::vector<DataMatrixSymbol> ReadDotted(ScanContext& context);
+// For pictures that showed nothing to any reader: those of round dots that touch each other, as
+// engravers make them; and whatever is noisy, tiny or blurred where a symbol was cut out.
+std::vector<DataMatrixSymbol> ReadHard(ScanContext& context);
 
 }  // namespace DataMatrixReader
 }  // namespace korvo::scanner

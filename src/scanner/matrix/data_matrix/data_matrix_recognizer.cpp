@@ -53,7 +53,7 @@ void DataMatrixRecognizer::Process(ScanContext& context) {
 }
 
 void DataMatrixRecognizer::ProcessHard(ScanContext& context) {
-  if (context.Results().empty()) Report(DataMatrixReader::ReadDotted(context), context);
+  if (context.Results().empty()) Report(DataMatrixReader::ReadHard(context), context);
 }
 
 }  // namespace korvo::scanner

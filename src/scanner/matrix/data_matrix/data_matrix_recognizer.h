@@ -15,7 +15,7 @@ class ScanContext;
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
   // For pictures that showed nothing to any reader: symbols of round dots, whose edges are straight
-  // in a view half as large.
+  // in a view half as large, and bad ones in small pictures.
   static void ProcessHard(ScanContext& context);
 };
 
