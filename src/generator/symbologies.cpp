@@ -125,6 +125,20 @@ constexpr Symbology kSymbologies[] = {
     {S::MacroPdf417, Create<MacroPdf417Renderer>, kAnyText, None, 0, {}, k2D},
 };
 
+#define KORVO_TYPE(name, writers, readers) S::name,
+constexpr S kAllTypes[] = {KORVO_SYMBOLOGIES(KORVO_TYPE)};
+#undef KORVO_TYPE
+
+// Callers may ask for a Micro QR Code, and are refused.
+static_assert(std::ranges::all_of(kAllTypes,
+                                  [](S type) {
+                                    return type == S{} || type == S::MicroQR ||
+                                           std::ranges::find(kSymbologies, type,
+                                                             &Symbology::type) !=
+                                               std::end(kSymbologies);
+                                  }),
+              "Add the new symbology to kSymbologies, or give it no bit for writers.");
+
 static_assert(std::ranges::all_of(kSymbologies,
                                   [](const Symbology& row) {
                                     return row.check == None ||
