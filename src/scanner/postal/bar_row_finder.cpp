@@ -52,16 +52,27 @@ KORVO_VECTORIZED void KeepDarkest(const uint8_t* __restrict row, uint8_t* __rest
   for (int i = 0; i < count; ++i) darkest[i] = std::min(darkest[i], row[i]);
 }
 
-// Two upright lines can be looked at in one: where the first meets what all bars of a row share,
-// the second meets the same bars or paper.
+// Aslant, single pixels are met twice or not at all: each place of a line is the mean of two.
+void TakeMeans(const uint8_t* __restrict pixels, const int32_t* __restrict halfSteps,
+               uint8_t* __restrict line, int count) {
+  for (int i = 0; i < count; ++i) {
+    line[i] = static_cast<uint8_t>((pixels[halfSteps[2 * i]] + pixels[halfSteps[2 * i + 1]]) / 2);
+  }
+}
+
+// Two lines can be looked at in one: where the first meets what all bars of a row share, the second
+// meets the same bars or paper.
 struct SecondLine {
-  // Nothing at other angles, where bars may lean too far, nor between distant lines.
+  // Nothing between distant lines, where bars that lean are too far aside, nor on the diagonals,
+  // where the bars of sharp symbols touch those of the next line at their corners.
   static std::optional<SecondLine> Beside(PointD along, int spacing, const GrayImage& ink) {
     constexpr int kMostSpacing = 3;
-    if (spacing > kMostSpacing || ink.IsEmpty()) return std::nullopt;
-    if (along.y == 0) return SecondLine{{0, 1.0 * spacing}, size_t{1} * spacing * ink.Width()};
-    if (std::abs(along.x) < 1e-9) return SecondLine{{1.0 * spacing, 0}, size_t{1} * spacing};
-    return std::nullopt;
+    const bool isDiagonal = std::abs(std::abs(along.x) - std::abs(along.y)) < 1e-9;
+    if (spacing > kMostSpacing || isDiagonal || ink.IsEmpty()) return std::nullopt;
+    int right = ToInt(std::round(-along.y * spacing)), down = ToInt(std::round(along.x * spacing));
+    if (down < 0 || (down == 0 && right < 0)) right = -right, down = -down;
+    return SecondLine{{1.0 * right, 1.0 * down},
+                      static_cast<size_t>(int64_t{down} * ink.Width() + right)};
   }
 
   // Each pixel as dark as on the darker line.
@@ -308,11 +319,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
     } else if (std::abs(c) < 1e-9) {
       for (int i = 0; i < length; ++i) own[i] = pixels[start + steps[2 * i]];
     } else {
-      // Aslant, single pixels are met twice or not at all.
-      const uint8_t* first = pixels.data() + start;
-      for (int i = 0; i < length; ++i) {
-        own[i] = static_cast<uint8_t>((first[steps[2 * i]] + first[steps[2 * i + 1]]) / 2);
-      }
+      TakeMeans(pixels.data() + start, steps.data(), own.data(), length);
     }
     const std::span<const int> edges = line.FindEdges(own);
     // Pixels have their middles half way to the next.

@@ -178,8 +178,9 @@ class PostalScanEngine {
 
   void ReadSeeds(View& view, const std::vector<BarRowSeed>& seeds) {
     for (const BarRowSeed& seed : seeds) {
+      if (IsKnown(view, seed)) continue;
       if (attempts_ > kMostAttempts || context_.IsTimedOut()) return;
-      if (!IsKnown(view, seed)) ReadAtRun(view, seed);
+      ReadAtRun(view, seed);
     }
   }
 
