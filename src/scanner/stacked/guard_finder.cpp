@@ -94,22 +94,27 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
     double begin, end;
     int blur;
     float score;
-  } best{0, static_cast<double>(shape.modules), 1, 0};
-  const auto look = [&](double begin, double end, int blur) {
-    const Modules seen = line.Read(begin, shape.modules, (end - begin) / shape.modules);
-    const float score = shape.Pattern(blur).Score(seen);
-    if (score > best.score) best = {begin, end, blur, score};
+    Modules seen;
+  } best{0, static_cast<double>(shape.modules), 1, 0, line.Read(0, shape.modules)};
+  const auto tryBlur = [&](int blur) {
+    const float score = shape.Pattern(blur).Score(best.seen);
+    if (score > best.score) best.blur = blur, best.score = score;
   };
-  for (const int blur : {1, 4}) look(0, shape.modules, blur);
+  for (const int blur : {1, 4}) tryBlur(blur);
   if (best.score < kLeastAtFirst) return std::nullopt;
   for (const double step : {0.6, 0.3, 0.15, 0.07}) {
-    const auto middle = best;
-    for (const double end : {-step, 0.0, step}) {
-      for (const double begin : {-step, 0.0, step}) {
-        look(middle.begin + begin, middle.end + end, middle.blur);
+    const double middleBegin = best.begin, middleEnd = best.end;
+    const BlurredPattern& pattern = shape.Pattern(best.blur);
+    for (const double endStep : {-step, 0.0, step}) {
+      for (const double beginStep : {-step, 0.0, step}) {
+        if (beginStep == 0 && endStep == 0) continue;  // known
+        const double begin = middleBegin + beginStep, end = middleEnd + endStep;
+        const Modules seen = line.Read(begin, shape.modules, (end - begin) / shape.modules);
+        const float score = pattern.Score(seen);
+        if (score > best.score) best = {begin, end, best.blur, score, seen};
       }
     }
-    for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) look(best.begin, best.end, blur);
+    for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) tryBlur(blur);
     if (best.score < kLeastMeanwhile) return std::nullopt;
   }
   if (best.score < kLeastScore) return std::nullopt;
@@ -240,6 +245,13 @@ std::optional<Guard> MeasureChain(const GrayImage& image, const SightingChain& c
   return guard.score < kLeastMeanScore ? std::nullopt : std::optional(guard);
 }
 
+// Measuring takes long: no more than a page of small symbols has.
+size_t MostMeasured(const GrayImage& image) {
+  constexpr size_t kAlways = 700, kEachMegapixel = 400;
+  const size_t megapixels = static_cast<size_t>(image.Width()) * image.Height() / 1'000'000;
+  return std::min(kAlways + kEachMegapixel * megapixels, 2 * kMostGuards);
+}
+
 // Measures it once more, on lines square to the bars.
 Guard Refine(const GrayImage& image, const Guard& guard) {
   constexpr int kLines = 8;
@@ -313,9 +325,16 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 }
 
 std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
+  // The highest first: textures show thousands of low ones.
+  std::vector<const SightingChain*> byHeight;
+  for (const SightingChain& chain : chains) byHeight.push_back(&chain);
+  std::ranges::stable_sort(byHeight, std::greater(),
+                           [](const auto* chain) { return chain->size(); });
+  const size_t most = MostMeasured(image);
   std::vector<Guard> found, guards;
-  for (const auto& chain : chains) {
-    for (const SightingChain& part : GuardsIn(image, chain)) {
+  for (const SightingChain* chain : byHeight) {
+    if (found.size() >= most) break;
+    for (const SightingChain& part : GuardsIn(image, *chain)) {
       if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
     }
   }
