@@ -42,12 +42,14 @@ TEST(Types, StandInThePublicHeader) {
   const std::string header = file.str();
   for (auto type = BarCodeType::Codabar; !NameOf(type).empty(); type = Next(type)) {
     const std::string number = " = " + std::to_string(static_cast<int64_t>(type)) + ",";
-    EXPECT_NE(header.find(number), std::string::npos) << NameOf(type) << number;
+    EXPECT_NE(header.find(number), std::string::npos)
+        << "The header lacks " << NameOf(type) << number;
   }
   for (int bit = 0; bit < 63; ++bit) {
     const std::string_view name = NameOf(static_cast<BarCodeReadType>(int64_t{1} << bit));
     const std::string value = " (INT64_C(1) << " + std::to_string(bit) + ")";
-    EXPECT_EQ(header.find(value) == std::string::npos, name.empty()) << name << value;
+    EXPECT_EQ(header.find(value) == std::string::npos, name.empty())
+        << "The header lacks " << name << value;
   }
 }
 
