@@ -16,7 +16,8 @@ namespace korvo::scanner {
 namespace {
 
 // Places that get a second look and show nothing, one after the other: then the rest is no better.
-constexpr int kMostVainLooks = 24;
+// Where nothing was read at all, fewer tell that.
+constexpr int kMostVainLooks = 24, kMostVainAtFirst = 5;
 constexpr double kLeastHeight = 4;
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
 constexpr double kMostStrips = 64;
@@ -243,8 +244,8 @@ std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
 
 bool StripScanner::ScanHard(const BarPlace& place, int number) {
   // Much of it may lie in a place beside this one, that was read.
-  if (place.share < kClearShare || vainLooks_ >= kMostVainLooks ||
-      groups_.IsProvedAt(place.Middle()) || WasVain(place) || !HasLongBars(place)) {
+  if (place.share < kClearShare || HasLookedEnough() || groups_.IsProvedAt(place.Middle()) ||
+      WasVain(place) || !HasLongBars(place)) {
     return false;
   }
   const bool found = ScanDamaged(place, number) || ScanAllBlurred(place, number);
@@ -252,6 +253,10 @@ bool StripScanner::ScanHard(const BarPlace& place, int number) {
   vainLooks_ = found ? 0 : vainLooks_ + 1;
   if (!found) vainPlaces_.push_back(place);
   return found;
+}
+
+bool StripScanner::HasLookedEnough() const {
+  return vainLooks_ >= (placesRead_ > 0 ? kMostVainLooks : kMostVainAtFirst);
 }
 
 bool StripScanner::WasVain(const BarPlace& place) const {
@@ -263,7 +268,7 @@ bool StripScanner::WasVain(const BarPlace& place) const {
 }
 
 bool StripScanner::ScanCores(const BarPlace& place, int number) {
-  if (place.slant != 0 || place.Length() < kLeastBar || vainLooks_ >= kMostVainLooks ||
+  if (place.slant != 0 || place.Length() < kLeastBar || HasLookedEnough() ||
       groups_.IsProvedAt(place.Middle())) {
     return false;
   }

@@ -52,6 +52,8 @@ class StripScanner {
   bool ScanUnreadParts(const BarPlace& place, int number);
   // For places that take more than a look at their runs, if bars are there at all.
   bool ScanHard(const BarPlace& place, int number);
+  // Whether so many of these looks were in vain that the next will be, too.
+  bool HasLookedEnough() const;
   // Whether that showed nothing where the same bars were looked at.
   bool WasVain(const BarPlace& place) const;
   // For bars that stand close to other things: without these.

@@ -65,6 +65,7 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
   for (int i = 1; i <= lines && IsInImage(At(end + i * step, 0.5)); ++i) {
     std::vector<double> dark = Darkness(Line(end + i * step, 0, 1));
     areEnds = areEnds || (i <= kNext && 3 * CountDark(dark) < bars);
+    if (!areEnds && i >= kNext) return false;
     LeaveOutNoise(dark);
     std::vector<double> sums(dark.size() + 1);
     std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);

@@ -37,7 +37,8 @@ struct Change {
   // much that direction leads.
   float Cosine() const { return x - y; }
   float Sine() const { return 2 * both; }
-  float Lead() const { return std::sqrt(Cosine() * Cosine() + Sine() * Sine()); }
+  float SquaredLead() const { return Cosine() * Cosine() + Sine() * Sine(); }
+  float Lead() const { return std::sqrt(SquaredLead()); }
   // What that direction has of all.
   float Share() const { return (1 + Lead() / Total()) / 2; }
   bool HasDirectionOf(const Change& other) const {
@@ -147,7 +148,8 @@ class Search {
 
  private:
   static bool HasBars(const Change& cell) {
-    return cell.Total() > kLeastChange && cell.Share() > kLeastShare;
+    const float total = cell.Total(), least = (2 * kLeastShare - 1) * total;
+    return total > kLeastChange && cell.SquaredLead() > least * least;
   }
 
   using Blocks = std::vector<Change>;

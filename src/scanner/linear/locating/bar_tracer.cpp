@@ -14,7 +14,8 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kMostSamples = 4096;
+// Of a line: between the pixels of short ones, and as close as the pixels of long ones.
+constexpr int kFewSamples = 256, kMostSamples = 4096;
 constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
 constexpr float kNoise = 4 * 256;    // standard deviation of what is no bar, see AddSamples
@@ -46,6 +47,11 @@ float MeanOf(std::span<const float> greys) {
   return std::accumulate(greys.begin(), greys.end(), 0.f) / static_cast<float>(greys.size());
 }
 
+int CountSamples(double length) {
+  const int close = std::clamp(ToInt(length * 1.5), 8, kFewSamples);
+  return std::clamp(ToInt(length), close, kMostSamples);
+}
+
 // Follows the bars that a line crosses.
 class Tracer {
  public:
@@ -53,7 +59,7 @@ class Tracer {
       : image_(image),
         line_(line),
         length_(Length(line.Way())),
-        samples_(std::clamp(ToInt(length_ * 1.5), 8, kMostSamples)),
+        samples_(CountSamples(length_)),
         along_(Unit(line.Way())),
         greys_(Sample(line)) {}
 

@@ -22,6 +22,9 @@ constexpr float kLeastStep = 0.35f;
 // Of the quiet zone that sharp symbols need.
 constexpr float kQuiet = 0.8f;
 
+// Drawings that a line is worth. Symbols were read by the 33rd at most.
+constexpr int kMostDrawings = 40;
+
 class ProfileScan {
  public:
   ProfileScan(ScanLine& line, const SymbologyRules& rules, float leastLead)
@@ -35,7 +38,7 @@ class ProfileScan {
 
   // `layoutsOf` tells which layouts a symbol may have in a place.
   template <typename LayoutsOf>
-  DecodeResultList Find(LayoutsOf layoutsOf) const {
+  DecodeResultList Find(LayoutsOf layoutsOf) {
     DecodeResultList found;
     const int last = static_cast<int>(line_.GetRuns().size()) - 1;
     for (int before = 0; before < last; before += 2) {
@@ -76,7 +79,7 @@ class ProfileScan {
   }
 
   std::optional<DecodeResult> Read(const BlurredPlace& place, const SymbolLayout::List& layouts,
-                                   int first, int last) const {
+                                   int first, int last) {
     if (layouts.empty()) return std::nullopt;
     const int elements = last - first + 1;
     auto reading = ReadBest(place, layouts, elements, false);
@@ -93,7 +96,7 @@ class ProfileScan {
   // modules of tilted ones grow from one end to the other.
   std::optional<ProfileDecoder::Reading> ReadBest(const BlurredPlace& place,
                                                   const SymbolLayout::List& layouts, int elements,
-                                                  bool isTilted) const {
+                                                  bool isTilted) {
     const bool isShort = layouts[0].slots[0].part->ModuleCount() < kShortGuard;
     const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
     const float leastStep = layouts.size() > 1 ? kLeastStep : 0;
@@ -111,6 +114,7 @@ class ProfileScan {
       const ModulePlace modules = {place.begin, module * (1 - growth),
                                    module * growth / layout.Modules()};
       if (decoder_.LikenessOfGuards(layout, modules) < leastLikeness) continue;
+      if (++drawings_ > kMostDrawings) break;
       auto reading = decoder_.Decode(layout, modules);
       if (!reading || reading->lead < leastLead_) continue;
       if (!best || reading->error < best->error) best = std::move(reading);
@@ -123,6 +127,7 @@ class ProfileScan {
   const float leastLead_;
   const ProfileDecoder& decoder_;
   const EdgeRhythm& rhythm_;
+  int drawings_ = 0;
 };
 
 }  // namespace
@@ -135,7 +140,7 @@ DecodeResultList ScanProfile(ScanLine& line, const SymbologyRules& rules,
 
 DecodeResultList ScanProfile(ScanLine& line, const SymbologyRules& rules,
                              const RunWidthNormalizer& normalizer, float leastLead) {
-  const ProfileScan scan(line, rules, leastLead);
+  ProfileScan scan(line, rules, leastLead);
   return scan.Find(
       [&](const BlurredPlace& place) { return normalizer.Normalize(scan.Samples(), place); });
 }

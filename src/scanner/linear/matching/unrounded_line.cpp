@@ -1,6 +1,7 @@
 #include "scanner/linear/matching/unrounded_line.h"
 
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "common/numbers.h"
@@ -12,23 +13,40 @@ namespace {
 constexpr double kLeastModule = 1.2;
 // What edges are off by on average, squared: rounding makes a twelfth of a pixel of it.
 constexpr double kMostError = 0.12;
+// The same while nothing but the outermost edges, rounded like the others, tells where modules lie.
+constexpr double kMostErrorAtFirst = 0.5;
+
+// Whether a grid between the outermost edges comes near enough to the others to be worth fitting.
+bool MayFitGrid(const std::vector<double>& edges, double module) {
+  double most = kMostErrorAtFirst * static_cast<double>(edges.size());
+  for (const double edge : edges) {
+    const double place = (edge - edges.front()) / module;
+    const double off = (place - static_cast<int>(place + 0.5)) * module;
+    most -= off * off;
+    if (most < 0) return false;
+  }
+  return true;
+}
 
 // The modules at which these edges lie, in pixels. Empty where they don't.
 std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
   constexpr int kRounds = 4;
   double begin = edges.front(), module = (edges.back() - begin) / modules, error = 0;
-  if (module < kLeastModule) return {};
+  if (module < kLeastModule || !MayFitGrid(edges, module)) return {};
   std::vector<int> places(edges.size());
   const auto count = static_cast<double>(edges.size());
   for (int round = 0; round < kRounds; ++round) {
     double sumOfPlaces = 0, sumOfEdges = 0, squares = 0, products = 0;
+    bool hasChanged = round == 0;
     for (size_t i = 0; i < edges.size(); ++i) {
-      places[i] = ToInt(std::round((edges[i] - begin) / module));
+      const int place = ToInt(std::floor((edges[i] - begin) / module + 0.5));
+      hasChanged |= std::exchange(places[i], place) != place;
       sumOfPlaces += places[i];
       sumOfEdges += edges[i];
       squares += places[i] * places[i];
       products += places[i] * edges[i];
     }
+    if (!hasChanged) break;
     module = (count * products - sumOfPlaces * sumOfEdges) /
              (count * squares - sumOfPlaces * sumOfPlaces);
     begin = (sumOfEdges - module * sumOfPlaces) / count;
