@@ -211,8 +211,8 @@ float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
         .push_back({edge.x, edge.y, static_cast<float>(edge.offset - bent),
                     static_cast<float>(edge.Weight())});
   }
-  foldsX_.Add(modules_.width, restX);
-  foldsY_.Add(modules_.width, restY);
+  foldsX_.Add(modules_, restX);
+  foldsY_.Add(modules_, restY);
   return edges.Share();
 }
 

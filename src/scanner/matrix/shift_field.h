@@ -4,6 +4,7 @@
 #include <array>
 #include <span>
 
+#include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -16,9 +17,9 @@ class ShiftField {
     float x, y;  // in modules
     float value, weight;
   };
-  // Shifts that are still left, for a symbol of so many modules a side: each place takes the mean
-  // of those around it.
-  void Add(int modules, std::span<const Shift> shifts);
+  // Shifts that are still left, for a symbol of so many modules: each place takes the mean of those
+  // around it.
+  void Add(Size modules, std::span<const Shift> shifts);
 
   bool IsEmpty() const { return places_.IsEmpty(); }
 
@@ -34,7 +35,7 @@ class ShiftField {
 
    private:
     float last_;
-    std::array<float, 64> values_;  // enough for 177 modules, the most that a symbol has
+    std::array<float, 64> values_;  // enough for 177 modules, the most in a row
   };
 
  private:
