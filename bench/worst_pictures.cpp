@@ -95,6 +95,15 @@ GrayPicture DamagedAztec(int side) {
   return Tile(side, symbol);
 }
 
+// The middles of large Aztec symbols, which tell a size that there is no room for.
+GrayPicture CutOffAztec(int side) {
+  constexpr int kModule = 2, kKept = 30 * kModule;
+  const GrayPicture symbol = peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), kModule);
+  GrayPicture middle(kKept, kKept);
+  peers::Paste(middle, symbol, (kKept - symbol.width) / 2, (kKept - symbol.height) / 2);
+  return Tile(side, middle);
+}
+
 // A large QR Code without its middle, on grey paper, as a camera sees it in bad light.
 GrayPicture UnreadableQrCode(int side) {
   GrayPicture page(side, side);
@@ -115,6 +124,8 @@ constexpr struct {
      [](int side) { return Fill(side, [](int x, int y) { return At(x / 3, y / 3) % 2; }); }},
     {"checkerboard",
      [](int side) { return Fill(side, [](int x, int y) { return (x / 5 + y / 5) % 2; }); }},
+    {"large checkerboard",
+     [](int side) { return Fill(side, [](int x, int y) { return (x / 8 + y / 8) % 2; }); }},
     {"stripes", [](int side) { return Fill(side, [](int x, int) { return x / 2 % 2; }); }},
     {"bars", [](int side) { return Fill(side, [](int x, int) { return At(x / 3, 1) % 2; }); }},
     {"slanted bars", [](int side) { return Slanted(side, side); }},
@@ -147,6 +158,7 @@ constexpr struct {
        return Tile(side, peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), 4));
      }},
     {"damaged Aztec", DamagedAztec},
+    {"cut-off Aztec", CutOffAztec},
     {"PDF417",
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 55}, std::string(500, 'x'), 3));

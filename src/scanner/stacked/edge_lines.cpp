@@ -1,6 +1,7 @@
 #include "scanner/stacked/edge_lines.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <utility>
@@ -58,13 +59,24 @@ const EdgeLine* EdgeLines::Next() {
 }
 
 void EdgeLines::FollowRows(const BitImage& dark) {
-  for (int y = step_ / 2; y < dark.Height(); y += step_) {
+  const auto forEachChange = [&](int y, auto see) {  // 64 pixels at a time
     uint64_t before = 0;
     for (int i = 0; i < dark.Words(); ++i) {
       const uint64_t bits = dark.Row(y)[i];
-      ForEachBit(bits ^ (bits << 1 | before), 64 * i, [&](int x) { edges_.push_back(x); });
+      see(bits ^ (bits << 1 | before), 64 * i);
       before = bits >> 63;
     }
+  };
+  // Textures have so many edges that room is made for them once.
+  size_t count = 0;
+  for (int y = step_ / 2; y < dark.Height(); y += step_) {
+    forEachChange(y, [&](uint64_t changes, int) { count += std::popcount(changes); });
+  }
+  edges_.reserve(count);
+  for (int y = step_ / 2; y < dark.Height(); y += step_) {
+    forEachChange(y, [&](uint64_t changes, int first) {
+      ForEachBit(changes, first, [&](int x) { edges_.push_back(x); });
+    });
     ends_.resize(ends_.size() + step_, static_cast<uint32_t>(edges_.size()));
   }
 }
@@ -77,36 +89,30 @@ void EdgeLines::FollowColumns(const BitImage& dark, double slope, bool isUp) {
   // Pixels that lines meet, by the first of them in a row.
   std::vector<std::vector<uint64_t>> masks(step_, std::vector<uint64_t>(words));
   for (int x = 0; x < 64 * words; ++x) masks[x % step_][x / 64] |= uint64_t{1} << x % 64;
-  // The lines that change, row after row, and how many there are up to the end of each. Textures
-  // have so many that each byte counts.
-  std::vector<int> found;
-  std::vector<size_t> rowEnds;
   std::vector<uint64_t> changes(words);
   const std::vector<uint64_t> light(words);
-  const uint64_t* before = light.data();
-  for (int i = 0, last = first; i <= height; ++i) {
-    const uint64_t* row = i == height ? light.data() : dark.Row(isUp ? height - 1 - i : i);
-    const int begin = first + Aside(slope, i);
-    const auto& mask = masks[(begin % step_ + step_) % step_];
-    FindChanges(row, before, begin - last, mask.data(), changes.data(), words);
-    for (int word = 0; word < words; ++word) {
-      ForEachBit(changes[word], 64 * word, [&](int x) {
-        found.push_back(x - begin);
-        ++ends_[x - begin];
-      });
+  // Calls see(line, row) for each edge.
+  const auto forEachEdge = [&](auto see) {
+    const uint64_t* before = light.data();
+    for (int i = 0, last = first; i <= height; ++i) {
+      const uint64_t* row = i == height ? light.data() : dark.Row(isUp ? height - 1 - i : i);
+      const int begin = first + Aside(slope, i);
+      const auto& mask = masks[(begin % step_ + step_) % step_];
+      FindChanges(row, before, begin - last, mask.data(), changes.data(), words);
+      for (int word = 0; word < words; ++word) {
+        ForEachBit(changes[word], 64 * word, [&](int x) { see(x - begin, i); });
+      }
+      before = row;
+      last = begin;
     }
-    rowEnds.push_back(found.size());
-    before = row;
-    last = begin;
-  }
-  // By lines.
+  };
+  // Twice, to count them first: keeping them in between would take longer, and as much memory
+  // again.
+  forEachEdge([&](int line, int) { ++ends_[line]; });
   uint32_t count = 0;
   for (uint32_t& end : ends_) count += std::exchange(end, count);
   edges_.resize(count);
-  const int* line = found.data();
-  for (int i = 0; i <= height; ++i) {
-    for (const int* end = found.data() + rowEnds[i]; line < end; ++line) edges_[ends_[*line]++] = i;
-  }
+  forEachEdge([&](int line, int row) { edges_[ends_[line]++] = row; });
 }
 
 }  // namespace korvo::scanner
