@@ -6,8 +6,8 @@
 
 #include "extras/scanner/line_segment_detector.h"
 #include "extras/scanner/local_stats.h"
+#include "extras/scanner/more_gray_filters.h"
 #include "extras/scanner/shape_analyzer.h"
-#include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/min_max_filter.h"

@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "common/numbers.h"
-#include "scanner/imaging/gray_image_ops.h"
+#include "extras/scanner/more_gray_image_ops.h"
 
 namespace korvo::scanner {
 namespace BackgroundFilter {

@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "common/vectorized.h"
-#include "scanner/imaging/gray_image_ops.h"
+#include "extras/scanner/more_gray_image_ops.h"
 #include "scanner/imaging/integral_image.h"
 
 namespace korvo::scanner {

@@ -9,6 +9,9 @@
 // to the image.
 namespace korvo::scanner::GrayFilters {
 
+// How dark and light are told in what the filters make.
+constexpr uint8_t Binary(bool light) { return light ? 255 : 0; }
+
 // The darker class of Otsu's method ends with this bin; 0 when fewer than two bins are filled.
 int OtsuThresholdInt(std::span<const int32_t> histogram);
 inline uint8_t OtsuThreshold(std::span<const int32_t> histogram) {
@@ -21,17 +24,7 @@ uint8_t Histogram(const GrayImage& image);
 GrayImage Binarize(const GrayImage& image, uint8_t threshold);
 GrayImage BinarizeOtsu(const GrayImage& image);
 
-// Compares each pixel with the middle between the darkest and lightest around it, where the
-// contrast is high, and with the whole image elsewhere.
-GrayImage MidRangeThreshold(const GrayImage& image, int radius);
-// The same with the mean of the window.
-GrayImage AdaptiveThreshold(const GrayImage& image, int radius);
-
 // Compares each pixel with the mean of its window, lowered by about `factor` where it is dark.
 GrayImage LocalMeanThreshold(const GrayImage& image, int radius, float factor);
-// Compares each pixel with the mean of its window, lowered by `factor` where the window is flat.
-GrayImage LocalDeviationThreshold(const GrayImage& image, int radius, float factor);
-// Dark where either the global or the local deviation threshold says so.
-GrayImage Combined(const GrayImage& image);
 
 }  // namespace korvo::scanner::GrayFilters

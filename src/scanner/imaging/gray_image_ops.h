@@ -12,24 +12,8 @@
 // Small operations on whole images, and comparisons of bit patterns. Everything returns new images.
 namespace korvo::scanner::GrayImageOps {
 
-// From one type to another, cut to 0 to 255. (A ShortImage or FloatImage is made of a GrayImage by
-// its constructor.)
-GrayImage FloatToGray(const FloatImage& image);
-GrayImage ShortToGray(const ShortImage& image);
-
-// Stretched to 0 to 255, with the range the values had; a flat image stays as it is.
-std::pair<FloatImage, float> NormalizeFloat(const FloatImage& image);
-ShortImage NormalizeShort(const ShortImage& image);
-// Stretched so that the share `tail` of the pixels falls on each end. `levels` steps are told
-// apart.
-GrayImage StretchFloat(const FloatImage& image, int levels, float tail);
-GrayImage ContrastStretch(const GrayImage& image, float tail);
-
 GrayHistogram Histogram(const GrayImage& image);
-GrayHistogram RectHistogram(const GrayImage& image, const Rectangle& area);
 
-GrayImage ResizeBilinear(const GrayImage& image, int width, int height);
-GrayImage ResizeNearest(const GrayImage& image, int width, int height);
 // Twice as wide and high: each pixel becomes four that lean towards their neighbours.
 GrayImage Enlarge(const GrayImage& image);
 // With a border of so many pixels all around.
@@ -37,7 +21,6 @@ GrayImage Pad(const GrayImage& image, int border, uint8_t fill);
 int CeilDiv(int a, int b);
 // One pixel for each block of n by n, cut off at the edges: its mean, or its top left pixel.
 GrayImage BlockMean(const GrayImage& image, int n);
-GrayImage Subsample(const GrayImage& image, int n);
 // Without light rows, columns and specks of a single pixel: what a print head left out, and noise.
 GrayImage FillGaps(const GrayImage& image);
 // BlockMean(FillGaps(image), 2) without the large image between the two.
@@ -50,8 +33,6 @@ GrayImage BoxMean(const GrayImage& image, int radius);
 // to the top left corner. What lies outside is `fill`.
 GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise, PointF offset,
                  double angle);
-// Counter-clockwise: the right column becomes the top row.
-GrayImage RotateQuarterLeft(const GrayImage& image);
 
 // The part inside; its width or height may come out 0 or negative.
 Rectangle ClampRectToSize(const Rectangle& area, int width, int height);
@@ -61,27 +42,12 @@ GrayImage Crop(const GrayImage& image, const Rectangle& area);
 
 // Blackens every pixel with more than `limit` black ones among itself and its eight neighbours.
 GrayImage DarkNeighbourCounts(const GrayImage& image, int limit);
-// The median of a pixel and its four neighbours; beyond the edge the pixel itself counts again.
-uint8_t CrossMedian(const GrayImage& image, int x, int y);
-
-// How much each row differs from the next, summed over the columns; the last one from the one
-// before. And the same for columns.
-std::vector<int> RowTransitions(const GrayImage& image);
-std::vector<int> ColumnTransitions(const GrayImage& image);
 
 // Both ends included, also outside any image. Throws for lines of more than a million pixels.
 std::vector<Point> LinePoints(Point a, Point b);
-// One row of the pixels on that line, `fill` outside.
-GrayImage LineProfile(const GrayImage& image, Point a, Point b, uint8_t fill);
 
 // Bits, bytes and edits that differ. The second list must be as long as the first, and both as long
 // as `count`: IndexOutOfRangeException otherwise.
 int BitDistance(int32_t a, int32_t b);
-int BitDistanceBytes(std::span<const uint8_t> a, std::span<const uint8_t> b);
-int HammingDistance(std::span<const uint8_t> a, std::span<const uint8_t> b);
-int CountDifferent(std::span<const uint8_t> a, std::span<const uint8_t> b, int count);
-int EditDistance(std::span<const uint8_t> a, std::span<const uint8_t> b);
-// One point for each place where `pattern` agrees, less `penalty` for each where it does not.
-int MatchCount(std::span<const uint8_t> samples, std::span<const uint8_t> pattern, int penalty);
 
 }  // namespace korvo::scanner::GrayImageOps

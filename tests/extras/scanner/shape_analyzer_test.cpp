@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "extras/scanner/bar_grouping.h"
+#include "extras/scanner/more_gray_image_ops.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "common/errors.h"
+#include "extras/scanner/more_geometry.h"
 
 namespace korvo::scanner {
 namespace {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "extras/scanner/more_gray_filters.h"
 #include "scanner/imaging/integral_image.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/window_sums.h"

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "common/errors.h"
+#include "extras/scanner/more_gray_image_ops.h"
 
 namespace korvo::scanner {
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "scanner/imaging/gray_image_ops.h"
+#include "extras/scanner/more_gray_image_ops.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"

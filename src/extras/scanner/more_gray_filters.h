@@ -1,0 +1,19 @@
+#pragma once
+
+#include "scanner/imaging/gray_filters.h"
+
+// Further ways from grey to dark (0) and light (255).
+namespace korvo::scanner::GrayFilters {
+
+// Compares each pixel with the middle between the darkest and lightest around it, where the
+// contrast is high, and with the whole image elsewhere.
+GrayImage MidRangeThreshold(const GrayImage& image, int radius);
+// The same with the mean of the window.
+GrayImage AdaptiveThreshold(const GrayImage& image, int radius);
+
+// Compares each pixel with the mean of its window, lowered by `factor` where the window is flat.
+GrayImage LocalDeviationThreshold(const GrayImage& image, int radius, float factor);
+// Dark where either the global or the local deviation threshold says so.
+GrayImage Combined(const GrayImage& image);
+
+}  // namespace korvo::scanner::GrayFilters
