@@ -2,6 +2,8 @@
 
 #include <cstdio>
 #include <fstream>
+#include <map>
+#include <regex>
 #include <set>
 #include <sstream>
 #include <string>
@@ -9,11 +11,26 @@
 namespace korvo {
 namespace {
 
-std::set<std::string> ListedNames() {
-  std::ifstream file("tests/interface/exports.txt");
-  std::set<std::string> names;
-  for (std::string name; file >> name;) names.insert(name);
-  return names;
+// "shims/points.cpp: void Point_Offset(KorvoHandle point, int32_t dx, int32_t dy, char** error)"
+struct Export {
+  std::string file, declaration;
+};
+
+std::map<std::string, Export> ListedExports() {
+  std::ifstream list("tests/interface/exports.txt");
+  std::map<std::string, Export> exports;
+  for (std::string line; std::getline(list, line);) {
+    const size_t colon = line.find(": "), end = line.find('(');
+    const size_t begin = line.find_last_of(" *", end) + 1;
+    exports[line.substr(begin, end - begin)] = {line.substr(0, colon), line.substr(colon + 2)};
+  }
+  return exports;
+}
+
+std::string Read(const std::string& path) {
+  std::stringstream text;
+  text << std::ifstream(path).rdbuf();
+  return text.str();
 }
 
 std::set<std::string> ExportedNames() {
@@ -25,17 +42,21 @@ std::set<std::string> ExportedNames() {
   return names;
 }
 
-TEST(Exports, AreTheListedNamesAndStandInTheHeader) {
-  const auto listed = ListedNames(), exported = ExportedNames();
-  ASSERT_FALSE(listed.empty());
-  std::stringstream header;
-  for (const char* file : {"include/korvo/korvo_barcode.h", "include/korvo/korvo_values.h"}) {
-    header << std::ifstream(file).rdbuf();
-  }
-
-  EXPECT_EQ(exported, listed);
+TEST(Exports, AreListedAndStandInTheHeader) {
+  std::string header = Read("include/korvo/korvo_barcode.h") + Read("include/korvo/korvo_values.h");
+  header = std::regex_replace(header, std::regex("\\s+"), " ");
+  const auto listed = ListedExports();
+  const auto exported = ExportedNames();
   for (const std::string& name : exported) {
-    EXPECT_NE(header.str().find(" " + name + "("), std::string::npos) << name;
+    EXPECT_TRUE(listed.contains(name)) << name << " is exported: add its line to exports.txt.";
+  }
+  for (const auto& [name, entry] : listed) {
+    EXPECT_TRUE(exported.contains(name)) << name << " is in exports.txt and not exported.";
+    EXPECT_NE(header.find(entry.declaration + ";"), std::string::npos)
+        << "No header declares " << entry.declaration;
+    const std::string family = name.substr(0, name.find('_'));
+    EXPECT_NE(Read("src/interface/" + entry.file).find(family), std::string::npos)
+        << entry.file << " does not make " << name;
   }
 }
 

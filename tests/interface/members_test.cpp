@@ -131,7 +131,9 @@ const interface::Members& MembersOfFamily(const std::string& family) {
 TEST(Members, AreAllThatIsExportedOfValues) {
   std::ifstream file("tests/interface/exports.txt");
   int functions = 0;
-  for (std::string line; file >> line;) {
+  for (std::string line; std::getline(file, line);) {
+    line.erase(line.find('('));
+    line.erase(0, line.find_last_of(" *") + 1);
     const size_t end = line.find('_');
     std::string name = line.substr(end + 1);
     const auto& members = MembersOfFamily(line.substr(0, end));
