@@ -118,9 +118,11 @@ class Writer {
         return Repeated(format_.dateSeparator, count);
       case u':':
         return Repeated(format_.timeSeparator, count);
-      default:
+      case u'z':
+      case u'K':
         return OffsetText(time_, piece);
     }
+    FailInvalidFormat();  // for a letter of kPatternLetters that nobody writes
   }
 
   Text MonthName(bool isLong) const {
