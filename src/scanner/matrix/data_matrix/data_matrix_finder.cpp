@@ -433,9 +433,10 @@ class CornerFinder {
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
-    const double module = Module(legs);
     constexpr double kLeastModules = 6, kMostModules = 700;
-    if (std::min(lengthA, lengthB) < kLeastModules * module) return std::nullopt;
+    const double widest = std::min(lengthA, lengthB) / kLeastModules;
+    const double module = Module(legs, widest);
+    if (module > widest) return std::nullopt;
     if (std::max(lengthA, lengthB) < kLeastSide * module) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
@@ -452,15 +453,16 @@ class CornerFinder {
 
   bool IsDark(PointD p) const { return dark_.IsDark(static_cast<int>(p.x), static_cast<int>(p.y)); }
 
-  // How far the dark reaches inwards: at some places one module, more where data is dark, too.
-  double Module(const std::array<Leg, 2>& legs) const {
+  // How far the dark reaches inwards: at some places one module, more where data is dark, too. Of
+  // what is wider than `widest` it only tells that.
+  double Module(const std::array<Leg, 2>& legs, double widest) const {
     // Nowhere in step with the lines inside of large symbols.
     constexpr std::array kPlaces = {0.62, 0.24, 0.85, 0.47, 0.09, 0.71,
                                     0.33, 0.94, 0.56, 0.18, 0.8};
     std::array<double, 2 * kPlaces.size()> widths;
     auto width = widths.begin();
     for (const Leg& leg : legs) {
-      const double longest = leg.Length() / 5;
+      const double longest = std::min(leg.Length() / 5, widest + 0.5);
       for (const double place : kPlaces) {
         const PointD edge = leg.At(place);
         *width = 1;

@@ -171,11 +171,11 @@ class GridFinder {
              -finder.rightBend * height_ / Length(finder.upper - finder.corner)};
   }
 
-  // Moves the far corner to where both edges alternate best.
-  Candidate Find(PointD far) const {
-    constexpr float kHopeless = 0.1f;
+  // Moves the far corner to where both edges alternate best, if they do so at all: `hopeless` or
+  // less is not worth it.
+  Candidate Find(PointD far, float hopeless) const {
     Candidate best = Look(far);
-    if (best.alternation < kHopeless) return best;
+    if (best.alternation < hopeless) return best;
     const PointD corner = ToDouble(finder_.corner);
     const PointD right = (ToDouble(finder_.right) - corner) * (1 / width_);
     const PointD up = (ToDouble(finder_.upper) - corner) * (1 / height_);
@@ -226,13 +226,17 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
   const double width = Length(finder.right - finder.corner);
   const double height = Length(finder.upper - finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
-  constexpr double kMostStretch = 2.4;
+  constexpr double kSlightStretch = 1.6, kMostStretch = 2.4;
+  // Only what a computer drew is squeezed that much, and alternates at once.
+  constexpr float kHopeless = 0.1f, kHopelessSqueezed = 0.4f;
   std::vector<Candidate> candidates;
   const auto add = [&](Size modules) {
     const double across = width / modules.width, down = height / modules.height;
     if (!isLike(across, down, kMostStretch)) return;
     if (!isLike(across, finder.module, 2) && !isLike(down, finder.module, 2)) return;
-    candidates.push_back(GridFinder(image, finder, modules).Find(far));
+    const bool isSqueezed = !isLike(across, down, kSlightStretch);
+    const float hopeless = isSqueezed ? kHopelessSqueezed : kHopeless;
+    candidates.push_back(GridFinder(image, finder, modules).Find(far, hopeless));
   };
   for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
   // Where the far corner is dark, both sides have an odd number of modules.
