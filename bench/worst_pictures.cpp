@@ -1,5 +1,5 @@
 // worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for.
-// None should need more than half a second for a megapixel, however large.
+// None should need more than a fifth of a second for a megapixel, however large.
 
 #include <cmath>
 #include <cstdio>
