@@ -53,7 +53,7 @@ DecodeResultList ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
 std::optional<DataBarSymbol> DataBarOmniSymbology::DecodeRuns(std::span<const int> edges,
                                                               int first) const {
   DataBarReading reading(edges, first);
-  if (!reading.BeginsWith(kOmniParts)) return std::nullopt;
+  if (!reading.BeginsWith(kOmniParts) || !reading.MayHaveGuards()) return std::nullopt;
   const auto leftOutside = reading.CharacterWidths(symbology::kDataBarOutside, Forward);
   if (!leftOutside) return std::nullopt;
   const auto leftFinder = reading.PatternIndex(symbology::kDataBarFinders, Forward);
@@ -89,7 +89,7 @@ std::optional<DataBarSymbol> DataBarLimitedSymbology::DecodeRuns(std::span<const
                                                                  int first) const {
   constexpr DataBarCharacterSet kSet = symbology::kDataBarLimited;
   DataBarReading reading(edges, first);
-  if (!reading.BeginsWith(kLimitedParts)) return std::nullopt;
+  if (!reading.BeginsWith(kLimitedParts) || !reading.MayHaveGuards()) return std::nullopt;
   const auto left = reading.CharacterWidths(kSet, Forward);
   if (!left) return std::nullopt;
   const auto check = reading.PatternIndex(symbology::kDataBarLimitedChecks, Forward);

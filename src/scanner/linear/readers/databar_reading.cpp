@@ -19,6 +19,8 @@ constexpr float kMostDrift = 0.25f, kMostUneven = 0.25f;
 constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;
 // So many elements speak for the ink spread known so far.
 constexpr float kInertia = 4;
+// How much a guard's element may be off, in modules, besides ink spread.
+constexpr float kMostOff = 0.5f;
 
 // The cost of a pattern and that of the next best one.
 struct Cost {
@@ -124,7 +126,17 @@ bool DataBarReading::BeginsWith(std::span<const Part> parts) {
     sizes_[known_++] = {(edges_[position] + edges_[position + part.elements]) / 2, size};
     position += part.elements;
   }
+  end_ = end;
   return true;
+}
+
+bool DataBarReading::MayHaveGuards() const {
+  if (end_ + 3 >= std::ssize(edges_)) return false;
+  const float left = Width(guard_) / sizes_[0].module, size = sizes_[known_ - 1].module;
+  const float space = Width(end_) / size, right = Width(end_ + 1) / size;
+  // Ink makes a space as much narrower as it makes the bars wider.
+  constexpr float kMost = 2 * kMostOff + 0.01f;
+  return std::abs(left + space - 2) <= kMost && std::abs(right + space - 2) <= kMost;
 }
 
 // From the part before to the one behind, where they are known.
@@ -238,7 +250,6 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
 }
 
 bool DataBarReading::IsNarrow(int run, float module) const {
-  constexpr float kMostOff = 0.5f;  // in modules, besides ink spread
   const float spread = run % 2 == 1 ? inkSpread_ : -inkSpread_;
   return std::abs(Width(run) / module - 1 - spread) <= kMostOff;
 }

@@ -34,6 +34,10 @@ class DataBarReading {
   // the way, as they do on paper seen at an angle.
   bool BeginsWith(std::span<const Part> parts);
 
+  // Whether the guards can stand around these parts, which are the whole symbol. A look at three
+  // runs spares most places the search for characters.
+  bool MayHaveGuards() const;
+
   // Nothing where the runs are too far from any character, or as near to another.
   std::optional<Widths> CharacterWidths(const symbology::DataBarCharacterSet& set,
                                         Direction direction);
@@ -77,6 +81,7 @@ class DataBarReading {
   };
   std::array<Size, 6> sizes_{};
   int known_ = 0, taken_ = 0;  // of the parts
+  int end_ = 0;                // the run behind them
   float inkSpread_ = 0;        // how much wider than printed the bars are, in modules
 };
 
