@@ -27,12 +27,19 @@ struct EqualWidthGroup {
   float Space() const { return static_cast<float>(spaces) / std::max(Bars() - 1, 1); }
 };
 
+// What bars and spaces may differ by that a program moved to whole pixels.
+float RoundingOf(const ScanLine& line) {
+  return line.IsWholePixels() ? ScanLine::kPartsOfPixel : 0;
+}
+
 // As many of the bars from `first` on as there are.
-EqualWidthGroup FindGroup(const RunLengthList& runs, int first) {
+EqualWidthGroup FindGroup(const ScanLine& line, int first) {
+  const RunLengthList& runs = line.GetRuns();
+  const float rounding = RoundingOf(line);
   EqualWidthGroup group{first, first};
   for (int space = first + 1; space + 2 < static_cast<int>(runs.size()); space += 2) {
     const float mean = group.spaces > 0 ? group.Space() : runs[space];
-    if (std::abs(runs[space] - mean) > kMostUneven * mean) break;
+    if (std::abs(runs[space] - mean) > std::max(kMostUneven * mean, rounding)) break;
     group.spaces += runs[space];
     group.last = space + 1;
   }
@@ -68,8 +75,7 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
       !symbology.HasQuietZone(line, group.last + 1, quiet)) {
     return std::nullopt;
   }
-  // What bars may differ by that a program moved to whole pixels.
-  const float rounding = line.IsWholePixels() ? ScanLine::kPartsOfPixel : 0;
+  const float rounding = RoundingOf(line);
   if (widest < kMostNarrow * narrowest || widest - narrowest <= rounding) {
     const float width = (narrowest + widest) / (2 * space);
     if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
@@ -99,7 +105,7 @@ DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
   const RunLengthList& runs = line.GetRuns();
   DecodeResultList results;
   for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
-    const EqualWidthGroup group = FindGroup(runs, first);
+    const EqualWidthGroup group = FindGroup(line, first);
     auto letters = ToLetters(line, group, symbology);
     if (!letters) {
       // None begins inside: there is no quiet zone, but a space like the others.

@@ -89,6 +89,23 @@ TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
   }
 }
 
+// Whole ones stand where nothing else explains their bars.
+TEST(Pharmacode, IsReadBesideOtherSymbols) {
+  peers::GrayPicture page(500, 420);
+  int y = 20;
+  for (const char* number : {"1234", "4711"}) {
+    peers::Paste(page, peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 2), 80,
+                 y);
+    y += 120;
+  }
+  peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 80, y);
+  const std::string texts =
+      Describe(ScanPicture(page, {.readTypes = BarCodeReadType::AllSupportedTypes}));
+  for (const char* text : {"Pharmacode 1234|", "Pharmacode 4711|", "Code128 Korvo"}) {
+    EXPECT_NE(texts.find(text), std::string::npos) << text << " in " << texts;
+  }
+}
+
 // A label cut out at its quiet zones.
 TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
   const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
