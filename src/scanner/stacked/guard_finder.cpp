@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <utility>
@@ -325,18 +326,17 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 }
 
 std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
+  std::vector<SightingChain> parts;
+  for (const SightingChain& chain : chains) {
+    std::ranges::move(GuardsIn(image, chain), std::back_inserter(parts));
+  }
   // The highest first: textures show thousands of low ones.
-  std::vector<const SightingChain*> byHeight;
-  for (const SightingChain& chain : chains) byHeight.push_back(&chain);
-  std::ranges::stable_sort(byHeight, std::greater(),
-                           [](const auto* chain) { return chain->size(); });
+  std::ranges::stable_sort(parts, std::greater(), &SightingChain::size);
   const size_t most = MostMeasured(image);
   std::vector<Guard> found, guards;
-  for (const SightingChain* chain : byHeight) {
-    if (found.size() >= most) break;
-    for (const SightingChain& part : GuardsIn(image, *chain)) {
-      if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
-    }
+  for (const SightingChain& part : parts) {
+    if (found.size() == most) break;
+    if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);

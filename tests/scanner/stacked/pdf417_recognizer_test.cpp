@@ -313,5 +313,17 @@ TEST(Pdf417Recognizer, ReadsMacroSymbolsOfOurOwn) {
   }
 }
 
+TEST(Pdf417Recognizer, FindsASymbolAmongThousandsOfGuards) {
+  constexpr std::string_view kGuards = "11111111010101000000111111101000101001000";
+  GrayPicture page(1500, 1500);
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) {
+      if (y % 20 < 17 && kGuards[x % kGuards.size()] == '1') page.At(x, y) = 0;
+    }
+  }
+  peers::Paste(page, peers::DrawZint({.symbology = kPdf417}, "Korvo", 2, 4), 1000, 1200);
+  EXPECT_EQ(Tell(page, Pdf417), "Pdf417 Korvo\n");
+}
+
 }  // namespace
 }  // namespace korvo::scanner
