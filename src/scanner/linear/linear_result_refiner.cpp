@@ -55,17 +55,22 @@ void SettleSupplements(ScanContext& context) {
   });
 }
 
-// Any few bars make a Pharmacode, those of other symbols, too. What stands elsewhere says nothing
-// about it.
+// Any few bars make a Pharmacode: beside other symbols, or several on a page of anything, they are
+// bars of something else. Many are none by chance, unless another symbol has them.
 void DropPharmacode(ScanContext& context) {
   DecodeResultList& results = context.Results();
   const auto isPharmacode = [](const DecodeResult& r) { return r.readType == Pharmacode; };
+  const bool mayBeMany = context.ReadTypeMask() != AllSupportedTypes || results.size() < 2;
+  if (mayBeMany && std::ranges::all_of(results, isPharmacode)) return;
+  const int manyBars = ReaderRegistry::TraitsOf(Pharmacode).clearance->manyBars;
   DropWithReason(context, results, [&](const DecodeResult& result) {
     const auto explains = [&](const DecodeResult& other) {
       return !isPharmacode(other) && AreInOnePlace(result, other);
     };
-    const bool isPart = isPharmacode(result) && std::ranges::any_of(results, explains);
-    return isPart ? "its few bars are part of what else was read" : nullptr;
+    const bool hasManyBars = (result.endRun - result.startRun) / 2 + 1 >= manyBars;
+    const bool mayBePart =
+        isPharmacode(result) && (!hasManyBars || std::ranges::any_of(results, explains));
+    return mayBePart ? "its few bars may be part of what else was read" : nullptr;
   });
 }
 
