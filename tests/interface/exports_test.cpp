@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <fstream>
 #include <map>
-#include <regex>
 #include <set>
 #include <sstream>
 #include <string>
@@ -43,8 +42,11 @@ std::set<std::string> ExportedNames() {
 }
 
 TEST(Exports, AreListedAndStandInTheHeader) {
-  std::string header = Read("include/korvo/korvo_barcode.h") + Read("include/korvo/korvo_values.h");
-  header = std::regex_replace(header, std::regex("\\s+"), " ");
+  // Declarations that the header breaks into lines stand in one line of the list.
+  std::stringstream words(Read("include/korvo/korvo_barcode.h") +
+                          Read("include/korvo/korvo_values.h"));
+  std::string header;
+  for (std::string word; words >> word;) header += word + " ";
   const auto listed = ListedExports();
   const auto exported = ExportedNames();
   for (const std::string& name : exported) {
