@@ -11,8 +11,6 @@ namespace korvo::scanner {
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kVertical = 1e9;  // the slope that stands for a vertical line
-constexpr double kFar = 1e9;
 
 }  // namespace
 
@@ -31,7 +29,7 @@ bool IsLeftTurn(PointF a, PointF b, PointF c) {
 }
 
 double PerpendicularAngle(double angle) {
-  return std::atan(angle == 0 ? kVertical : std::tan(angle + kPi / 2));
+  return std::atan(PerpendicularThrough(PointF{}, angle).slope);
 }
 
 double SignedDistance(AnyPoint p, const LineRecord& line) {
@@ -63,7 +61,7 @@ bool SegmentsNear(const Segment& a, const Segment& b, double tolerance) {
   if (SegmentDistance(a, b) == 0) return true;
   const LineRecord lineA = LineThrough(a.first, a.second), lineB = LineThrough(b.first, b.second);
   const auto project = [&](AnyPoint end) -> AnyPoint {
-    const PointF nowhere{kFar, kFar};
+    constexpr PointF nowhere{1e9f, 1e9f};
     return Intersect(PerpendicularThrough(end, lineA.angle), lineB).value_or(nowhere);
   };
   const AnyPoint first = project(a.first), second = project(a.second);

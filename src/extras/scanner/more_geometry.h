@@ -13,14 +13,14 @@ double AngleAt(AnyPoint vertex, AnyPoint b, AnyPoint c);
 // Whether the way from a over b to c turns clockwise, or not at all.
 bool IsLeftTurn(PointF a, PointF b, PointF c);
 
-// Across `angle`; the line's own angle is not folded and may pass pi / 2.
+// Of a line across one at `angle`.
 double PerpendicularAngle(double angle);
 
 // Positive below the line.
 double SignedDistance(AnyPoint p, const LineRecord& line);
 // Between two lines, 0 to pi / 2.
 double AcuteAngleBetween(const LineRecord& a, const LineRecord& b);
-// None for parallel lines. The second form gives the nearest pixel, halves to the even one.
+// The nearest pixel, halves to the even one; none for parallel lines.
 std::optional<Point> IntersectAtPixel(const LineRecord& a, const LineRecord& b);
 
 struct WeightedAngle {

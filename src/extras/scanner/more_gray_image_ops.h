@@ -22,7 +22,7 @@ GrayHistogram RectHistogram(const GrayImage& image, const Rectangle& area);
 
 GrayImage ResizeBilinear(const GrayImage& image, int width, int height);
 GrayImage ResizeNearest(const GrayImage& image, int width, int height);
-// One pixel for each block of n by n, cut off at the edges: its mean, or its top left pixel.
+// The top left pixel of each block of n by n, cut off at the edges.
 GrayImage Subsample(const GrayImage& image, int n);
 // Counter-clockwise: the right column becomes the top row.
 GrayImage RotateQuarterLeft(const GrayImage& image);
@@ -38,7 +38,7 @@ std::vector<int> ColumnTransitions(const GrayImage& image);
 // One row of the pixels on that line, `fill` outside.
 GrayImage LineProfile(const GrayImage& image, Point a, Point b, uint8_t fill);
 
-// Bits, bytes and edits that differ. The second list must be as long as the first, and both as long
+// Bytes and edits that differ, and bits. The second list must be as long as the first, and both as long
 // as `count`: IndexOutOfRangeException otherwise.
 int BitDistanceBytes(std::span<const uint8_t> a, std::span<const uint8_t> b);
 int HammingDistance(std::span<const uint8_t> a, std::span<const uint8_t> b);

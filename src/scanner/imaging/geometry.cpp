@@ -5,8 +5,6 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "common/errors.h"
-
 namespace korvo::scanner {
 namespace {
 

@@ -43,7 +43,7 @@ LineRecord PerpendicularThrough(AnyPoint p, double angle);
 
 // Between two lines, 0 to pi / 2.
 double AngleDifference(double a, double b);
-// None for parallel lines. The second form gives the nearest pixel, halves to the even one.
+// None for parallel lines.
 std::optional<PointF> Intersect(const LineRecord& a, const LineRecord& b);
 
 struct Segment {

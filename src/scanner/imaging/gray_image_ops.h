@@ -9,7 +9,7 @@
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/histogram.h"
 
-// Small operations on whole images, and comparisons of bit patterns. Everything returns new images.
+// Small operations on whole images. Everything returns new images.
 namespace korvo::scanner::GrayImageOps {
 
 GrayHistogram Histogram(const GrayImage& image);
@@ -19,7 +19,7 @@ GrayImage Enlarge(const GrayImage& image);
 // With a border of so many pixels all around.
 GrayImage Pad(const GrayImage& image, int border, uint8_t fill);
 int CeilDiv(int a, int b);
-// One pixel for each block of n by n, cut off at the edges: its mean, or its top left pixel.
+// One pixel for each block of n by n, cut off at the edges: its mean.
 GrayImage BlockMean(const GrayImage& image, int n);
 // Without light rows, columns and specks of a single pixel: what a print head left out, and noise.
 GrayImage FillGaps(const GrayImage& image);
@@ -46,8 +46,7 @@ GrayImage DarkNeighbourCounts(const GrayImage& image, int limit);
 // Both ends included, also outside any image. Throws for lines of more than a million pixels.
 std::vector<Point> LinePoints(Point a, Point b);
 
-// Bits, bytes and edits that differ. The second list must be as long as the first, and both as long
-// as `count`: IndexOutOfRangeException otherwise.
+// How many bits differ.
 int BitDistance(int32_t a, int32_t b);
 
 }  // namespace korvo::scanner::GrayImageOps
