@@ -38,7 +38,7 @@ std::vector<int> ColumnTransitions(const GrayImage& image);
 // One row of the pixels on that line, `fill` outside.
 GrayImage LineProfile(const GrayImage& image, Point a, Point b, uint8_t fill);
 
-// Bytes and edits that differ, and bits. The second list must be as long as the first, and both as long
+// Bits, bytes and edits that differ. The second list must be as long as the first, and both as long
 // as `count`: IndexOutOfRangeException otherwise.
 int BitDistanceBytes(std::span<const uint8_t> a, std::span<const uint8_t> b);
 int HammingDistance(std::span<const uint8_t> a, std::span<const uint8_t> b);

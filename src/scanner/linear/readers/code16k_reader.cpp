@@ -120,7 +120,8 @@ std::optional<Code16KResult> Code16KReader::DecodeCandidate(std::span<const Deco
   if (!decoding || decoding->text.empty()) return std::nullopt;
   auto check = VerifyCheck(*decoding);
   if (!check) return std::nullopt;
-  const size_t count = decoding->values.size() / Code16KSymbology::Instance().Rules().characterCount;
+  const size_t count =
+      decoding->values.size() / Code16KSymbology::Instance().Rules().characterCount;
   return Code16KResult{std::move(decoding->text), std::move(*check), static_cast<int>(count)};
 }
 
