@@ -1,11 +1,12 @@
 #include "scanner/linear/judgement.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <vector>
 
 #include "common/numbers.h"
-#include "scanner/linear/locating/result_places.h"
+#include "scanner/context/read_types.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/surroundings.h"
@@ -13,10 +14,24 @@
 namespace korvo::scanner {
 namespace {
 
-// How much a text without a check character must look like a symbol, of 100, and a short one.
+// What is asked of every text. Confidence is how much its bars look like a symbol's, of 100: where
+// a single line read it, where it has more control characters than noise should make, and where it
+// has no more than two characters, which more is asked of where letters look like such symbols.
+constexpr float kLeastOfLine = 65, kLeastOfNoisy = 85;
+constexpr float kLeastOfTwo = 75, kLeastOfLikelyTwo = 90;
+constexpr int kMostControls = 2;
+constexpr double kLeastHeight = 4;  // of the bars, in pixels
+
+// What is asked of a text that no check character proves, and more of a short one: parts of other
+// symbols read as such. Few lines are enough for that where all bars are clear.
+constexpr int kFewestLines = 2, kFewestOfShort = 5, kFewestOfClearShort = 3;
+constexpr float kClear = 95;
 constexpr float kLeastConfidence = 77, kLeastOfShort = 90;
-// The ink of a stroke that may hide a bar or a space. Dust has a third. In narrow elements, like
-// all that follow.
+// Lines that read another text count from this part of those that read this one.
+constexpr int kMajority = 4;
+
+// What the picture may show around its bars. The ink of a stroke that may hide a bar or a space:
+// dust has a third. In narrow elements, like all that follow.
 constexpr double kLeastStroke = 0.4;
 // What beside the bars must be as light as the spaces between them.
 constexpr double kPaper = 5;
@@ -24,8 +39,20 @@ constexpr double kPaper = 5;
 // other parts may be when something hides the middle.
 constexpr double kLeastShown = 3.5, kWidestGap = 40;
 constexpr int kFewestBars = 2;
-// Lines that read another text count from this part of those that read this one.
-constexpr int kMajority = 4;
+
+// How many lines must read a symbol of few bars. What else is asked of it is its Clearance.
+constexpr int kFewestOfFewBars = 3;
+
+bool IsOneDimensional(const DecodeResult& result) {
+  return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
+}
+
+// What several lines read, or a check character proves, is there.
+bool IsConfirmed(const DecodeResult& result) {
+  return result.VoteCount() > 1 || !result.checkText.empty();
+}
+
+int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun) / 2 + 1; }
 
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
 // some of the height changes what the lines below it read.
@@ -39,15 +66,13 @@ bool IsContested(const DecodeResult& result, const DecodeResult& other) {
 // stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
 bool StandsAlone(const ScanContext& context, const DecodeResult& result,
                  const Clearance& clearance) {
-  constexpr int kFewestVotes = 3;
   const double width = WidthOf(result), ratio = HeightOf(result) / width;
-  if (result.VoteCount() < kFewestVotes) return false;
+  if (result.VoteCount() < kFewestOfFewBars) return false;
   if (ratio < clearance.leastHeight || ratio > clearance.mostHeight) return false;
   const Surroundings around(context.Gray(), result);
-  const int bars = (result.endRun - result.startRun) / 2 + 1;
   const double quietZone = clearance.quietZone * result.module;
-  if (!around.HasBarsEverywhere(bars) || !around.HasEnds()) return false;
-  const bool hasManyBars = bars >= clearance.manyBars;
+  if (!around.HasBarsEverywhere(BarsOf(result)) || !around.HasEnds()) return false;
+  const bool hasManyBars = BarsOf(result) >= clearance.manyBars;
   if (!hasManyBars && HeightOf(result) < clearance.leastOfFew * result.module) return false;
   if (context.ReadTypeMask() == result.readType) return around.IsLightBeside(quietZone);
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
@@ -86,13 +111,109 @@ bool IsWhole(ScanContext& context, const DecodeResult& result) {
          around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);
 }
 
+// Why a text is not worth telling, wherever it stands; null where it is.
+const char* DoubtAbout(const DecodeResult& result) {
+  if (!IsOneDimensional(result)) return nullptr;
+  const Text& text = result.Text();
+  if (text.empty()) return "it says nothing";
+  const bool isLinear = ReadTypeMask::IsLinear(result.readType);
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastHeight) return "its bars are too low";
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
+  if (isLinear && result.VoteCount() < 2) {
+    const bool isNoisy =
+        std::ranges::count_if(text, [](char16_t c) { return c < ' '; }) > kMostControls;
+    if (traits.isOfFewBars || result.confidence < (isNoisy ? kLeastOfNoisy : kLeastOfLine)) {
+      return "only one line read it, and not clearly";
+    }
+  }
+  if (text.size() > 2) return nullptr;
+  const bool isLikely = !isLinear || traits.isEverywhere;
+  const bool isClear = result.confidence >= (isLikely ? kLeastOfLikelyTwo : kLeastOfTwo);
+  return isClear ? nullptr : "it is short, and not clearly read";
+}
+
+// Whether an add-on begins where such a symbol ends, across a quiet zone.
+bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
+  constexpr double kWidestGap = 0.4;  // as a part of the symbol
+  if (!HasArea(addOn) || !HasArea(symbol)) return false;
+  const auto side = [](Point a, Point b) { return PointD{(a.x + b.x) / 2.0, (a.y + b.y) / 2.0}; };
+  const PointD begin = side(symbol.points[0], symbol.points[3]);
+  const PointD end = side(symbol.points[1], symbol.points[2]);
+  const PointD next = side(addOn.points[0], addOn.points[3]);
+  const PointD along{end.x - begin.x, end.y - begin.y}, gap{next.x - end.x, next.y - end.y};
+  const double square = along.x * along.x + along.y * along.y;
+  const double way = along.x * gap.x + along.y * gap.y;
+  const double aside = std::abs(along.x * gap.y - along.y * gap.x);
+  return way > 0 && way < kWidestGap * square && aside < HeightOf(symbol) * std::sqrt(square);
+}
+
+// A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and
+// are told after it.
+void SettleAddOns(ScanContext& context) {
+  if (ReaderRegistry::TraitsOf(context.ReadTypeMask()).isAddOn) return;
+  DecodeResultList& results = context.Results();
+  DropWithReason(context, results, [&](DecodeResult& addOn) -> const char* {
+    if (!ReaderRegistry::TraitsOf(addOn.readType).isAddOn) return nullptr;
+    const auto symbol = std::ranges::find_if(results, [&](const DecodeResult& other) {
+      return ReaderRegistry::TraitsOf(other.readType).hasAddOns && IsBehind(addOn, other);
+    });
+    if (symbol == results.end()) return "no symbol stands before it that it may add to";
+    addOn.lineNumber = symbol->lineNumber;
+    return nullptr;
+  });
+}
+
+// Any few bars make a Pharmacode: beside other symbols, or several on a page of anything, they are
+// bars of something else. Many are none by chance, unless another symbol has them.
+void DropPartsOfOthers(ScanContext& context) {
+  DecodeResultList& results = context.Results();
+  const auto manyBars = [](const DecodeResult& result) {
+    const auto& clearance = ReaderRegistry::TraitsOf(result.readType).clearance;
+    return clearance ? clearance->manyBars : 0;
+  };
+  const bool mayBeMany =
+      context.ReadTypeMask() != BarCodeReadType::AllSupportedTypes || results.size() < 2;
+  if (mayBeMany && std::ranges::all_of(results, manyBars)) return;
+  DropWithReason(context, results, [&](const DecodeResult& result) {
+    const auto explains = [&](const DecodeResult& other) {
+      return !manyBars(other) && AreInOnePlace(result, other);
+    };
+    const bool mayBePart = manyBars(result) && (BarsOf(result) < manyBars(result) ||
+                                                std::ranges::any_of(results, explains));
+    return mayBePart ? "its few bars may be part of what else was read" : nullptr;
+  });
+}
+
+// Whether `b` tells more of the same bars, by what kind of symbol it is.
+bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
+  const bool isPostal = ReadTypeMask::IsPostal(a.readType);
+  if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
+  if (isPostal || ReaderRegistry::TraitsOf(a.readType).isAddOn) return true;
+  const ReaderPlugin& plugin = ReaderRegistry::PluginOf(b.readType);
+  if (plugin.withoutZero == a.readType) return a.Text() == u"0" + b.Text();
+  return Contains(plugin.preferredOver, a.readType);
+}
+
+// Whether `b` was read more clearly.
+bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
+  const bool areRelated =
+      a.readType != b.readType && ReaderRegistry::AreRelated(a.readType, b.readType);
+  if (!areRelated && a.VoteCount() != b.VoteCount()) return a.VoteCount() < b.VoteCount();
+  if (!areRelated && a.confidence != b.confidence) return a.confidence < b.confidence;
+  return a.Text().size() < b.Text().size();
+}
+
 }  // namespace
 
+bool IsSure(const DecodeResult& symbol) {
+  return !ReaderRegistry::TraitsOf(symbol.readType).isOfFewBars && IsConfirmed(symbol);
+}
+
 bool IsClearlyRead(const DecodeResult& result) {
-  constexpr float kClear = 95;
-  const int votes = result.VoteCount();
-  if (result.Text().size() > ReaderRegistry::TraitsOf(result.readType).shortText) return votes > 1;
-  return votes > 4 || (votes > 2 && result.confidence >= kClear);
+  const int lines = result.VoteCount();
+  const bool isShort = result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
+  if (!isShort) return lines >= kFewestLines;
+  return lines >= (result.confidence >= kClear ? kFewestOfClearShort : kFewestOfShort);
 }
 
 void DropDoubtful(ScanContext& context, DecodeResultList& results) {
@@ -128,6 +249,30 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     return isWhole(&result - results.data(), near) ? nullptr
                                                    : "it may be part of a symbol that is hidden";
   });
+}
+
+void DropUnlikely(ScanContext& context) {
+  DropWithReason(context, context.Results(), DoubtAbout);
+  SettleAddOns(context);
+  DropPartsOfOthers(context);
+}
+
+Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {
+  if (!AreInOnePlace(a, b)) return Stays::Both;
+  if (!IsOneDimensional(a) && !IsOneDimensional(b)) {
+    // A matrix symbol may be found twice.
+    if (a.readType != b.readType || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
+    return a.confidence < b.confidence ? Stays::Second : Stays::First;
+  }
+  // The modules of a matrix or stacked symbol look like bars.
+  if (!IsOneDimensional(b)) return Stays::Second;
+  if (!IsOneDimensional(a)) return Stays::First;
+  // A line across a damaged symbol may take some of its bars for a whole one.
+  if (ReadsPartOf(a, b) && IsConfirmed(b)) return Stays::Second;
+  if (ReadsPartOf(b, a) && IsConfirmed(a)) return Stays::First;
+  if (IsPreferred(a, b)) return Stays::Second;
+  if (IsPreferred(b, a)) return Stays::First;
+  return IsBetterReading(a, b) ? Stays::Second : Stays::First;
 }
 
 }  // namespace korvo::scanner

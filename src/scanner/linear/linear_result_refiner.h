@@ -4,8 +4,8 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-// Of what lines and recognizers made of one place one result stays, and results that are hardly
-// symbols go. Nobody else decides that.
+// Settles the results of all recognizers: of what they made of one place one stays, and what is
+// hardly a symbol goes, as judgement.h decides.
 struct LinearResultRefiner {
   static void Process(ScanContext& context);
   // In the order that callers know, in whatever order it was quickest to look: family by family,

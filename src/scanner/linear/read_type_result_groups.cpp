@@ -18,11 +18,6 @@ bool LiesOn(const std::vector<Point>& strip, const std::vector<Point>& symbol) {
   return PolygonMath::PointInPolygon(first, symbol) || PolygonMath::PointInPolygon(last, symbol);
 }
 
-bool IsSure(const DecodeResult& symbol) {
-  return !ReaderRegistry::TraitsOf(symbol.readType).isOfFewBars &&
-         (!symbol.checkText.empty() || symbol.VoteCount() > 1);
-}
-
 }  // namespace
 
 void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {

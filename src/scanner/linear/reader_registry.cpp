@@ -30,7 +30,7 @@ namespace {
 using enum BarCodeReadType;
 
 constexpr SymbolTraits kEan = {.bars = Bars::EanUpc, .hasAddOns = true, .family = EAN13};
-constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true};
+constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true, .isAddOn = true};
 constexpr SymbolTraits kCode128 = {.family = Code128};
 constexpr SymbolTraits kCode93 = {.family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
@@ -95,7 +95,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {ISSN, IssnReader::Read, kEan},
     {ISMN, IsmnReader::Read, kEan},
     {EAN8, Ean8Reader::Read, kEan},
-    {UPCA, UpcaReader::Read, kEan, EAN8},
+    {UPCA, UpcaReader::Read, kEan, EAN8, EAN13},
     {UPCE, UpceReader::Read, kEan},
     {Supplement, SupplementReader::Read, kAddOn},
     {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},

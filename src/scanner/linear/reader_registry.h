@@ -47,8 +47,8 @@ struct SymbolTraits {
   // Any few bars look like one.
   bool isOfFewBars = false;
   std::optional<Clearance> clearance = std::nullopt;
-  // Whether an add-on may stand behind it.
-  bool hasAddOns = false;
+  // Whether an add-on may stand behind it, and whether it is one.
+  bool hasAddOns = false, isAddOn = false;
   // All types of a family have the same bars, or are built on each other. It goes by one of them.
   BarCodeReadType family{};
 };
@@ -60,6 +60,8 @@ struct ReaderPlugin {
   SymbolTraits traits;
   // Types that tell less of the same bars.
   BarCodeReadType preferredOver{};
+  // The type that puts a 0 before the same text.
+  BarCodeReadType withoutZero{};
 
   void Decode(ScanLine& line, DecodeResultList& found) const {
     std::ranges::move(read(line), std::back_inserter(found));
