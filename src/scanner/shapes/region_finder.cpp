@@ -5,18 +5,21 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <numbers>
-#include <tuple>
+#include <span>
+#include <utility>
 
 #include "common/large_memory.h"
 #include "common/numbers.h"
+#include "common/vectorized.h"
 #include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
 namespace {
 
-constexpr int kCell = 8, kBlock = kCell / 2;  // pixels
+constexpr int kCell = 8;  // pixels
 // Less change is none, in squared levels of grey; and of the change of a cell at least so much is
 // across its bars.
 constexpr float kLeastChange = 40, kLeastShare = 0.85f;
@@ -27,35 +30,68 @@ constexpr int kWidestSpace = 3;
 constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
 constexpr size_t kFewestCells = 4;
 constexpr double kLongestBar = 20;  // in widths of what seems to be one
+constexpr int kShortestRule = 8;    // in widths, and in cells
 
-// How much the grey changes along both axes, as mean squares, and along both at once.
+// How much the grey changes, as mean squares.
 struct Change {
-  float x = 0, y = 0, both = 0;
-
-  float Total() const { return x + y; }
+  float total = 0;
   // Twice the angle of the direction in which it changes most, as a vector. Its length is by how
   // much that direction leads.
-  float Cosine() const { return x - y; }
-  float Sine() const { return 2 * both; }
-  float SquaredLead() const { return Cosine() * Cosine() + Sine() * Sine(); }
-  float Lead() const { return std::sqrt(SquaredLead()); }
+  float cosine = 0, sine = 0;
+
+  float SquaredLead() const { return cosine * cosine + sine * sine; }
   // What that direction has of all.
-  float Share() const { return (1 + Lead() / Total()) / 2; }
+  float Share() const { return (1 + std::sqrt(SquaredLead()) / total) / 2; }
   bool HasDirectionOf(const Change& other) const {
-    return Cosine() * other.Cosine() + Sine() * other.Sine() >
-           kOneDirection * Lead() * other.Lead();
+    return cosine * other.cosine + sine * other.sine >
+           kOneDirection * std::sqrt(SquaredLead() * other.SquaredLead());
   }
-  double Angle() const { return std::atan2(Sine(), Cosine()) / 2; }
+  double Angle() const { return std::atan2(sine, cosine) / 2; }
   // The cosine and sine of that angle.
-  PointD Across() const {
-    const double c = Cosine(), s = Sine(), cosine = c / std::sqrt(c * c + s * s);
-    return {std::sqrt((1 + cosine) / 2), std::copysign(std::sqrt((1 - cosine) / 2), s)};
+  PointF Across() const {
+    const float half = cosine / (2 * std::sqrt(SquaredLead()));
+    return {std::sqrt(std::max(0.5f + half, 0.f)),
+            std::copysign(std::sqrt(std::max(0.5f - half, 0.f)), sine)};
   }
   Change& operator+=(const Change& other) {
-    x += other.x, y += other.y, both += other.both;
+    total += other.total, cosine += other.cosine, sine += other.sine;
     return *this;
   }
 };
+
+// What changes along both diagonals of the pixels in half a cell, squared, and along both at once,
+// as sums: the first two numbers of each are those of its left part.
+struct HalfCell {
+  __m128i down = _mm_setzero_si128(), up = down, both = down;
+
+  HalfCell operator+(const HalfCell& other) const {
+    return {_mm_add_epi32(down, other.down), _mm_add_epi32(up, other.up),
+            _mm_add_epi32(both, other.both)};
+  }
+};
+
+// The right part of one and the left part of the next.
+HalfCell Join(const HalfCell& left, const HalfCell& right) {
+  const auto join = [](__m128i a, __m128i b) {
+    return _mm_castpd_si128(_mm_shuffle_pd(_mm_castsi128_pd(a), _mm_castsi128_pd(b), 1));
+  };
+  return {join(left.down, right.down), join(left.up, right.up), join(left.both, right.both)};
+}
+
+// Of a cell, whose halves were added.
+Change ChangeOf(const HalfCell& cell) {
+  constexpr float kCount = 4 * kCell * kCell;  // two rows and columns make one change
+  __m128i diagonals =
+      _mm_add_epi32(_mm_unpacklo_epi32(cell.down, cell.up), _mm_unpackhi_epi32(cell.down, cell.up));
+  diagonals = _mm_add_epi32(diagonals, _mm_srli_si128(diagonals, 8));
+  __m128i both = _mm_add_epi32(cell.both, _mm_srli_si128(cell.both, 8));
+  both = _mm_add_epi32(both, _mm_srli_si128(both, 4));
+  const int down = _mm_cvtsi128_si32(diagonals);
+  const int up = _mm_cvtsi128_si32(_mm_srli_si128(diagonals, 4));
+  return {static_cast<float>(down + up) * (2 / kCount),
+          static_cast<float>(_mm_cvtsi128_si32(both)) * (4 / kCount),
+          static_cast<float>(down - up) * (2 / kCount)};
+}
 
 // Eight pixels, 16 bits each.
 __m128i Load(const uint8_t* pixels) {
@@ -63,44 +99,38 @@ __m128i Load(const uint8_t* pixels) {
   return _mm_unpacklo_epi8(eight, _mm_setzero_si128());
 }
 
-// Of two blocks beside each other, with the row and the column behind them. This is their first
-// pixel.
-std::pair<Change, Change> Measure(const uint8_t* pixels, int stride) {
-  __m128i x = _mm_setzero_si128(), y = x, both = x;
-  __m128i left = Load(pixels), right = Load(pixels + 1);
-  for (int row = 0; row < kBlock; ++row) {
-    pixels += stride;
-    const __m128i leftBelow = Load(pixels), rightBelow = Load(pixels + 1);
-    const __m128i down = _mm_sub_epi16(rightBelow, left), up = _mm_sub_epi16(right, leftBelow);
-    const __m128i dx = _mm_add_epi16(down, up), dy = _mm_sub_epi16(down, up);
-    x = _mm_add_epi32(x, _mm_madd_epi16(dx, dx));
-    y = _mm_add_epi32(y, _mm_madd_epi16(dy, dy));
-    both = _mm_add_epi32(both, _mm_madd_epi16(dx, dy));
-    left = leftBelow, right = rightBelow;
+// Halves of cells beside each other, from their first pixel on, with the row below and the column
+// behind them.
+KORVO_VECTORIZED void Measure(const uint8_t* first, int stride, std::span<HalfCell> cells) {
+  for (HalfCell& cell : cells) {
+    HalfCell sum;
+    const uint8_t* pixels = first;
+    __m128i left = Load(pixels), right = Load(pixels + 1);
+    for (int row = 0; row < kCell / 2; ++row) {
+      pixels += stride;
+      const __m128i leftBelow = Load(pixels), rightBelow = Load(pixels + 1);
+      const __m128i down = _mm_sub_epi16(rightBelow, left), up = _mm_sub_epi16(right, leftBelow);
+      sum.down = _mm_add_epi32(sum.down, _mm_madd_epi16(down, down));
+      sum.up = _mm_add_epi32(sum.up, _mm_madd_epi16(up, up));
+      sum.both = _mm_add_epi32(sum.both, _mm_madd_epi16(down, up));
+      left = leftBelow, right = rightBelow;
+    }
+    cell = sum;
+    first += kCell;
   }
-  const auto part = [](__m128i sums) {
-    constexpr float kCount = 4 * kCell * kCell;  // two rows and columns make one change
-    return static_cast<float>(_mm_cvtsi128_si32(sums)) / kCount;
-  };
-  const auto sums = [](__m128i four) {
-    return _mm_add_epi32(four, _mm_shuffle_epi32(four, _MM_SHUFFLE(2, 3, 0, 1)));
-  };
-  x = sums(x), y = sums(y), both = sums(both);
-  const Change first{part(x), part(y), part(both)};
-  x = _mm_srli_si128(x, 8), y = _mm_srli_si128(y, 8), both = _mm_srli_si128(both, 8);
-  return {first, {part(x), part(y), part(both)}};
 }
 
-// The same at the end of the image: there is no change behind it.
-std::pair<Change, Change> MeasureLast(const GrayImage& image, int left, int top) {
-  std::array<uint8_t, (kBlock + 1) * (kCell + 1)> blocks;
-  for (int row = 0; row <= kBlock; ++row) {
-    const uint8_t* pixels = image.Row(std::min(top + row, image.Height() - 1));
-    uint8_t* target = blocks.data() + row * (kCell + 1);
-    std::copy_n(pixels + left, kCell, target);
-    target[kCell] = pixels[std::min(left + kCell, image.Width() - 1)];
+// The same for one at the end of the image: there is no change behind it.
+void MeasureLast(const GrayImage& image, int left, int top, HalfCell& cell) {
+  constexpr int kStride = kCell + 1;
+  std::array<uint8_t, (kCell / 2 + 1) * kStride> pixels;
+  for (int row = 0; row <= kCell / 2; ++row) {
+    const uint8_t* source = image.Row(std::min(top + row, image.Height() - 1));
+    uint8_t* target = pixels.data() + row * kStride;
+    std::copy_n(source + left, kCell, target);
+    target[kCell] = source[std::min(left + kCell, image.Width() - 1)];
   }
-  return Measure(blocks.data(), kCell + 1);
+  Measure(pixels.data(), kStride, {&cell, 1});
 }
 
 class Search {
@@ -108,28 +138,30 @@ class Search {
   explicit Search(const GrayImage& image)
       : image_(image),
         size_{image.Width() / kCell, image.Height() / kCell},
-        isFree_(size_.width + 2, size_.height + 2) {
+        isFree_(size_.width + 3, size_.height + 2) {
     cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
-    Blocks upper = MeasureBlocks(0), lower = MeasureBlocks(1);
+    // One more of each row, which is even.
+    std::vector<HalfCell> upper(size_.width + 1), lower(upper), next(upper);
+    MeasureHalves(0, upper);
     for (int row = 0; row < size_.height; ++row) {
-      Blocks next = MeasureBlocks(2 * row + 2);
+      MeasureHalves(2 * row + 1, lower);
+      MeasureHalves(2 * row + 2, next);
       for (int column = 0; column < size_.width; ++column) {
-        const size_t i = 2 * column;
-        const Change cell = Sum(&upper[i], &lower[i]);
-        cells_.push_back(cell);
-        if (IsFree({column, row}) = HasBars(cell); HasBars(cell)) continue;
+        const HalfCell whole = upper[column] + lower[column];
+        const Change& cell = cells_.emplace_back(ChangeOf(whole));
+        const bool hasBars = HasBars(cell);
+        IsFree({column, row}) = hasBars;
+        if (hasBars || cell.total <= kLeastChange) continue;
         // Low bars may end in each cell that they touch, but not half a cell farther on.
-        if (cell.Total() <= kLeastChange) continue;
         const Point place{column, row};
-        const Change below = Sum(&lower[i], &next[i]), beside = Sum(&upper[i + 1], &lower[i + 1]);
+        const Change below = ChangeOf(lower[column] + next[column]);
+        const Change beside = ChangeOf(Join(whole, upper[column + 1] + lower[column + 1]));
         if (HasBars(below)) low_.push_back({place, {0, 1}, below});
         if (HasBars(beside)) low_.push_back({place, {1, 0}, beside});
       }
-      upper = std::move(next);
-      lower = MeasureBlocks(2 * row + 3);
+      std::swap(upper, next);
     }
     TakeLowBars();
-    LeaveOutRules();
   }
 
   std::vector<BarPlace> Run() {
@@ -148,31 +180,17 @@ class Search {
 
  private:
   static bool HasBars(const Change& cell) {
-    const float total = cell.Total(), least = (2 * kLeastShare - 1) * total;
-    return total > kLeastChange && cell.SquaredLead() > least * least;
+    const float least = (2 * kLeastShare - 1) * cell.total;
+    return cell.total > kLeastChange && cell.SquaredLead() > least * least;
   }
 
-  using Blocks = std::vector<Change>;
-
-  // Of a row of blocks, two for each cell and one more that is even.
-  Blocks MeasureBlocks(int row) const {
-    Blocks blocks(2 * size_.width + 1);
-    if (row >= 2 * size_.height) return blocks;
-    const int top = row * kBlock;
-    for (int column = 0; column < size_.width; ++column) {
-      const int left = column * kCell;
-      const bool isLast = left + kCell == image_.Width() || top + kBlock == image_.Height();
-      std::tie(blocks[2 * column], blocks[2 * column + 1]) =
-          isLast ? MeasureLast(image_, left, top) : Measure(image_.Row(top) + left, image_.Width());
-    }
-    return blocks;
-  }
-
-  // Of the cell whose first blocks these are.
-  static Change Sum(const Change* upper, const Change* lower) {
-    Change cell = upper[0];
-    for (const Change& block : {upper[1], lower[0], lower[1]}) cell += block;
-    return cell;
+  void MeasureHalves(int row, std::vector<HalfCell>& cells) const {
+    if (row >= 2 * size_.height) return cells.assign(cells.size(), {});
+    const int top = row * kCell / 2;
+    // Those that have pixels behind and below them.
+    const int inside = top + kCell / 2 < image_.Height() ? (image_.Width() - 1) / kCell : 0;
+    if (inside > 0) Measure(image_.Row(top), image_.Width(), std::span(cells).first(inside));
+    for (int i = inside; i < size_.width; ++i) MeasureLast(image_, i * kCell, top, cells[i]);
   }
 
   // Where the cells around them have none.
@@ -187,26 +205,39 @@ class Search {
   }
 
   // The upright lines of a table run past all labels in it, and would make one patch of them.
-  void LeaveOutRules() {
+  // Returns whether there were any; all other cells are free then.
+  bool LeaveOutRules() {
+    if (PlaceOfPatch().Length() < kShortestRule * kCell) return false;
+    const std::vector<Point> all = patch_;
+    const Change sum = sum_;
+    for (const Point cell : all) IsFree(cell) = true;
     std::vector<Point> others;
-    for (int y = 0; y < size_.height; ++y) {
-      for (int x = 0; x < size_.width; ++x) {
-        if (!IsFree({x, y})) continue;
-        Begin({x, y});
-        GrowBeside(1);
-        if (!IsRule()) others.insert(others.end(), patch_.begin(), patch_.end());
+    bool hasRule = false;
+    for (const Point cell : all) {
+      if (!IsFree(cell)) continue;
+      Begin(cell);
+      GrowBeside(1);
+      if (IsRule()) {
+        hasRule = true;
+      } else {
+        others.insert(others.end(), patch_.begin(), patch_.end());
       }
     }
     for (const Point cell : others) IsFree(cell) = true;
+    if (hasRule) return true;
+    for (const Point cell : all) IsFree(cell) = false;
+    patch_ = all;
+    sum_ = sum;
+    return false;
   }
 
   // Bars of large symbols may be as long and thin as that, but have others beside them all the way.
-  bool IsRule() const {
+  bool IsRule() {
     constexpr int kBeside = 5;  // in cells
-    constexpr double kThin = 8, kNearlyAll = 0.9;
-    if (patch_.size() < kThin) return false;
+    constexpr double kNearlyAll = 0.9;
+    if (patch_.size() < kShortestRule) return false;
     const BarPlace place = PlaceOfPatch();
-    if (place.Length() < kThin * place.Width()) return false;
+    if (place.Length() < kShortestRule * place.Width()) return false;
     const PointD across{-std::sin(place.angle), std::cos(place.angle)};
     const auto hasBarsBeside = [&](Point cell) {
       for (int way = -kBeside; way <= kBeside; ++way) {
@@ -224,13 +255,16 @@ class Search {
   size_t IndexOf(Point cell) const { return static_cast<size_t>(cell.y) * size_.width + cell.x; }
   uint8_t& IsFree(Point cell) { return isFree_.Row(cell.y + 1)[cell.x + 1]; }
 
+  // Or the cell itself.
   bool IsAnyFreeBeside(Point cell) const {
-    uint8_t any = 0;
+    constexpr uint32_t kThree = 0xFFFFFF;
+    uint32_t any = 0;
     for (int y = cell.y; y < cell.y + 3; ++y) {
-      const uint8_t* row = isFree_.Row(y) + cell.x;
-      any |= row[0] | row[1] | row[2];
+      uint32_t four;
+      std::memcpy(&four, isFree_.Row(y) + cell.x, sizeof four);
+      any |= four;
     }
-    return any != 0;
+    return (any & kThree) != 0;
   }
 
   void Begin(Point seed) {
@@ -243,6 +277,13 @@ class Search {
   void Grow(Point seed) {
     Begin(seed);
     GrowBeside(kWidestSpace);
+    if (patch_.size() == 1) return;
+    if (LeaveOutRules()) {
+      patch_.clear();
+      if (!IsFree(seed)) return;
+      Begin(seed);
+      GrowBeside(kWidestSpace);
+    }
     DropRules();
     // Large symbols have wide spaces. A long rule is no bar of one.
     const BarPlace place = PlaceOfPatch();
@@ -301,9 +342,11 @@ class Search {
   }
 
   // In cells, by the mean bar or space on a line across the middle. A few tell nothing.
-  int WidestOfBars() const {
+  int WidestOfBars() {
     constexpr int kFewestTurns = 3;
     const BarPlace place = PlaceOfPatch();
+    // As wide as what has been looked for.
+    if (kWidestSpaceOfBars * place.Width() < (kWidestSpace + 1) * kFewestTurns * kCell) return 0;
     const double middle = (place.alongMin + place.alongMax) / 2;
     std::vector<int32_t> line(ToInt(place.Width()) + 1);
     AddSamples(image_, place.At(middle, place.acrossMin), place.At(middle, place.acrossMax), line);
@@ -317,26 +360,32 @@ class Search {
       if (IsAnyFreeBeside(cell)) {  // hardly ever
         for (int k = 0; k < 9; ++k) TakeIfAlike({cell.x + k % 3 - 1, cell.y + k / 3 - 1});
       }
+      if (widestSpace == 1) continue;
       // Across the bars, as these run here.
-      const PointD across = cells_[IndexOf(cell)].Across();
+      const PointF across = cells_[IndexOf(cell)].Across();
       for (int way = 2; way <= widestSpace; ++way) {
-        const int x = static_cast<int>(way * across.x + 0.5);
-        const int y = static_cast<int>(way * across.y + std::copysign(0.5, across.y));
-        TakeIfAlike({cell.x + x, cell.y + y});
-        TakeIfAlike({cell.x - x, cell.y - y});
+        const Point aside = Way(across, way);
+        TakeIfAlike(cell + aside);
+        TakeIfAlike(cell - aside);
       }
       if (widestEven > 0) GrowOverEven(cell, across, widestEven);
     }
   }
 
+  // So many cells in a direction.
+  static Point Way(PointF direction, int way) {
+    const float x = way * direction.x, y = way * direction.y;
+    return {static_cast<int>(x + std::copysign(0.5f, x)),
+            static_cast<int>(y + std::copysign(0.5f, y))};
+  }
+
   // Takes the next cells to both sides where nothing but even grey lies between. Beside a word
   // there are other letters.
-  void GrowOverEven(Point cell, PointD across, int widest) {
+  void GrowOverEven(Point cell, PointF across, int widest) {
     for (const int side : {-1, 1}) {
       Point next = cell;
       for (int way = 1; way <= widest && (way == 1 || IsEven(next)); ++way) {
-        const PointD aside = across * (side * way);
-        next = {cell.x + ToInt(std::round(aside.x)), cell.y + ToInt(std::round(aside.y))};
+        next = cell + Way(across, side * way);
       }
       TakeIfAlike(next);
     }
@@ -346,7 +395,7 @@ class Search {
     return cell.x >= 0 && cell.y >= 0 && cell.x < size_.width && cell.y < size_.height;
   }
   bool IsEven(Point cell) const {
-    return IsInside(cell) && cells_[IndexOf(cell)].Total() <= kLeastChange;
+    return IsInside(cell) && cells_[IndexOf(cell)].total <= kLeastChange;
   }
 
   void TakeIfAlike(Point cell) {
@@ -359,14 +408,14 @@ class Search {
     patch_.push_back(cell);
   }
 
-  BarPlace PlaceOfPatch() const {
-    std::vector<Point> middles;
-    for (const Point cell : patch_) {
-      middles.push_back({cell.x * kCell + kCell / 2, cell.y * kCell + kCell / 2});
-    }
+  BarPlace PlaceOfPatch() {
     const double across = sum_.Angle();
     const double angle = across > 0 ? across - std::numbers::pi / 2 : across + std::numbers::pi / 2;
-    BarPlace place{OrientedBox::Fit(middles, angle), sum_.Share()};
+    middles_.clear();
+    for (const Point cell : patch_) {
+      middles_.push_back({cell.x * kCell + kCell / 2, cell.y * kCell + kCell / 2});
+    }
+    BarPlace place{OrientedBox::Fit(middles_, angle), sum_.Share()};
     for (double* end : {&place.alongMin, &place.acrossMin}) *end -= kCell / 2;
     for (double* end : {&place.alongMax, &place.acrossMax}) *end += kCell / 2;
     return place;
@@ -383,7 +432,7 @@ class Search {
   std::vector<LowBars> low_;
   // Whether it has bars that belong to no patch yet. One more on each side, where there are none.
   GrayImage isFree_;
-  std::vector<Point> patch_;
+  std::vector<Point> patch_, middles_;
   Change sum_;  // of the patch
 };
 
