@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "scanner/coding/japanese_text.h"
 #include "text/encoding.h"
 
 namespace korvo::scanner::EciTextDecoder {
@@ -48,33 +49,9 @@ Text DecodeLatin(const Latin& latin, std::string_view bytes) {
   return text;
 }
 
-// Whether no Western text can be meant. Characters of two bytes mostly begin with a control code
-// there, and two such in a row are enough. Katakana of half width are signs and capital letters
-// there, whatever they say; but nobody writes a thorn behind the signs that it voices as katakana,
-// twice and without a small letter anywhere.
-bool IsSurelyShiftJis(std::string_view bytes) {
-  int wide = 0, voiced = 0;
-  bool hasLetter = false;
-  for (size_t i = 0; i < bytes.size(); ++i) {
-    const unsigned char byte = bytes[i], next = i + 1 < bytes.size() ? bytes[i + 1] : 0;
-    const bool isWide = byte >= 0x81 && byte <= 0x9F;
-    const bool canBeVoiced = (byte >= 0xB6 && byte <= 0xC4) || (byte >= 0xCA && byte <= 0xCE);
-    wide = isWide ? wide + 1 : 0;
-    voiced += canBeVoiced && next == 0xDE;
-    hasLetter |= byte >= 0xE0;
-    if (wide == 2) return true;
-    if (isWide || byte >= 0xE0) ++i;
-  }
-  return voiced >= 2 && !hasLetter;
-}
-
 Text Unsupported(int eci, std::string_view bytes) {
   const text::Encoding latin1(28591);
   return u"[ECI " + FromUtf8(std::to_string(eci)) + u": " + latin1.Decode(bytes) + u"]";
-}
-
-bool IsValid(int eci, std::string_view bytes) {
-  return Decode(eci, bytes).find(u'\uFFFD') == Text::npos;
 }
 
 }  // namespace
@@ -87,9 +64,10 @@ Text Decode(int eci, std::string_view bytes) {
 }
 
 int Guess(std::string_view bytes, bool isJapanese) {
-  if (IsValid(kUtf8, bytes)) return kUtf8;
-  isJapanese = isJapanese || IsSurelyShiftJis(bytes);
-  return isJapanese && IsValid(kShiftJis, bytes) ? kShiftJis : kLatin1;
+  if (ToUtf8(FromUtf8(bytes)) == bytes) return kUtf8;
+  const Text japanese = Decode(kShiftJis, bytes);
+  if (japanese.find(u'\uFFFD') != Text::npos) return kLatin1;
+  return isJapanese || IsSurelyJapanese(japanese) ? kShiftJis : kLatin1;
 }
 
 }  // namespace korvo::scanner::EciTextDecoder

@@ -132,7 +132,7 @@ TEST(QrDecoder, ReadsEveryModeAndCharacterSet) {
       {kBytes, 0, "\u041f\u0440\u0438\u0432\u0435\u0442 \U0001F4E6",
        "\u041f\u0440\u0438\u0432\u0435\u0442 \U0001F4E6"},
       {kBytes, 0, "A \x93\x8c\x8b\x9e\x93\x73 B", "A \u6771\u4eac\u90fd B"},
-      {kBytes, 0, "\x93\xfa\x96\x7b 5", "\u65e5\u672c 5"},
+      {kBytes, 0, "\x93\xfa\x96\x7b\x8c\xea 5", "\u65e5\u672c\u8a9e 5"},
       {kBytes, 0, "caf\xe9 \xe0 la cr\xe8me", "caf\u00e9 \u00e0 la cr\u00e8me"},
       {kBytes, 0, "\xc3\xde\xbb\xde\xb2\xdd 5", "\uff83\uff9e\uff7b\uff9e\uff72\uff9d 5"},
       {kBytes, 0, "\xc4\xd6\xdc\xe4\xf6\xfc\xdf", "\u00c4\u00d6\u00dc\u00e4\u00f6\u00fc\u00df"},
