@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numbers>
 #include <numeric>
 #include <random>
 
 #include "common/errors.h"
 #include "extras/scanner/more_gray_image_ops.h"
+#include "scanner/imaging/integral_image.h"
 
 namespace korvo::scanner {
 namespace {
@@ -62,6 +64,13 @@ TEST(GrayImageOps, ChangesTheSize) {
     for (uint8_t& pixel : noise.Data()) pixel = static_cast<uint8_t>(random());
     EXPECT_EQ(GrayImageOps::FillAndHalve(noise),
               GrayImageOps::BlockMean(GrayImageOps::FillGaps(noise), 2));
+    const IntegralImage table(static_cast<const Raster<uint8_t>&>(noise));
+    const GrayImage smooth = GrayImageOps::BoxMean(noise, 1);
+    for (int y = 0; y < size.height; ++y) {
+      for (int x = 0; x < size.width; ++x) {
+        ASSERT_EQ(smooth.Row(y)[x], std::floor(table.Mean(x, y, 1) + 0.5f)) << x << "," << y;
+      }
+    }
   }
   GrayImage dot(5, 5, 100), sharpened = dot;
   dot.Row(2)[2] = 120;

@@ -8,11 +8,11 @@
 #include <vector>
 
 #include "scanner/context/failures.h"
-#include "scanner/imaging/gray_filters.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_reader.h"
+#include "scanner/matrix/aztec/aztec_ripples.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/module_drawing.h"
 #include "scanner/matrix/module_grid.h"
@@ -130,25 +130,10 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& u
   return std::nullopt;
 }
 
-// Whitens what is even grey: all ripples there are noise.
-void Calm(const GrayFilters::BlockContrast::Range& blocks, GrayImage& ripples) {
-  constexpr int kBlock = GrayFilters::BlockContrast::kBlock, kLeastContrast = 24;
-  for (int y = 0; y < ripples.Height(); ++y) {
-    const uint8_t *darkest = blocks.darkest.Row(y / kBlock),
-                  *lightest = blocks.lightest.Row(y / kBlock);
-    for (int x = 0; x < ripples.Width(); x += kBlock) {
-      if (lightest[x / kBlock] - darkest[x / kBlock] >= kLeastContrast) continue;
-      std::fill_n(ripples.Row(y) + x, std::min(kBlock, ripples.Width() - x), uint8_t{255});
-    }
-  }
-}
-
 // The cores that a view shows, in the scanned image, the plainest first.
 std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
-  constexpr int kWindow = 3;  // pixels to each side of one: enough for modules of 2 to 4 pixels
   constexpr size_t kMost = 100;
-  GrayImage ripples = GrayFilters::LocalMeanThreshold(view.Image(), kWindow, 0.01f);
-  Calm(view.Contrast().Blocks(), ripples);
+  const GrayImage ripples = FindAztecRipples(view);
   std::vector<AztecCentreCandidate> centres;
   AztecCentreMap known(1);
   AztecDetector::FindCentres(
