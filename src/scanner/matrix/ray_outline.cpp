@@ -13,14 +13,26 @@
 namespace korvo::scanner {
 
 int* FindEdges(const uint8_t* row, int width, int* edge) {
-  *edge++ = 0;
-  int x = 1;
-  for (; x + 16 <= width; x += 16) {
+  constexpr int kStep = sizeof(__m128i), kSteps = 4;
+  // 255 for each pixel that differs from the one before.
+  const auto changesAt = [&](int x) {
     const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x));
     const __m128i before = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x - 1));
-    // One bit for each pixel that differs from the one before.
-    unsigned changes = _mm_movemask_epi8(_mm_xor_si128(here, before));
-    for (; changes != 0; changes &= changes - 1) *edge++ = x + std::countr_zero(changes);
+    return _mm_xor_si128(here, before);
+  };
+  *edge++ = 0;
+  int x = 1;
+  for (; x + kSteps * kStep <= width; x += kSteps * kStep) {
+    const __m128i changes[] = {changesAt(x), changesAt(x + kStep), changesAt(x + 2 * kStep),
+                               changesAt(x + 3 * kStep)};
+    const __m128i any =
+        _mm_or_si128(_mm_or_si128(changes[0], changes[1]), _mm_or_si128(changes[2], changes[3]));
+    if (_mm_movemask_epi8(any) == 0) continue;
+    uint64_t places = 0;
+    for (int i = 0; i < kSteps; ++i) {
+      places |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(changes[i]))} << i * kStep;
+    }
+    for (; places != 0; places &= places - 1) *edge++ = x + std::countr_zero(places);
   }
   for (; x < width; ++x) {
     if (row[x] != row[x - 1]) *edge++ = x;

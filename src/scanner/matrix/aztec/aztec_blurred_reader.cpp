@@ -136,8 +136,11 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   const GrayImage ripples = FindAztecRipples(view);
   std::vector<AztecCentreCandidate> centres;
   AztecCentreMap known(1);
+  // Rings show as ripples where modules have two pixels. There is time for more in a small picture.
+  const int leastModule = context.IsCutOut() ? 1 : 2;
   AztecDetector::FindCentres(
-      view.Image(), ripples, known, [&] { return centres.size() >= kMost || context.IsTimedOut(); },
+      view.Image(), ripples, known, leastModule,
+      [&] { return centres.size() >= kMost || context.IsTimedOut(); },
       [&](const AztecCentreCandidate& centre) {
         if (!centre.isGuess) centres.push_back(centre);
         return false;

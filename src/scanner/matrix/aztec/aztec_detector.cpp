@@ -70,12 +70,12 @@ constexpr float kMostStray = 0.15f;
 using Edges = std::array<int, 6>;
 
 // Print and threshold widen dark runs at the cost of light ones, so a run and its neighbour are
-// measured together.
-bool AreRings(const Edges& e) {
+// measured together. They may be a quarter of a module aside, and so many half pixels.
+bool AreRings(const Edges& e, int halfPixels = 2) {
   const int length = e[5] - e[0];  // seven modules
-  // A quarter of a module aside, and a pixel; 28 times as large, for whole numbers.
+  // All 28 times as large, for whole numbers.
   const auto isNear = [&](int run, int modules) {
-    return std::abs(28 * run - 4 * modules * length) <= length + 28;
+    return std::abs(28 * run - 4 * modules * length) <= length + 14 * halfPixels;
   };
   return length >= 7 && isNear(e[2] - e[0], 2) && isNear(e[5] - e[3], 2) &&
          isNear(e[3] - e[1], 4) && isNear(e[4] - e[2], 4);
@@ -111,7 +111,8 @@ bool AreOfOneInk(const Crossing& across, const Crossing& down) {
 }
 
 // The way across the rings through a pixel in their middle; none where there are none.
-std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
+std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun,
+                                   int halfPixels = 2) {
   const int from = static_cast<int>(place), most = static_cast<int>(mostRun);
   std::array<int, 4> back, ahead;
   // Blur may swallow the module in the middle.
@@ -121,15 +122,32 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
     return std::nullopt;
   }
   const Edges edges = {back[3], back[2], back[1], ahead[1], ahead[2], ahead[3]};
-  if (!AreRings(edges)) return std::nullopt;
+  if (!AreRings(edges, halfPixels)) return std::nullopt;
   return Crossing(edges);
+}
+
+// Whether one of the ways at 45 degrees through a place crosses rings, too. Letters and textures
+// are full of places where only a row and a column do, and tracing an outline takes much longer.
+bool HasDiagonal(const GrayImage& binary, PointF place, float mostRun) {
+  constexpr float kLonger = 4 / 3.0f;
+  constexpr int kHalfPixels = 3;  // steps are longer there
+  const int width = binary.Width(), height = binary.Height();
+  const int x = static_cast<int>(place.x), y = static_cast<int>(place.y);
+  const auto crosses = [&](int step) {
+    const int before = std::min(step > 0 ? x : width - 1 - x, y);
+    const int after = std::min(step > 0 ? width - 1 - x : x, height - 1 - y);
+    const PixelLine line{binary.Row(y - before) + x - step * before, width + step,
+                         before + 1 + after};
+    return CrossingAt(line, static_cast<float>(before), kLonger * mostRun, kHalfPixels).has_value();
+  };
+  return crosses(1) || crosses(-1);
 }
 
 // Looks from all sides at a place that rows and columns cross rings at.
 std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF place, float mostRun) {
   const PixelLine row{binary.Row(static_cast<int>(place.y)), 1, binary.Width()};
   const auto across = CrossingAt(row, place.x, mostRun);
-  if (!across) return std::nullopt;
+  if (!across || !HasDiagonal(binary, {across->middle, place.y}, mostRun)) return std::nullopt;
   AztecCentreCandidate candidate{{across->middle, place.y}, {}};
   const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
   if (!outline) return std::nullopt;
@@ -182,7 +200,7 @@ std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF
 }  // namespace
 
 void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap& known,
-                 const std::function<bool()>& stop,
+                 int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
   const size_t megapixels = 1 + static_cast<size_t>(width) * height / 1'000'000;
@@ -215,12 +233,13 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
            vainLooks > kMostVainLooks * megapixels + more;
   };
   std::vector<int> edges(width + 1);
-  for (int y = 0; y < height && !isVain(); ++y) {
+  for (int y = 0; y < height && !isVain(); y += leastModule) {
     if (y % 64 == 0 && stop()) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
-    // In large pictures every second row is enough for modules that are two pixels high.
-    const int most = y % 2 == 0 || height < 500 ? width + 1 : 7 * 2;
+    // The rings are seen from three modules' height: every second row is enough where these are two
+    // pixels high, every fourth for four.
+    const int most = y == 0 ? width + 1 : 14 * (y & -y);
     int inARow = 0;  // what looks like rings, one after the other
     // Each light run may be the first one.
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {

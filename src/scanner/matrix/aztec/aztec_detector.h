@@ -41,10 +41,11 @@ class AztecCentreMap {
 namespace AztecDetector {
 
 // Hands the centres of an image to `read` until `stop` tells to, and adds them to `known`, which it
-// leaves out. `binary` is the same in black and white. read(centre) tells whether there is a
-// symbol: in a picture full of other rings the search ends soon.
+// leaves out. `binary` is the same in black and white, and smaller modules than of `leastModule`
+// pixels may be overlooked. read(centre) tells whether there is a symbol: in a picture full of
+// other rings the search ends soon.
 void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap& known,
-                 const std::function<bool()>& stop,
+                 int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read);
 
 }  // namespace AztecDetector

@@ -56,7 +56,7 @@ class Pass {
     AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
     for (const float level : levels) {
-      AztecDetector::FindCentres(image_, view_.Threshold(level), known, stop,
+      AztecDetector::FindCentres(image_, view_.Threshold(level), known, 1, stop,
                                  [&](const AztecCentreCandidate& centre) {
                                    const size_t before = symbols_.size();
                                    if (read_.Has(centre.centre)) return true;

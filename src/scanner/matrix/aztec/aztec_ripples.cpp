@@ -16,8 +16,9 @@ constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
 constexpr int kReach = 3, kWindow = 2 * kReach + 1;
 
 // Moves the window of each column down by a row.
-KORVO_VECTORIZED void MoveDown(const uint8_t* __restrict entering, const uint8_t* __restrict leaving,
-                               uint16_t* __restrict sums, int width) {
+KORVO_VECTORIZED void MoveDown(const uint8_t* __restrict entering,
+                               const uint8_t* __restrict leaving, uint16_t* __restrict sums,
+                               int width) {
   for (int x = 0; x < width; ++x) {
     sums[x] = static_cast<uint16_t>(sums[x] + entering[x] - leaving[x]);
   }
@@ -52,7 +53,8 @@ GrayImage FindCalm(const GrayFilters::BlockContrast::Range& blocks) {
       };
       busy = isBusy(y) && isBusy(y + 1) && isBusy(y + 2) ? busy + 1 : 0;
       if (busy < kSide) continue;
-      for (int row = y; row < y + kSide; ++row) std::fill_n(calm.Row(row) + x + 1 - kSide, kSide, 0);
+      for (int row = y; row < y + kSide; ++row)
+        std::fill_n(calm.Row(row) + x + 1 - kSide, kSide, 0);
     }
   }
   return calm;
