@@ -316,7 +316,7 @@ Scene OnBorderedPage(const SharpKind& kind, Dice& dice) {
                          page.height - 2 * (margin + line)};
   Frame(page, inside, line);
   const int size = ToInt(dice.Next(10, 30)), free = page.height - (above + height) - margin - line;
-  if (free > 2 * size) {
+  if (free > 2 * size && inside.width > 2 * size) {
     peers::Paste(page, TextPage(inside.width - 2 * size, free - size, size, dice), inside.x + size,
                  above + height + size / 2);
   }

@@ -254,59 +254,145 @@ class EdgeFollower {
   int64_t count_, steps_, places_, squares_, products_;  // sums over all places
 };
 
+// Whether an edge is dark without gaps and has paper before it, give or take a pixel. CornerFinder
+// looks closer, at the little that is left of a texture.
+bool IsNearlySolid(const EdgeRows& rows, const Edge& edge) {
+  constexpr int kSamples = 16, kMostWrong = 5, kMostNear = 1, kMostPixels = 15;
+  int wrong = 0, near = 0, far = 0;  // places, and their pixels beside the edge and the next ones
+  for (int i = 0; i < kSamples; ++i) {
+    const int step = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
+    const int place = static_cast<int>(edge.BentAt(step) + 0.5);
+    const unsigned around = rows.DarkFrom(step, place - 2) ^ (edge.darkAfter ? 0b1100 : 0b0011);
+    const int farBefore = around & 1, before = around >> 1 & 1;
+    const int after = around >> 2 & 1, farAfter = around >> 3 & 1;
+    wrong += (farBefore & before) + (after & farAfter);
+    near += before + after;
+    far += farBefore + farAfter;
+  }
+  return wrong <= kMostWrong && (near <= kMostNear || near + far <= kMostPixels);
+}
+
+// Whether the dark behind an edge is wider in some places than in others. Data modules and the
+// other solid edge make it so in symbols; bars and lines are as wide everywhere.
+bool VariesBehind(const EdgeRows& rows, const Edge& edge) {
+  constexpr int kSamples = 24, kReach = EdgeRows::kMostPlaces;
+  int least = kReach, most = 0;
+  for (int i = 0; i < kSamples; ++i) {
+    const int y = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
+    const int x = static_cast<int>(edge.BentAt(y) + 0.5);
+    const unsigned ends = edge.darkAfter ? rows.EdgesFrom(y, x + 1, kReach, false)
+                                         : rows.EdgesFrom(y, x - kReach, kReach, true);
+    if (ends == 0) return true;
+    const int width = edge.darkAfter ? std::countr_zero(ends) + 1
+                                     : kReach + 1 - static_cast<int>(std::bit_width(ends));
+    least = std::min(least, width);
+    most = std::max(most, width);
+    if (10 * most >= 14 * least + 5) return true;
+  }
+  return false;
+}
+
 // The edges that lead up or down, each once.
 class EdgeScanner {
  public:
-  // Looks at one row of so many.
-  EdgeScanner(const BitImage& dark, int rowStep)
+  // Looks at one row of so many. `columns` is the image with rows for columns.
+  EdgeScanner(const BitImage& dark, const BitImage& columns, int rowStep)
       : dark_(dark),
+        columns_(columns),
         rows_(dark),
         rowStep_(rowStep),
         known_(dark.Width() + 1, dark.Height() / rowStep_ + 1) {}
+
+  // Those that stand quite upright, as all of a symbol of single pixels do, whatever rows they
+  // cross. Call it first.
+  template <typename Report>
+  void ScanUpright(Report report) {
+    const std::vector<uint64_t> paper(columns_.Words());
+    std::vector<uint64_t> edges(columns_.Words() + 1);  // the last stays empty
+    const auto column = [&](int x) {
+      return x >= 0 && x < columns_.Height() ? columns_.Row(x) : paper.data();
+    };
+    for (int x = 0; x <= columns_.Height(); ++x) {
+      for (const bool darkAfter : {true, false}) {
+        const uint64_t* dark = column(darkAfter ? x : x - 1);
+        const uint64_t* light = column(darkAfter ? x - 1 : x);
+        for (size_t i = 0; i < paper.size(); ++i) edges[i] = dark[i] & ~light[i];
+        ForEachRun(edges, [&](int first, int last) {
+          const int gap = std::min(Gap(x, first, -1, darkAfter), Gap(x, last, 1, darkAfter));
+          if (gap < kLeastGap) return;
+          const Edge edge{first, last, static_cast<double>(x), 0, darkAfter};
+          if (gap == kMostGap) Mark(edge, first);
+          report(edge);
+        });
+      }
+    }
+  }
 
   // Those that cross this row.
   template <typename Report>
   void Scan(int row, Report report) {
     const uint8_t* known = known_.Row(row / rowStep_);
+    const uint64_t* words = dark_.Row(row);
     uint64_t before = 0;
     for (int i = 0; i < dark_.Words(); ++i) {
-      const uint64_t dark = dark_.Row(row)[i];
-      uint64_t changes = dark ^ (dark << 1 | before);
-      before = dark >> 63;
+      const uint64_t dark = words[i], after = i + 1 < dark_.Words() ? words[i + 1] : 0;
+      const uint64_t last = dark << 1 | before >> 63, lastButOne = dark << 2 | before >> 62;
+      const uint64_t next = dark >> 1 | after << 63;
+      // Two pixels of each: modules that do not stand upright cannot be read where they have less.
+      uint64_t changes = (dark & next & ~last & ~lastButOne) | (~dark & ~next & last & lastButOne);
+      before = dark;
       for (; changes != 0; changes &= changes - 1) {
         const int bit = std::countr_zero(changes), place = 64 * i + bit;
         if (known[place]) continue;
         const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1).Follow();
         if (!edge) continue;
-        Mark(*edge, row);
-        if (VariesBehind(*edge)) report(*edge);
+        Mark(*edge, row + 1);
+        report(*edge);
       }
     }
   }
 
  private:
-  // Whether the dark behind an edge is wider in some places than in others. Data modules and the
-  // other solid edge make it so in symbols; bars and lines are as wide everywhere.
-  bool VariesBehind(const Edge& edge) const {
-    constexpr int kSamples = 24, kReach = EdgeRows::kMostPlaces;
-    int least = kReach, most = 0;
-    for (int i = 0; i < kSamples; ++i) {
-      const int y = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
-      const int x = static_cast<int>(edge.BentAt(y) + 0.5);
-      const unsigned ends = edge.darkAfter ? rows_.EdgesFrom(y, x + 1, kReach, false)
-                                           : rows_.EdgesFrom(y, x - kReach, kReach, true);
-      if (ends == 0) return true;
-      const int width = edge.darkAfter ? std::countr_zero(ends) + 1
-                                       : kReach + 1 - static_cast<int>(std::bit_width(ends));
-      least = std::min(least, width);
-      most = std::max(most, width);
-      if (10 * most >= 14 * least + 5) return true;
+  // Rows from an end of an upright edge to its next part, which may lie a pixel aside. One that is
+  // near makes both a longer edge that is not upright; one that is less so, perhaps.
+  static constexpr int kLeastGap = 2, kMostGap = 5;
+
+  // Calls see(first, last) where enough bits are set, one after the other. The last word is 0.
+  template <typename See>
+  static void ForEachRun(const std::vector<uint64_t>& bits, See see) {
+    constexpr int kMore = kLeastLength - 1;
+    uint64_t before = 0;
+    for (size_t i = 0; i + 1 < bits.size(); before = bits[i++]) {
+      const uint64_t here = bits[i], longEnough = here >> kMore | bits[i + 1] << (64 - kMore);
+      const uint64_t firsts = here & ~(here << 1 | before >> 63) & longEnough;
+      ForEachBit(firsts, static_cast<int>(64 * i), [&](int first) {
+        const int last = first + RunLength(bits, first) - 1;
+        if (last - first >= kMore) see(first, last);
+      });
     }
-    return false;
   }
 
-  void Mark(const Edge& edge, int row) {
-    for (int y = row + rowStep_; y <= edge.last; y += rowStep_) {
+  static int RunLength(const std::vector<uint64_t>& bits, int first) {
+    size_t word = first / 64;
+    int length = std::countr_one(bits[word] >> first % 64);
+    if (first % 64 + length < 64) return length;
+    while (bits[++word] == ~uint64_t{0}) length += 64;
+    return length + std::countr_one(bits[word]);
+  }
+
+  int Gap(int x, int end, int way, bool darkAfter) const {
+    int gap = 0;
+    for (int y = end + way; gap < kMostGap; ++gap, y += way) {
+      if (y >= 0 && y < rows_.Count() && rows_.EdgesFrom(y, x - 1, 3, darkAfter) != 0) break;
+    }
+    return gap;
+  }
+
+  // Notes where an edge crosses the rows that are looked at, from a row on.
+  void Mark(const Edge& edge, int from) {
+    const int half = rowStep_ / 2;
+    const int first = (from - half + rowStep_ - 1) / rowStep_ * rowStep_ + half;
+    for (int y = first; y <= edge.last; y += rowStep_) {
       const int x = static_cast<int>(std::lround(edge.BentAt(y)));
       // Another one may lie a pixel aside, the other way round.
       for (const int near : {x - 1, x, x + 1}) {
@@ -315,42 +401,11 @@ class EdgeScanner {
     }
   }
 
-  const BitImage& dark_;
+  const BitImage &dark_, &columns_;
   const EdgeRows rows_;
   const int rowStep_;
   GrayImage known_;  // where edges that were followed cross the rows
 };
-
-// Calls report(edge) for those of small symbols: they stand upright between the rows that
-// EdgeScanner looks at, one of so many. `columns` is the image with rows for columns.
-template <typename Report>
-void ScanBetween(const BitImage& columns, int rowStep, Report report) {
-  const int words = columns.Words();
-  const std::vector<uint64_t> paper(words);
-  std::vector<uint64_t> edges(words + 2);  // the first and last stay empty
-  const auto at = [&](int x) {
-    return x >= 0 && x < columns.Height() ? columns.Row(x) : paper.data();
-  };
-  const auto bandOf = [&](int y) { return (y + rowStep - rowStep / 2) / rowStep; };
-  for (int x = 0; x <= columns.Height(); ++x) {
-    for (const bool darkAfter : {true, false}) {
-      const uint64_t *dark = at(darkAfter ? x : x - 1), *light = at(darkAfter ? x - 1 : x);
-      for (int i = 0; i < words; ++i) edges[i + 1] = dark[i] & ~light[i];
-      for (int i = 1; i <= words; ++i) {
-        const uint64_t here = edges[i], next = edges[i + 1];
-        constexpr int kMore = kLeastLength - 1;
-        const uint64_t longEnough = here >> kMore | next << (64 - kMore);
-        const uint64_t firsts = here & ~(here << 1 | edges[i - 1] >> 63) & longEnough;
-        ForEachBit(firsts, 0, [&](int bit) {
-          const uint64_t run = here >> bit | (bit > 0 ? next << (64 - bit) : 0);
-          const int length = std::countr_one(run), first = 64 * (i - 1) + bit;
-          if (length < kLeastLength || bandOf(first - 1) != bandOf(first + length - 1)) return;
-          report(Edge{first, first + length - 1, static_cast<double>(x), 0, darkAfter});
-        });
-      }
-    }
-  }
-}
 
 // The solid edge of a symbol: a line with dark on one side.
 struct Leg {
@@ -506,14 +561,16 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
   if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
   const BitImage columns = dark.Columns();
   const CornerFinder corners(dark, columns);
+  const EdgeRows rows(dark);
   const auto add = [&](const Edge& edge) {
+    if (!IsNearlySolid(rows, edge) || !VariesBehind(rows, edge)) return;
     for (const bool atTop : {true, false}) {
       if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
     }
   };
   const int step = RowStep(dark);
-  ScanBetween(columns, step, add);
-  EdgeScanner scanner(dark, step);
+  EdgeScanner scanner(dark, columns, step);
+  scanner.ScanUpright(add);
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
   const auto size = [](const DataMatrixFinderL& l) {
     return Geometry::Distance(l.corner, l.upper) + Geometry::Distance(l.corner, l.right);

@@ -226,6 +226,10 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
   const double width = Length(finder.right - finder.corner);
   const double height = Length(finder.upper - finder.corner);
   const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
+  // Of small modules the pixels at the edges may be missing.
+  const auto isSeen = [&](double module) {
+    return module < 2 * finder.module + 0.6 && finder.module < 2 * module;
+  };
   constexpr double kSlightStretch = 1.6, kMostStretch = 2.4;
   // Only what a computer drew is squeezed that much, and alternates at once.
   constexpr float kHopeless = 0.1f, kHopelessSqueezed = 0.4f;
@@ -233,7 +237,7 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
   const auto add = [&](Size modules) {
     const double across = width / modules.width, down = height / modules.height;
     if (!isLike(across, down, kMostStretch)) return;
-    if (!isLike(across, finder.module, 2) && !isLike(down, finder.module, 2)) return;
+    if (!isSeen(across) && !isSeen(down)) return;
     const bool isSqueezed = !isLike(across, down, kSlightStretch);
     const float hopeless = isSqueezed ? kHopelessSqueezed : kHopeless;
     candidates.push_back(GridFinder(image, finder, modules).Find(far, hopeless));

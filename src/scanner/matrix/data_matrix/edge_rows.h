@@ -31,9 +31,7 @@ class EdgeRows {
     const unsigned before = DarkFrom(row, first - 1) ^ (darkAfter ? 0 : ~0u);
     return before >> 1 & ~before & ((1u << count) - 1);
   }
-
- private:
-  // One bit for each pixel from `first` on, kMostPlaces + 1 at least.
+  // One bit for each pixel from `first` on, kMostPlaces + 1 at least, set where it is dark.
   unsigned DarkFrom(int row, int first) const {
     const uint8_t* pixels = rows_ + row * stride_;
     if (static_cast<unsigned>(first) <= static_cast<unsigned>(last_)) {
@@ -43,6 +41,7 @@ class EdgeRows {
     return first < last_ + kBits ? Load(pixels + last_ / 8) >> (first - last_) : 0;
   }
 
+ private:
   static constexpr int kBits = 32;
   static uint32_t Load(const uint8_t* from) {
     uint32_t pixels;
