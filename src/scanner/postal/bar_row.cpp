@@ -235,6 +235,31 @@ bool IsPaperBeside(const GreyPlane& plane, const RowCourse& course, double up, d
   return true;
 }
 
+// Where a row goes on behind a gap that somebody tore into it: so many bars farther stands the last
+// one, as far away as the shortest code is shorter than the longest.
+int BarBehindGap(const GreyPlane& plane, const RowCourse& course, int side) {
+  constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
+  constexpr int kWidest = 7, kMostAside = 2;
+  const double end = side < 0 ? 0 : course.Last();
+  const auto lightAt = [&](double bar) {
+    float sum = 0;
+    for (const double height : {-0.4, -0.2, 0.0, 0.2, 0.4}) {
+      sum += plane.At(course.At(bar) + course.DownAt(bar) * height);
+    }
+    return sum;
+  };
+  const float middle = (lightAt(end) + lightAt(end + side * 1.5)) / 2;
+  int first = 0, last = 0;  // parts of the last bar
+  for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
+    if (lightAt(end + side * part / (1.0 * kParts)) >= middle) continue;
+    if (part != last + 1) first = part;
+    last = part;
+  }
+  const int centre = (first + last) / 2, bar = (centre + kParts / 2) / kParts;
+  const bool isBar = last - first < kWidest && std::abs(centre - bar * kParts) <= kMostAside;
+  return isBar && bar <= kFarthest ? bar : 0;
+}
+
 }  // namespace
 
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
@@ -259,6 +284,8 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   row.corners = SymbolBox(course, up, down);
   row.isWhole =
       IsPaperBeside(plane, course, up, down, -1) && IsPaperBeside(plane, course, up, down, 1);
+  row.before = BarBehindGap(plane, course, -1);
+  row.behind = BarBehindGap(plane, course, 1);
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;

@@ -17,7 +17,10 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
   };
   End up, down;
-  bool isWhole = true;    // there is paper beside the first bar and the last
+  bool isWhole = true;  // there is paper beside the first bar and the last
+  // So many bars before the first and behind the last one there is another that ends the row, with
+  // a gap between; 0 where there is none. It may be another row's.
+  int before = 0, behind = 0;
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.

@@ -65,12 +65,23 @@ class RowReader {
     for (const bool tall : *isTall) bars += tall ? 'H' : 'L';
     // The right way up, all bars stand on one line.
     if (row_.down.varies) std::ranges::reverse(bars);
-    const auto read = [&](BarCodeReadType type, bool isPlanet) {
+    const auto read = [&](BarCodeReadType type, bool isPlanet) -> std::optional<DecodeResult> {
+      if (IsPartOfLonger(isPlanet)) return std::nullopt;
       return ReadAs(
           type, [&] { return PostnetDigitTables::Decode(bars, isPlanet, settings_.checkMode); });
     };
     if (auto result = read(BarCodeReadType::Postnet, false)) return result;
     return read(BarCodeReadType::Planet, true);
+  }
+
+  // With what stands behind a gap it may be as long as another code is.
+  bool IsPartOfLonger(bool isPlanet) const {
+    const auto isLonger = [&](int before, int behind) {
+      return before + behind > 0 &&
+             PostnetDigitTables::IsLength(row_.Size() + before + behind, isPlanet);
+    };
+    return isLonger(row_.before, 0) || isLonger(0, row_.behind) ||
+           isLonger(row_.before, row_.behind);
   }
 
   template <typename Decode>

@@ -30,9 +30,6 @@ bool IsRoyalLength(size_t bars) {
   return bars % 4 == 2 && bars >= kFewestBars && bars <= kMostBars;
 }
 
-// Five bars a digit and one at each end, from a ZIP code and its check digit on.
-bool IsPostnetLength(size_t bars) { return bars % 5 == 2 && bars >= 32; }
-
 // The last character checks the others.
 std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(TextView)) {
   if (mode == CheckMode::None) return PostalText{std::move(text), {}};
@@ -46,7 +43,8 @@ std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(Te
 
 bool IsPostalLength(size_t bars) {
   return bars == symbology::kIntelligentMailBars || IsAustralianLength(bars) ||
-         IsRoyalLength(bars) || IsPostnetLength(bars);
+         IsRoyalLength(bars) || PostnetDigitTables::IsLength(bars, false) ||
+         PostnetDigitTables::IsLength(bars, true);
 }
 
 std::string TurnFourState(std::string_view bars) {
@@ -247,9 +245,16 @@ Text FourStateGroups::Decode(std::string_view bars) {
   return text;
 }
 
+// Five bars a digit, check digit included, and one at each end: POSTNET has 5, 9 or 11 digits,
+// PLANET 11 or 13. Other numbers are what is left of torn codes, of which each tenth part has the
+// right check digit.
+bool PostnetDigitTables::IsLength(size_t bars, bool isPlanet) {
+  return isPlanet ? bars == 62 || bars == 72 : bars == 32 || bars == 52 || bars == 62;
+}
+
 std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
                                                      CheckMode mode) {
-  if (!IsPostnetLength(bars.size())) return std::nullopt;
+  if (!IsLength(bars.size(), isPlanet)) return std::nullopt;
   if (bars.front() != 'H' || bars.back() != 'H') return std::nullopt;
   Text text;
   for (size_t i = 1; i + 5 < bars.size(); i += 5) {

@@ -43,6 +43,7 @@ struct FourStateGroups {
 
 // POSTNET and PLANET, frame bars included; the right way up.
 struct PostnetDigitTables {
+  static bool IsLength(size_t bars, bool isPlanet);
   static std::optional<PostalText> Decode(std::string_view bars, bool isPlanet, CheckMode mode);
 };
 
