@@ -8,7 +8,6 @@
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/postal_recognizer.h"
-#include "scanner/preprocessing_stages.h"
 #include "tests/support/pages.h"
 #include "tests/support/postal_symbols.h"
 #include "tests/support/wear.h"
@@ -27,8 +26,8 @@ GrayPicture ToJpeg(const GrayPicture& picture, int quality) {
       pixels.Row(y)[4 * x + 3] = 255;
     }
   }
-  const GrayImage gray =
-      PixelReaderStage::Read(raster::DecodeImage(raster::EncodeJpeg(pixels, quality)));
+  const Raster<uint8_t> gray =
+      raster::MakeGray(raster::DecodeImage(raster::EncodeJpeg(pixels, quality))).values;
   GrayPicture result(gray.Width(), gray.Height());
   std::ranges::copy(gray.Data(), result.pixels.begin());
   return result;

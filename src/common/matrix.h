@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <span>
 
 #include "common/geometry.h"
@@ -25,9 +24,6 @@ struct AffineMatrix {
 
   PointF TransformPoint(PointF point) const;
   void TransformPoints(std::span<PointF> points) const;
-  // The bounds of two transformed corners, upper left and lower right. They are the bounds of the
-  // whole transformed rectangle only where it is not turned or sheared.
-  RectangleF TransformVector(const RectangleF& rectangle) const;
 
   void Multiply(const AffineMatrix& other, MatrixOrder order);
   void Scale(float sx, float sy, MatrixOrder order);
@@ -48,36 +44,6 @@ struct AffineMatrix {
                                               const RectangleF& rectangle);
 };
 
-// An endless line y = slope*x + intercept; a vertical one keeps its x in `intercept`.
-struct Line2D {
-  float slope = 0, intercept = 0;
-  bool vertical = false;
-
-  Line2D() = default;
-  Line2D(PointF a, PointF b);
-
-  // The intercept for a vertical line.
-  float YAt(float x) const { return vertical ? intercept : x * slope + intercept; }
-  // True on the side of the larger y, or of the larger x of a vertical line.
-  bool IsAbove(PointF point) const;
-  bool Contains(PointF point) const;
-  // The line at a right angle through this line's point at point.x. With `check`, only where
-  // the point lies on this line.
-  std::optional<Line2D> PerpendicularThrough(bool check, PointF point) const;
-  // The point at a distance along the line from `point`. With `check`, only where that lies on
-  // this line.
-  std::optional<PointF> PointAtDistance(bool check, PointF point, float distance) const;
-};
-
-struct Segment2D : Line2D {
-  PointF start, end;
-  float length;
-
-  Segment2D(PointF from, PointF to);
-  // (0, 0) for a distance that is not on the segment.
-  PointF PointAt(float distance) const;
-};
-
 namespace GeometryMath {
 
 // All zeros without points.
@@ -86,9 +52,6 @@ float Distance(PointF a, PointF b);
 inline PointF AddPoints(PointF a, PointF b) { return {a.x + b.x, a.y + b.y}; }
 
 PointF CubicBezierPoint(PointF p0, PointF p1, PointF p2, PointF p3, double t);
-double CubicBezierCurvature(PointF p0, PointF p1, PointF p2, PointF p3, double t);
-// The length of nine chords that end at t = 0.9: an estimate from which step widths are chosen.
-double CubicBezierLength(PointF p0, PointF p1, PointF p2, PointF p3);
 
 // Where the ray from `a` through `b` meets the segment from `c` to `d`; NaNs where it does not.
 PointF RaySegmentIntersection(PointF a, PointF b, PointF c, PointF d);

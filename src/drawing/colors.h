@@ -1,10 +1,7 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
-#include <optional>
-#include <vector>
 
 #include "common/web_colors.h"
 
@@ -37,34 +34,8 @@ KORVO_WEB_COLORS(KORVO_DEFINE_COLOR)
 inline constexpr ArgbColor kEmpty;
 }  // namespace colors
 
-// Maps the row vector red, green, blue, alpha, 1. A new matrix is the identity.
-struct ColorMatrix {
-  std::array<std::array<float, 5>, 5> elements = {
-      {{1, 0, 0, 0, 0}, {0, 1, 0, 0, 0}, {0, 0, 1, 0, 0}, {0, 0, 0, 1, 0}, {0, 0, 0, 0, 1}}};
-
-  bool operator==(const ColorMatrix&) const = default;
-  bool IsIdentity() const { return *this == ColorMatrix(); }
-  // `a` acts first.
-  static ColorMatrix Multiply(const ColorMatrix& a, const ColorMatrix& b);
-};
-
 struct ColorRemap {
   ArgbColor from, to;
-};
-
-// How the colours of a picture change before it is drawn. Setting another matrix adds its effect.
-class ColorMatrixHolder {
- public:
-  std::vector<ColorRemap> remapTable;
-  float threshold = -1;  // none
-
-  const std::optional<ColorMatrix>& Matrix() const { return matrix_; }
-  void SetMatrix(const ColorMatrix& matrix) {
-    matrix_ = ColorMatrix::Multiply(matrix_.value_or(ColorMatrix()), matrix);
-  }
-
- private:
-  std::optional<ColorMatrix> matrix_;
 };
 
 }  // namespace korvo::drawing

@@ -221,17 +221,6 @@ uint32_t Bitmap::GetPixel(int x, int y) const {
   return raster::ToArgb(pixels_.Row(y) + 4 * x);
 }
 
-void Bitmap::DrawOnto(Bitmap& target, bool flipX, bool flipY, const RectangleF& source,
-                      const RectangleF& destination) const {
-  const auto truncate = [](const RectangleF& r) {
-    return RectangleF{std::trunc(r.x), std::trunc(r.y), std::trunc(r.width), std::trunc(r.height)};
-  };
-  RectangleF to = truncate(destination);
-  if (flipX) to = {to.Right(), to.y, -to.width, to.height};
-  if (flipY) to = {to.x, to.Bottom(), to.width, -to.height};
-  raster::Canvas(target.pixels_).DrawPixels(pixels_, truncate(source), to, false);
-}
-
 MetafileImage::MetafileImage(std::vector<uint8_t> file)
     : file_(std::make_shared<const std::vector<uint8_t>>(std::move(file))) {
   raster::Pixels pixels = RenderMetafile(*file_);
@@ -254,24 +243,9 @@ raster::Pixels BitmapOps::FallbackBitmap() {
   return raster::DecodeImage(ImageFormatSniffer::GetFallbackImageBytes());
 }
 
-raster::Pixels BitmapOps::Resize(raster::Pixels pixels, int width, int height) {
-  const Rectangle whole{0, 0, pixels.Width(), pixels.Height()};
-  const int64_t newWidth = std::abs(int64_t{width}), newHeight = std::abs(int64_t{height});
-  if (newWidth == 0 || newHeight == 0) return pixels;
-  if (newWidth == whole.width && newHeight == whole.height) return pixels;
-  raster::CheckImageSize(newWidth, newHeight);
-  raster::Pixels resized(static_cast<int>(newWidth), static_cast<int>(newHeight));
-  DrawScaled(pixels, whole, resized, {0, 0, resized.Width(), resized.Height()});
-  return resized;
-}
-
 void BitmapOps::DrawScaled(const raster::Pixels& source, const Rectangle& sourcePart,
                            raster::Pixels& target, const Rectangle& targetPart) {
-  const auto toFloats = [](const Rectangle& r) {
-    return RectangleF{static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.width),
-                      static_cast<float>(r.height)};
-  };
-  raster::Canvas(target).DrawPixels(source, toFloats(sourcePart), toFloats(targetPart), true);
+  raster::Canvas(target).DrawPixels(source, ToFloat(sourcePart), ToFloat(targetPart), true);
 }
 
 std::vector<uint8_t> ImageLoader::ToPngBytes(Stream& stream) {

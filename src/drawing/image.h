@@ -83,11 +83,6 @@ class Bitmap : public Image {
   // The colour without its alpha multiplied in, as 0xAARRGGBB.
   uint32_t GetPixel(int x, int y) const;
 
-  // Draws a part of this picture into a part of another, scaled to fit and mirrored where asked.
-  // Fractions of pixels are dropped from both rectangles.
-  void DrawOnto(Bitmap& target, bool flipX, bool flipY, const RectangleF& source,
-                const RectangleF& destination) const;
-
  private:
   Bitmap() = default;
 };
@@ -117,13 +112,13 @@ struct BitmapEncoder {
                      int quality);
 };
 
-struct BitmapOps {
-  static raster::Pixels FallbackBitmap();
-  // The signs of width and height do not count; with a side of 0 the picture stays as it is.
-  static raster::Pixels Resize(raster::Pixels pixels, int width, int height);
-  static void DrawScaled(const raster::Pixels& source, const Rectangle& sourcePart,
-                         raster::Pixels& target, const Rectangle& targetPart);
-};
+namespace BitmapOps {
+
+raster::Pixels FallbackBitmap();
+void DrawScaled(const raster::Pixels& source, const Rectangle& sourcePart, raster::Pixels& target,
+                const Rectangle& targetPart);
+
+}  // namespace BitmapOps
 
 // Any image that Bitmap::FromStream() reads.
 struct ImageLoader {

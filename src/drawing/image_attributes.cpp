@@ -1,10 +1,6 @@
 #include "drawing/image_attributes.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
-
-#include "common/numbers.h"
 
 namespace korvo::drawing {
 namespace {
@@ -17,25 +13,7 @@ void ForEachPixel(raster::Pixels& pixels, Change change) {
   }
 }
 
-ArgbColor Transform(ArgbColor color, const ColorMatrix& matrix) {
-  const std::array<float, 5> input = {color.Red() / 255.0f, color.Green() / 255.0f,
-                                      color.Blue() / 255.0f, color.Alpha() / 255.0f, 1};
-  std::array<int, 4> output{};
-  for (int column = 0; column < 4; ++column) {
-    float sum = 0;
-    for (int row = 0; row < 5; ++row) sum += input[row] * matrix.elements[row][column];
-    output[column] = ToInt(std::floor(sum * 255 + 0.5f));
-  }
-  return {output[3], output[0], output[1], output[2]};
-}
-
 }  // namespace
-
-void ImageAttributesApplier::Apply(raster::Pixels& pixels, const ColorMatrixHolder& attributes) {
-  ApplyRemapTable(pixels, attributes.remapTable);
-  if (attributes.Matrix()) ApplyColorMatrix(pixels, *attributes.Matrix());
-  ApplyThreshold(pixels, attributes.threshold);
-}
 
 void ImageAttributesApplier::ApplyRemapTable(raster::Pixels& pixels,
                                              std::span<const ColorRemap> table) {
@@ -45,24 +23,6 @@ void ImageAttributesApplier::ApplyRemapTable(raster::Pixels& pixels,
     const auto isColor = [&](const ColorRemap& pair) { return pair.from == color; };
     const auto found = std::find_if(table.begin(), table.end(), isColor);
     if (found != table.end()) raster::SetArgb(pixel, found->to.argb);
-  });
-}
-
-void ImageAttributesApplier::ApplyColorMatrix(raster::Pixels& pixels, const ColorMatrix& matrix) {
-  if (matrix.IsIdentity()) return;
-  ForEachPixel(pixels, [&](uint8_t* pixel) {
-    raster::SetArgb(pixel, Transform(raster::ToArgb(pixel), matrix).argb);
-  });
-}
-
-void ImageAttributesApplier::ApplyThreshold(raster::Pixels& pixels, float threshold) {
-  if (!(threshold >= 0 && threshold <= 1)) return;
-  const float level = threshold * 255;
-  ForEachPixel(pixels, [&](uint8_t* pixel) {
-    const ArgbColor color = raster::ToArgb(pixel);
-    const int brightest = std::max({color.Red(), color.Green(), color.Blue()});
-    const uint32_t rgb = static_cast<float>(brightest) >= level ? 0xFFFFFF : 0;
-    raster::SetArgb(pixel, (color.argb & 0xFF000000) | rgb);
   });
 }
 

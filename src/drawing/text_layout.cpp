@@ -42,20 +42,6 @@ float MeasureAscent(const text::Font& font) {
   return text::FontResolver::GetTypeface(font)->Ascent() * font.Size();
 }
 
-FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout) {
-  const SizeF whole = MeasureStringSize(text, font);
-  if (whole.width <= layout.width) return {whole, static_cast<int>(text.size()), 1};
-  FittedText fitted;
-  for (const TextLine& line : WrapLines(text, font, layout.width)) {
-    if (fitted.size.height + line.size.height > layout.height) break;
-    fitted.size.width = std::max(fitted.size.width, line.size.width);
-    fitted.size.height += line.size.height;
-    fitted.characters += static_cast<int>(line.text.size());
-    ++fitted.lines;
-  }
-  return fitted;
-}
-
 std::vector<TextLine> WrapLines(TextView text, const text::Font& font, float width) {
   std::vector<TextLine> lines;
   if (text.empty()) return lines;

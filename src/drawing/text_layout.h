@@ -19,12 +19,6 @@ struct TextLine {
   bool cutsWord = false;  // which goes on in the next line
 };
 
-struct FittedText {
-  SizeF size;
-  int characters = 0;  // UTF-16 units
-  int lines = 0;
-};
-
 // All sizes are in the units of the font's size, which is that of its em.
 
 // As wide as the ink of the widest line, and a line spacing high for each of them. Lines end at
@@ -32,9 +26,6 @@ struct FittedText {
 SizeF MeasureStringSize(TextView text, const text::Font& font);
 // From the baseline to the top of a line.
 float MeasureAscent(const text::Font& font);
-
-// The lines that a text takes at a width, as many as are begun above the height of the layout.
-FittedText MeasureStringFitted(TextView text, const text::Font& font, SizeF layout);
 
 // Breaks a text at line breaks and, where it is too wide, at white space, which goes. Words that
 // are wider than a line are cut: where their script ends lines, else between two letters.

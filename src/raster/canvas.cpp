@@ -308,11 +308,6 @@ void Canvas::Clear(uint32_t argb) {
   CheckStatus();
 }
 
-void Canvas::FillRectangle(const RectangleF& rectangle, const Paint& paint) {
-  if (FillWholePixels(rectangle, paint)) return;
-  FillPath(VectorPath::FromRectangle(rectangle), paint);
-}
-
 void Canvas::FillPath(const VectorPath& path, const Paint& paint) {
   const PathDensity density = PathDensity::Of(path, matrix_, pixels_.Height());
   density.CheckFill();
@@ -471,29 +466,6 @@ void Canvas::CheckStatus() const {
   if (status == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
   throw InvalidOperationException(
       "The canvas cannot draw on: " + std::string(cairo_status_to_string(status)) + ".");
-}
-
-// Bars and modules: opaque rectangles that fill whole pixels need no rasteriser.
-bool Canvas::FillWholePixels(const RectangleF& rectangle, const Paint& paint) {
-  if (!clipBox_ || !paint.IsSolid() || paint.argb >> 24 != 0xFF) return false;
-  const bool isUpright = matrix_.m12 == 0 && matrix_.m21 == 0;
-  const bool isQuarterTurned = matrix_.m11 == 0 && matrix_.m22 == 0;
-  if (!isUpright && !isQuarterTurned) return false;
-
-  const RectangleF r = matrix_.TransformVector(rectangle);
-  if (!IsFinite(r)) return false;
-  const auto round = [](double edge) { return ToInt(std::floor(edge + 0.5)); };
-  const int left = round(r.x), top = round(r.y);
-  const int right = round(r.Right()), bottom = round(r.Bottom());
-  if (paint.antiAlias &&
-      (left != r.x || top != r.y || right != r.Right() || bottom != r.Bottom())) {
-    return false;
-  }
-  const Rectangle& clip = *clipBox_;
-  const int x = std::max(left, clip.x), y = std::max(top, clip.y);
-  FillRows({x, y, std::min(right, clip.Right()) - x, std::min(bottom, clip.Bottom()) - y},
-           paint.argb);
-  return true;
 }
 
 // The area lies inside the pixels; it may be empty.

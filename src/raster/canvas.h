@@ -79,7 +79,6 @@ class Canvas {
 
   // Gives every pixel of the clip this colour, whatever was there.
   void Clear(uint32_t argb);
-  void FillRectangle(const RectangleF& rectangle, const Paint& paint);
   void FillPath(const VectorPath& path, const Paint& paint);
   void StrokePath(const VectorPath& path, const Paint& paint, const Stroke& stroke);
   // Draws the source part of a picture into the target, smoothly where it is scaled or turned.
@@ -96,7 +95,6 @@ class Canvas {
   bool IsVisible(const AffineMatrix& matrix, const RectangleF& rectangle) const;
   void CheckStatus() const;
   void UpdateClipBox();
-  bool FillWholePixels(const RectangleF& rectangle, const Paint& paint);
   void FillRows(const Rectangle& area, uint32_t argb);
 
   Pixels& pixels_;

@@ -8,7 +8,6 @@
 #include "scanner/context/read_types.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/linear/locating/result_places.h"
-#include "scanner/preprocessing_stages.h"
 #include "scanner/shapes/islands.h"
 
 namespace korvo::scanner {
@@ -25,10 +24,6 @@ constexpr int64_t kMostPixels = 1'000'000;
 
 ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recognizer> recognizers) {
   const bool full = settings.pipelineKind == PipelineKind::Full;
-  if (full && settings.reduceColors) preparation_.push_back(ColorReduceStage::Process);
-  preparation_.push_back(PixelReaderStage::Process);
-  if (full && settings.medianFilter) preparation_.push_back(MedianFilterStage::Process);
-
   for (const Recognizer& recognizer : recognizers) {
     if (recognizer.fullScanOnly && !full) continue;
     if (Contains(recognizer.types, settings.readTypes)) recognition_.push_back(recognizer);
@@ -40,7 +35,6 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 }
 
 void ScanPipeline::Process(ScanContext& context) const {
-  for (const ScanStage stage : preparation_) stage(context);
   Failures failures;
   Recognize(context, failures);
   if (context.Results().empty()) failures.Rethrow();

@@ -9,8 +9,8 @@
 
 namespace korvo::scanner {
 
-// The way of an image through a scan: it becomes grey, is filtered as the settings say, and goes
-// to every recognizer whose types were asked for.
+// The way of an image through a scan: to every recognizer whose types were asked for, and then to
+// what settles their results.
 class ScanPipeline {
  public:
   // Throws NotSupportedException where nobody reads the types.
@@ -26,7 +26,6 @@ class ScanPipeline {
   // Looks once more at what stands by itself on a page and was not read: as if it were alone.
   void RecognizeApart(ScanContext& page, Failures& failures) const;
 
-  std::vector<ScanStage> preparation_;
   std::vector<Recognizer> recognition_;
 };
 

@@ -52,8 +52,8 @@ PointF InnerPointOf(const CubicBezierSegment& curve, bool atStart) {
   const PointF controls[] = {atStart ? first : second, atStart ? second : first};
   PointF inner = controls[0] != tip ? controls[0] : controls[1] != tip ? controls[1] : other;
   // A curve that is nearly upright may still leave its end sideways.
-  const Line2D chord(start, end);
-  if (inner.y == tip.y && (chord.vertical || std::abs(chord.slope) > 30)) {
+  const bool isUpright = std::abs(end.y - start.y) >= 30 * std::abs(end.x - start.x);
+  if (inner.y == tip.y && isUpright) {
     inner = GeometryMath::CubicBezierPoint(start, first, second, end, atStart ? 0.075 : 0.925);
   }
   return inner;

@@ -17,11 +17,16 @@ using testing::ElementsAre;
 
 constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
 
+void FillRectangle(raster::Canvas& canvas, const RectangleF& rectangle,
+                   const raster::Paint& paint) {
+  canvas.FillPath(VectorPath::FromRectangle(rectangle), paint);
+}
+
 // What a brush makes of the square from (0, 0) to (100, 100).
 Bitmap Fill(const Brush& brush) {
   Bitmap image(100, 100);
   raster::Canvas canvas(image.Pixels());
-  canvas.FillRectangle({0, 0, 100, 100}, BrushPaintFactory::CreatePaint(brush));
+  FillRectangle(canvas, {0, 0, 100, 100}, BrushPaintFactory::CreatePaint(brush));
   return image;
 }
 
@@ -79,8 +84,8 @@ TEST(BrushPaintFactory, LaysHatches) {
   Bitmap image(16, 16);
   raster::Canvas canvas(image.Pixels());
   canvas.SetMatrix({0.01f, 0, 0, 0.01f, 3, 3});
-  canvas.FillRectangle({-300, -300, 1600, 1600},
-                       BrushPaintFactory::CreatePaint(HatchBrushData{0, kWhite, kRed}));
+  FillRectangle(canvas, {-300, -300, 1600, 1600},
+                BrushPaintFactory::CreatePaint(HatchBrushData{0, kWhite, kRed}));
   for (int y = 0; y < 16; ++y) EXPECT_EQ(image.GetPixel(5, y), y % 8 == 0 ? kRed : kWhite) << y;
 
   const auto tile = HatchBitmapCache::GetHatchImage({0, kWhite, kRed});
@@ -96,7 +101,7 @@ TEST(BrushPaintFactory, MirrorsTexturesAsAsked) {
   Bitmap picture(50, 50);
   raster::Canvas canvas(picture.Pixels());
   canvas.Clear(kWhite);
-  canvas.FillRectangle({0, 0, 10, 10}, BrushPaintFactory::CreatePaint(SolidBrushData{kRed}));
+  FillRectangle(canvas, {0, 0, 10, 10}, BrushPaintFactory::CreatePaint(SolidBrushData{kRed}));
   TextureBrushData brush;
   brush.image = std::make_shared<const std::vector<uint8_t>>(raster::EncodePng(picture.Pixels()));
   const struct {
@@ -121,7 +126,7 @@ TEST(BrushPaintFactory, LaysPartsOfTexturesInOtherColors) {
   Bitmap picture(4, 2);
   raster::Canvas canvas(picture.Pixels());
   canvas.Clear(kBlue);
-  canvas.FillRectangle({2, 0, 1, 2}, BrushPaintFactory::CreatePaint(SolidBrushData{kRed}));
+  FillRectangle(canvas, {2, 0, 1, 2}, BrushPaintFactory::CreatePaint(SolidBrushData{kRed}));
   TextureBrushData brush;
   brush.image = std::make_shared<const std::vector<uint8_t>>(raster::EncodePng(picture.Pixels()));
   brush.sourceRectangle = {1.8f, 0, 2, 1};

@@ -14,6 +14,7 @@
 #include "common/stream_bytes.h"
 #include "drawing/colors.h"
 #include "drawing/image.h"
+#include "extras/drawing/more_bitmap_ops.h"
 
 // Metafiles that other programs made.
 namespace korvo::support {

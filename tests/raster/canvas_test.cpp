@@ -40,6 +40,10 @@ std::string Show(const Pixels& pixels) {
   return text;
 }
 
+void FillRectangle(Canvas& canvas, const RectangleF& rectangle, const Paint& paint) {
+  canvas.FillPath(VectorPath::FromRectangle(rectangle), paint);
+}
+
 TEST(Canvas, FillsWholePixelsWithoutMixing) {
   const struct {
     RectangleF rectangle;
@@ -59,18 +63,12 @@ TEST(Canvas, FillsWholePixelsWithoutMixing) {
       {{0, 0, 5, 5}, {0, 0, 0, 0, 0, 0}, ".....\n.....\n.....\n"},
   };
   for (const auto& c : cases) {
-    Pixels fast(5, 3), slow(5, 3);
-    Canvas canvas(fast);
+    Pixels pixels(5, 3);
+    Canvas canvas(pixels);
     canvas.Clear(kWhite);
     canvas.SetMatrix(c.matrix);
-    canvas.FillRectangle(c.rectangle, Solid(kBlack));
-    EXPECT_EQ(Show(fast), c.expected);
-
-    Canvas general(slow);
-    general.Clear(kWhite);
-    general.SetMatrix(c.matrix);
-    general.FillPath(VectorPath::FromRectangle(c.rectangle), Solid(kBlack));
-    EXPECT_EQ(Show(slow), c.expected);
+    FillRectangle(canvas, c.rectangle, Solid(kBlack));
+    EXPECT_EQ(Show(pixels), c.expected);
   }
 }
 
@@ -80,20 +78,20 @@ TEST(Canvas, ClipsEveryWayOfDrawing) {
   canvas.Save();
   canvas.Clip(VectorPath::FromRectangle({1, 1, 3, 2}));
   canvas.Clear(kWhite);
-  canvas.FillRectangle({0, 0, 2, 9}, Solid(kBlack));
+  FillRectangle(canvas, {0, 0, 2, 9}, Solid(kBlack));
   canvas.FillPath(VectorPath::FromRectangle({3, 0, 9, 2}), Solid(kRed));
   EXPECT_EQ(Show(pixels), "     \n #.r \n #.. \n     \n");
 
   VectorPath hole = VectorPath::FromRectangle({0, 0, 5, 4});
   hole.figures.push_back(PathFigure::FromRectangle({2, 1, 1, 1}));
   canvas.Clip(hole);
-  canvas.FillRectangle({0, 0, 9, 9}, Solid(kRed));
+  FillRectangle(canvas, {0, 0, 9, 9}, Solid(kRed));
   EXPECT_EQ(Show(pixels), "     \n r.r \n rrr \n     \n");
 
   canvas.Clip({});
   canvas.Clear(kBlack);
   canvas.Restore();
-  canvas.FillRectangle({0, 0, 1, 1}, Solid(kBlack));
+  FillRectangle(canvas, {0, 0, 1, 1}, Solid(kBlack));
   EXPECT_EQ(Show(pixels), "#    \n r.r \n rrr \n     \n");
   EXPECT_THROW(canvas.Restore(), InvalidOperationException);
 }
@@ -133,8 +131,8 @@ TEST(Canvas, DrawsPartsOfPicturesWithoutTheirNeighbours) {
   Pixels picture(4, 3);
   Canvas painter(picture);
   painter.Clear(kRed);
-  painter.FillRectangle({1, 1, 1, 1}, Solid(kBlack));
-  painter.FillRectangle({2, 1, 1, 1}, Solid(kWhite));
+  FillRectangle(painter, {1, 1, 1, 1}, Solid(kBlack));
+  FillRectangle(painter, {2, 1, 1, 1}, Solid(kWhite));
 
   const struct {
     RectangleF source, target;
@@ -162,7 +160,8 @@ TEST(Canvas, DrawsPartsOfPicturesWithoutTheirNeighbours) {
 
 TEST(Canvas, LaysTilesAndGradients) {
   const auto tile = std::make_shared<Pixels>(2, 1);
-  Canvas(*tile).FillRectangle({0, 0, 1, 1}, Solid(kBlack));
+  Canvas tilePainter(*tile);
+  FillRectangle(tilePainter, {0, 0, 1, 1}, Solid(kBlack));
   Pixels pixels(8, 1);
   Canvas canvas(pixels);
   const auto fill = [&](TileMode mode) {
@@ -171,7 +170,7 @@ TEST(Canvas, LaysTilesAndGradients) {
     paint.tileMode = mode;
     paint.matrix.dx = 2;
     canvas.Clear(kWhite);
-    canvas.FillRectangle({0, 0, 8, 1}, paint);
+    FillRectangle(canvas, {0, 0, 8, 1}, paint);
     return Show(pixels);
   };
   EXPECT_EQ(fill(TileMode::kRepeat), "#.#.#.#.\n");
@@ -183,17 +182,17 @@ TEST(Canvas, LaysTilesAndGradients) {
   far.tile = tile;
   far.matrix.dx = 4e6f;
   canvas.Clear(kWhite);
-  canvas.FillRectangle({0, 0, 8, 1}, far);
+  FillRectangle(canvas, {0, 0, 8, 1}, far);
   EXPECT_EQ(Show(pixels), "#.#.#.#.\n");
   far.tileMode = TileMode::kClamp;
-  canvas.FillRectangle({0, 0, 8, 1}, far);
+  FillRectangle(canvas, {0, 0, 8, 1}, far);
   EXPECT_EQ(Show(pixels), "########\n");
 
   Paint gradient;
   gradient.matrix.dx = -4e6f;
   gradient.gradient = {{0, kRed}, {1, 0xFF0000FF}};
   gradient.gradientEnd = {8, 0};
-  canvas.FillRectangle({0, 0, 8, 1}, gradient);
+  FillRectangle(canvas, {0, 0, 8, 1}, gradient);
   const uint8_t* row = pixels.Row(0);
   EXPECT_NEAR(row[0], 255 * 7.5 / 8, 2);
   EXPECT_NEAR(row[2], 255 * 0.5 / 8, 2);
@@ -237,7 +236,7 @@ TEST(Canvas, DrawsOnAfterAnyNumbers) {
     if (random() % 4 == 0) canvas.Clip(path);
     switch (random() % 5) {
       case 0:
-        canvas.FillRectangle(rectangle(), paint);
+        FillRectangle(canvas, rectangle(), paint);
         break;
       case 1:
         canvas.FillPath(path, paint);

@@ -4,7 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "scanner/coding/bits.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/ecc000140_convolution.h"
 #include "scanner/matrix/data_matrix/ecc000140_placement.h"
@@ -28,14 +27,15 @@ inline scanner::GrayImage DrawEcc000140(int level, int format, std::string_view 
       {0, 4, 7, 11, 14, 18, 21}, {0, 5, 10, 15, 20, 24}, {0, 6, 11, 17, 22}, {0, 6, 11, 16, 21}};
   constexpr size_t kGroups[] = {6, 5, 4, 4};
   const int length = static_cast<int>(text.size());
-  std::vector<uint8_t> bits = scanner::BitPacker::ToBits(format - 1, 5);
-  const auto add = [&](const std::vector<uint8_t>& more) {
-    bits.insert(bits.end(), more.begin(), more.end());
+  std::vector<uint8_t> bits;
+  const auto add = [&](int value, int count) {
+    while (count-- > 0) bits.push_back(value >> count & 1);
   };
   const auto addReversed = [&](int value, int count) {
     for (int i = 0; i < count; ++i) bits.push_back(value >> i & 1);
   };
-  add(scanner::BitPacker::ToBits(scanner::DataMatrixEcc000140Decoder::Crc16(format, text), 16));
+  add(format - 1, 5);
+  add(scanner::DataMatrixEcc000140Decoder::Crc16(format, text), 16);
   addReversed(length, 9);
   if (format > 4) {
     for (const char c : text) addReversed(static_cast<uint8_t>(c), format + 2);

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "scanner/imaging/collections.h"
+#include "extras/scanner/collections.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/gray_image_ops.h"
 

@@ -6,8 +6,8 @@
 #include <numbers>
 
 #include "common/vectorized.h"
+#include "extras/scanner/integral_image.h"
 #include "extras/scanner/more_gray_image_ops.h"
-#include "scanner/imaging/integral_image.h"
 
 namespace korvo::scanner {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
-#include "scanner/imaging/gray_filters.h"
+#include "extras/scanner/more_gray_filters.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/window_sums.h"
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "common/vectorized.h"
+#include "extras/scanner/histogram.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/window_sums.h"
 
@@ -29,6 +30,25 @@ KORVO_VECTORIZED GrayImage CompareWithSurroundings(const GrayImage& image, const
 }
 
 }  // namespace
+
+int OtsuThresholdInt(std::span<const int32_t> histogram) { return OtsuBin(histogram).value_or(0); }
+
+uint8_t Histogram(const GrayImage& image) {
+  GrayHistogram histogram{};
+  CountGrays(image.Data(), histogram);
+  return OtsuThreshold(histogram);
+}
+
+KORVO_VECTORIZED GrayImage Binarize(const GrayImage& image, uint8_t threshold) {
+  GrayImage result(image.Width(), image.Height(), kUnwritten);
+  const uint8_t* source = image.Row(0);
+  uint8_t* target = result.Row(0);
+  const size_t count = image.Data().size();
+  for (size_t i = 0; i < count; ++i) target[i] = Binary(source[i] > threshold);
+  return result;
+}
+
+GrayImage BinarizeOtsu(const GrayImage& image) { return Binarize(image, Histogram(image)); }
 
 KORVO_VECTORIZED GrayImage AdaptiveThreshold(const GrayImage& image, int radius) {
   const int width = image.Width(), height = image.Height();

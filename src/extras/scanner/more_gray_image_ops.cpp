@@ -10,9 +10,19 @@
 #include "common/errors.h"
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "extras/scanner/line_walk.h"
 
 namespace korvo::scanner::GrayImageOps {
 namespace {
+
+void CheckLine(Point a, Point b) {
+  constexpr int64_t kLongest = 1'000'000;
+  const int64_t dx = int64_t{a.x} - b.x, dy = int64_t{a.y} - b.y;
+  if (std::max(std::abs(dx), std::abs(dy)) > kLongest) {
+    throw ArgumentOutOfRangeException("A line of more than " + std::to_string(kLongest) +
+                                      " pixels is not possible.");
+  }
+}
 
 uint8_t ToByte(int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); }
 
@@ -93,7 +103,7 @@ int CountDifferent(std::span<const uint8_t> a, std::span<const uint8_t> b, int c
 }
 
 uint8_t CrossMedian(const GrayImage& image, int x, int y) {
-  const uint8_t centre = image.At({x, y});
+  const uint8_t centre = At(image.Data(), x + int64_t{y} * image.Width());
   const auto value = [&](Point p) { return image.Contains(p) ? image.Row(p.y)[p.x] : centre; };
   std::array<uint8_t, 5> cross{centre, value({x - 1, y}), value({x + 1, y}), value({x, y - 1}),
                                value({x, y + 1})};
@@ -126,6 +136,30 @@ int HammingDistance(std::span<const uint8_t> a, std::span<const uint8_t> b) {
   return CountDifferent(a, b, static_cast<int>(a.size()));
 }
 
+GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise, PointF offset,
+                 double angle) {
+  GrayImage result(size.width, size.height, fill);
+  const float c = static_cast<float>(std::cos(angle));
+  const float s = static_cast<float>(clockwise ? std::sin(angle) : -std::sin(angle));
+  for (int row = 0; row < size.height; ++row) {
+    uint8_t* target = result.Row(row);
+    for (int column = 0; column < size.width; ++column) {
+      const float x = c * column + s * row + 0.5f + offset.x;
+      const float y = -s * column + c * row + 0.5f + offset.y;
+      if (!(x > -1 && x < image.Width() && y > -1 && y < image.Height())) continue;
+      target[column] = image.Row(static_cast<int>(y))[static_cast<int>(x)];
+    }
+  }
+  return result;
+}
+
+std::vector<Point> LinePoints(Point a, Point b) {
+  CheckLine(a, b);
+  std::vector<Point> points;
+  WalkLine(a, b, [&](Point p) { points.push_back(p); });
+  return points;
+}
+
 GrayImage LineProfile(const GrayImage& image, Point a, Point b, uint8_t fill) {
   const std::vector<Point> line = LinePoints(a, b);
   GrayImage profile(static_cast<int>(line.size()), 1);
@@ -153,6 +187,12 @@ ShortImage NormalizeShort(const ShortImage& image) {
   if (range <= 0) return image;
   return Map<ShortImage>(
       image, [=](int16_t value) { return static_cast<int16_t>((value - low) * 255 / range); });
+}
+
+GrayHistogram Histogram(const GrayImage& image) {
+  GrayHistogram histogram{};
+  CountGrays(image.Data(), histogram);
+  return histogram;
 }
 
 GrayHistogram RectHistogram(const GrayImage& image, const Rectangle& area) {

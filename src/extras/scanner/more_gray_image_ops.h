@@ -1,5 +1,6 @@
 #pragma once
 
+#include "extras/scanner/histogram.h"
 #include "scanner/imaging/gray_image_ops.h"
 
 // Further operations on whole images, and comparisons of bit patterns.
@@ -18,6 +19,7 @@ ShortImage NormalizeShort(const ShortImage& image);
 GrayImage StretchFloat(const FloatImage& image, int levels, float tail);
 GrayImage ContrastStretch(const GrayImage& image, float tail);
 
+GrayHistogram Histogram(const GrayImage& image);
 GrayHistogram RectHistogram(const GrayImage& image, const Rectangle& area);
 
 GrayImage ResizeBilinear(const GrayImage& image, int width, int height);
@@ -27,6 +29,11 @@ GrayImage Subsample(const GrayImage& image, int n);
 // Counter-clockwise: the right column becomes the top row.
 GrayImage RotateQuarterLeft(const GrayImage& image);
 
+// The image turned by `angle`, clockwise where the flag is set, so that its pixel at `offset` comes
+// to the top left corner. What lies outside is `fill`.
+GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise, PointF offset,
+                 double angle);
+
 // The median of a pixel and its four neighbours; beyond the edge the pixel itself counts again.
 uint8_t CrossMedian(const GrayImage& image, int x, int y);
 
@@ -35,6 +42,8 @@ uint8_t CrossMedian(const GrayImage& image, int x, int y);
 std::vector<int> RowTransitions(const GrayImage& image);
 std::vector<int> ColumnTransitions(const GrayImage& image);
 
+// Both ends included, also outside any image. Throws for lines of more than a million pixels.
+std::vector<Point> LinePoints(Point a, Point b);
 // One row of the pixels on that line, `fill` outside.
 GrayImage LineProfile(const GrayImage& image, Point a, Point b, uint8_t fill);
 

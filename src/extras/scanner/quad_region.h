@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/imaging/collections.h"
+#include "extras/scanner/collections.h"
 
 // Whether the quadrilaterals of two results overlap.
 namespace korvo::scanner::QuadRegion {

@@ -11,7 +11,7 @@ struct Shape {
   OrientedBox box;
   int gapRuns = 1;  // about the number of bars
   double meanDensity = 0, meanDominance = 0;
-  PlacedGrayImage crop;  // the box turned upright, so that the bars are columns
+  GrayImage crop;  // the box turned upright, so that the bars are columns
 };
 
 // Finds groups of parallel bars in a binary image: components of dark pixels are measured, those
@@ -31,4 +31,17 @@ class ShapeAnalyzer {
   std::vector<Shape> shapes_;
 };
 
+// Columns free of dark pixels on both sides of a crop.
+struct QuietZonePadding {
+  int before = 0, after = 0;
+  bool operator==(const QuietZonePadding&) const = default;
+};
+
+namespace QuietZoneMeter {
+
+// Looks up to 200 pixels beside `box` in a binary image. The first three columns may hold the
+// blurred edge of a bar and always count.
+QuietZonePadding Measure(const OrientedBox& box, const GrayImage& image);
+
+}  // namespace QuietZoneMeter
 }  // namespace korvo::scanner

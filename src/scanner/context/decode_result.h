@@ -58,13 +58,6 @@ class DecodeResult {
 
   // The smallest box around the points, both ends included.
   Rectangle BoundingBox() const;
-  // Whether both boxes share columns, or rows where `other` does not lie on one row.
-  bool OverlapsAlongAxis(const DecodeResult& other) const;
-  // Takes an upright `other` into this result's box, unless one of the two was located.
-  void UniteAlignedBox(const DecodeResult& other);
-  // A result read on a single row takes the corners of one that has a height.
-  void AdoptCornersIfDegenerate(const DecodeResult& other);
-  void SetCornersFromRect(Point origin, float width, float height);
 
   korvo::Text storedText;
   korvo::Text checkText;         // check characters or a second text; mostly empty
@@ -93,19 +86,12 @@ class DecodeResult {
   TextVotes votes_;
 };
 
-using Decoded2DResult = DecodeResult;
 using DecodeResultList = std::vector<DecodeResult>;
 
 namespace PolygonMath {
 
-double Area(std::span<const Point> polygon);
 // Corners count as inside.
 bool PointInPolygon(Point point, std::span<const Point> polygon);
-// Whether a corner of `b` lies inside `a`.
-bool AnyVertexInside(const DecodeResult& a, const DecodeResult& b);
-// Measures between the first and third points; exact where `a` begins above and left of `b`, an
-// estimate that the merge passes were tuned to elsewhere.
-double BoxOverlapArea(const DecodeResult& a, const DecodeResult& b);
 
 }  // namespace PolygonMath
 }  // namespace korvo::scanner

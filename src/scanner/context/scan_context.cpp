@@ -5,7 +5,6 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
-#include "scanner/imaging/histogram.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
@@ -17,12 +16,6 @@ std::optional<std::chrono::steady_clock::time_point> DeadlineIn(int milliseconds
 }
 
 }  // namespace
-
-ScanContext::ScanContext(ScanImage image, const ScanSettings& settings)
-    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)), image_(std::move(image)) {
-  image_.Rotate(settings.rotation);
-  SetGray({});
-}
 
 ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
     : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)) {
@@ -93,26 +86,6 @@ const ImageView* ScanContext::Smoothed() {
         std::make_unique<ImageView>(GrayImageOps::Sharpen(smooth), enlarged->Scale(), "smoothed");
   }
   return views_.smoothed.get();
-}
-
-int ScanContext::RegionThreshold(const Rectangle& region) const {
-  const int64_t right = std::min<int64_t>(int64_t{region.x} + region.width, Width());
-  const int64_t bottom = std::min<int64_t>(int64_t{region.y} + region.height, Height());
-  const int left = std::max(region.x, 0), top = std::max(region.y, 0);
-  GrayHistogram histogram{};
-  double outside = static_cast<double>(std::max(region.width, 0)) * std::max(region.height, 0);
-  for (int y = top; y < bottom && left < right; ++y) {
-    CountGrays({Gray().Row(y) + left, Gray().Row(y) + right}, histogram);
-    outside -= static_cast<double>(right - left);
-  }
-  histogram[255] = ToInt(histogram[255] + outside);
-  return OtsuBin(histogram).value_or(1) + 1;
-}
-
-int ScanContext::SampleThreshold(std::span<const uint8_t> samples) {
-  GrayHistogram histogram{};
-  CountGrays(samples, histogram);
-  return OtsuBin(histogram).value_or(1) + 1;
 }
 
 void ScanContext::Cover(std::span<const Point> corners) {

@@ -9,7 +9,6 @@
 #include "common/geometry.h"
 #include "scanner/context/decode_result.h"
 #include "scanner/context/image_view.h"
-#include "scanner/context/scan_image.h"
 #include "scanner/context/scan_notes.h"
 #include "scanner/context/scan_settings.h"
 #include "scanner/imaging/gray_image.h"
@@ -21,9 +20,7 @@ namespace korvo::scanner {
 // Results(), and stop between two candidates once IsTimedOut().
 class ScanContext {
  public:
-  // Turns the image as the settings say. The time-out starts here.
-  explicit ScanContext(ScanImage image, const ScanSettings& settings = {});
-  // For an image that is grey already.
+  // The time-out starts here.
   explicit ScanContext(GrayImage gray, const ScanSettings& settings = {});
 
   // A part of the image, to be scanned in what is left of the time.
@@ -44,8 +41,6 @@ class ScanContext {
   // From now on, and those of all parts that are cut out.
   void KeepNotesIn(std::vector<ScanNote>& notes) { notes_ = &notes; }
 
-  // The colour image; empty where the scan began with a grey one.
-  ScanImage& Image() { return image_; }
   const GrayImage& Gray() const { return views_.plain->Image(); }
   void SetGray(GrayImage gray);
   int Width() const { return Gray().Width(); }
@@ -74,20 +69,11 @@ class ScanContext {
   // The same for all results from this one on.
   void CoverResults(size_t first);
 
-  // Outside the image everything is white.
-  int PixelAt(int x, int y) const { return Gray().GetPixel(x, y); }
-  // Between the four pixels around (x, y).
-  float Bilinear(float x, float y) const { return Gray().Bilinear(x, y); }
-  // Pixels below these thresholds are dark.
-  int RegionThreshold(const Rectangle& region) const;
-  static int SampleThreshold(std::span<const uint8_t> samples);
-
  private:
   void Keep(ScanNote note) const;
 
   ScanSettings settings_;
   std::optional<std::chrono::steady_clock::time_point> deadline_;
-  ScanImage image_;
   struct Views {
     std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged, smoothed;
   };

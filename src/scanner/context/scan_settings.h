@@ -30,13 +30,6 @@ struct ScanSettings {
   CheckMode checkMode = CheckMode::Required;
   PostalCustomerMode postalCustomerMode = PostalCustomerMode::Bars;
   bool suppressFnc1Prefix = false;  // drop function characters instead of marking them
-
-  // What happens to the image first.
-  int rotation = 0;           // clockwise: 0, 90, 180 or 270 degrees
-  bool reduceColors = false;  // to dark and light, by the main colours
-  bool invert = false;        // for light bars on a dark ground
-  bool medianFilter = false;
-  int medianWindow = 3;
 };
 
 }  // namespace korvo::scanner

@@ -1,33 +1,11 @@
 #include "scanner/imaging/gray_filters.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "common/vectorized.h"
-#include "scanner/imaging/histogram.h"
 #include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner::GrayFilters {
-
-int OtsuThresholdInt(std::span<const int32_t> histogram) { return OtsuBin(histogram).value_or(0); }
-
-uint8_t Histogram(const GrayImage& image) {
-  GrayHistogram histogram{};
-  CountGrays(image.Data(), histogram);
-  return OtsuThreshold(histogram);
-}
-
-KORVO_VECTORIZED GrayImage Binarize(const GrayImage& image, uint8_t threshold) {
-  GrayImage result(image.Width(), image.Height(), kUnwritten);
-  const uint8_t* source = image.Row(0);
-  uint8_t* target = result.Row(0);
-  const size_t count = image.Data().size();
-  for (size_t i = 0; i < count; ++i) target[i] = Binary(source[i] > threshold);
-  return result;
-}
-
-GrayImage BinarizeOtsu(const GrayImage& image) { return Binarize(image, Histogram(image)); }
 
 KORVO_VECTORIZED GrayImage LocalMeanThreshold(const GrayImage& image, int radius, float factor) {
   const int width = image.Width(), height = image.Height();

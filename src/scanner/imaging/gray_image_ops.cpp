@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <numeric>
 #include <string>
@@ -11,20 +9,10 @@
 #include "common/errors.h"
 #include "common/numbers.h"
 #include "common/vectorized.h"
-#include "scanner/imaging/line_walk.h"
 #include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner::GrayImageOps {
 namespace {
-
-void CheckLine(Point a, Point b) {
-  constexpr int64_t kLongest = 1'000'000;
-  const int64_t dx = int64_t{a.x} - b.x, dy = int64_t{a.y} - b.y;
-  if (std::max(std::abs(dx), std::abs(dy)) > kLongest) {
-    throw ArgumentOutOfRangeException("A line of more than " + std::to_string(kLongest) +
-                                      " pixels is not possible.");
-  }
-}
 
 // Three parts of a row and one of its neighbour.
 KORVO_VECTORIZED void LeanTo(const uint8_t* __restrict row, const uint8_t* __restrict neighbour,
@@ -137,12 +125,6 @@ void SmoothByNine(const GrayImage& image, GrayImage& result) {
 
 }  // namespace
 
-GrayHistogram Histogram(const GrayImage& image) {
-  GrayHistogram histogram{};
-  CountGrays(image.Data(), histogram);
-  return histogram;
-}
-
 GrayImage Enlarge(const GrayImage& image) {
   const int width = image.Width(), height = image.Height();
   GrayImage result(2 * width, 2 * height, kUnwritten);
@@ -237,23 +219,6 @@ GrayImage BoxMean(const GrayImage& image, int radius) {
   return result;
 }
 
-GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise, PointF offset,
-                 double angle) {
-  GrayImage result(size.width, size.height, fill);
-  const float c = static_cast<float>(std::cos(angle));
-  const float s = static_cast<float>(clockwise ? std::sin(angle) : -std::sin(angle));
-  for (int row = 0; row < size.height; ++row) {
-    uint8_t* target = result.Row(row);
-    for (int column = 0; column < size.width; ++column) {
-      const float x = c * column + s * row + 0.5f + offset.x;
-      const float y = -s * column + c * row + 0.5f + offset.y;
-      if (!(x > -1 && x < image.Width() && y > -1 && y < image.Height())) continue;
-      target[column] = image.Row(static_cast<int>(y))[static_cast<int>(x)];
-    }
-  }
-  return result;
-}
-
 Rectangle ClampRectToSize(const Rectangle& area, int width, int height) {
   const auto end = [](int start, int length, int limit) {
     return ToInt(std::min<double>(static_cast<double>(start) + length, limit));
@@ -298,13 +263,6 @@ KORVO_VECTORIZED GrayImage DarkNeighbourCounts(const GrayImage& image, int limit
     }
   }
   return result;
-}
-
-std::vector<Point> LinePoints(Point a, Point b) {
-  CheckLine(a, b);
-  std::vector<Point> points;
-  WalkLine(a, b, [&](Point p) { points.push_back(p); });
-  return points;
 }
 
 int BitDistance(int32_t a, int32_t b) { return std::popcount(static_cast<uint32_t>(a ^ b)); }

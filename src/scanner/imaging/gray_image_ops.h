@@ -1,18 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
-#include <utility>
-#include <vector>
 
 #include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
-#include "scanner/imaging/histogram.h"
 
 // Small operations on whole images. Everything returns new images.
 namespace korvo::scanner::GrayImageOps {
-
-GrayHistogram Histogram(const GrayImage& image);
 
 // Twice as wide and high: each pixel becomes four that lean towards their neighbours.
 GrayImage Enlarge(const GrayImage& image);
@@ -29,10 +23,6 @@ GrayImage FillAndHalve(const GrayImage& image);
 GrayImage Sharpen(const GrayImage& image);
 // The mean of the window of 2r + 1 pixels.
 GrayImage BoxMean(const GrayImage& image, int radius);
-// The image turned by `angle`, clockwise where the flag is set, so that its pixel at `offset` comes
-// to the top left corner. What lies outside is `fill`.
-GrayImage Rotate(const GrayImage& image, Size size, uint8_t fill, bool clockwise, PointF offset,
-                 double angle);
 
 // The part inside; its width or height may come out 0 or negative.
 Rectangle ClampRectToSize(const Rectangle& area, int width, int height);
@@ -42,9 +32,6 @@ GrayImage Crop(const GrayImage& image, const Rectangle& area);
 
 // Blackens every pixel with more than `limit` black ones among itself and its eight neighbours.
 GrayImage DarkNeighbourCounts(const GrayImage& image, int limit);
-
-// Both ends included, also outside any image. Throws for lines of more than a million pixels.
-std::vector<Point> LinePoints(Point a, Point b);
 
 // How many bits differ.
 int BitDistance(int32_t a, int32_t b);

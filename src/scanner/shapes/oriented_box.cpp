@@ -14,18 +14,6 @@ constexpr double kPi = std::numbers::pi;
 
 Point Round(PointD p) { return {ToInt(std::nearbyint(p.x)), ToInt(std::nearbyint(p.y))}; }
 
-// Light columns from one side on, `start` of them taken for granted.
-int CountLightColumns(const GrayImage& strip, bool fromRight, int start) {
-  int count = start;
-  for (; count < strip.Width(); ++count) {
-    const int x = fromRight ? strip.Width() - 1 - count : count;
-    for (int y = 0; y < strip.Height(); ++y) {
-      if (strip.Row(y)[x] == 0) return count;
-    }
-  }
-  return count;
-}
-
 }  // namespace
 
 OrientedBox OrientedBox::Fit(std::span<const Point> points, double angle) {
@@ -66,16 +54,12 @@ std::array<Point, 4> OrientedBox::Corners() const {
   return {endLow, endHigh, startLow, startHigh};
 }
 
-PlacedGrayImage OrientedBox::Crop(const GrayImage& image, int margin, uint8_t fill) const {
-  PlacedGrayImage crop;
+GrayImage OrientedBox::Crop(const GrayImage& image, int margin, uint8_t fill) const {
   const double columns = std::nearbyint(Width()) + margin + 1, rows = std::nearbyint(Length());
   // Enough for any box inside the image with a strip of quiet zone beside it.
   const double limit = image.Width() + image.Height() + 400.0;
-  if (columns <= limit && rows <= limit) {
-    crop = PlacedGrayImage(ToInt(columns), ToInt(rows), fill);
-  }
-  crop.angle = angle;
-  crop.corners = Corners();
+  if (columns > limit || rows > limit) return {};
+  GrayImage crop(ToInt(columns), ToInt(rows), fill);
 
   // Upright is the smaller turn: rows run down the length where it points down, up where it
   // points up.
@@ -92,20 +76,6 @@ PlacedGrayImage OrientedBox::Crop(const GrayImage& image, int margin, uint8_t fi
     }
   }
   return crop;
-}
-
-QuietZonePadding QuietZoneMeter::Measure(const PlacedGrayImage& crop, const GrayImage& source) {
-  constexpr int kStart = 3;
-  const OrientedBox box = OrientedBox::Fit(crop.corners, crop.angle);
-  const double depth = std::min(2 * box.Length(), 200.0);
-  OrientedBox low = box, high = box;
-  low.acrossMin = box.acrossMin - depth;
-  low.acrossMax = box.acrossMin - 1;
-  high.acrossMin = box.acrossMax + 1;
-  high.acrossMax = box.acrossMax + depth;
-  if (crop.angle >= 0) std::swap(low, high);  // columns count from the high side then
-  return {CountLightColumns(low.Crop(source, 0, 255), true, kStart),
-          CountLightColumns(high.Crop(source, 0, 255), false, kStart)};
 }
 
 }  // namespace korvo::scanner

@@ -31,20 +31,7 @@ struct OrientedBox {
 
   // The box turned upright: every column runs along its length. `margin` more columns follow on the
   // right; pixels outside the image are `fill`. Empty for a box much larger than the image.
-  PlacedGrayImage Crop(const GrayImage& image, int margin, uint8_t fill) const;
+  GrayImage Crop(const GrayImage& image, int margin, uint8_t fill) const;
 };
 
-// Columns free of dark pixels on both sides of a crop.
-struct QuietZonePadding {
-  int before = 0, after = 0;
-  bool operator==(const QuietZonePadding&) const = default;
-};
-
-namespace QuietZoneMeter {
-
-// Looks up to 200 pixels beside the place in `source`, a binary image, that `crop` was cut from.
-// The first three columns may hold the blurred edge of a bar and always count.
-QuietZonePadding Measure(const PlacedGrayImage& crop, const GrayImage& source);
-
-}  // namespace QuietZoneMeter
 }  // namespace korvo::scanner

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "scanner/imaging/gray_filters.h"
+#include "extras/scanner/more_gray_filters.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 

@@ -106,7 +106,7 @@ TEST(OrientedBox, CropsUprightAndRoundsOutsideToFill) {
   EXPECT_NEAR(box.Width(), 3 * std::sqrt(2), 1e-9);
   const auto crop = box.Crop(image, 1, 255);
   EXPECT_EQ(crop.Size(), (Size{4 + 1 + 1, 28}));
-  EXPECT_EQ(crop.corners, (std::array<Point, 4>{{{13, 7}, {33, 27}, {10, 10}, {30, 30}}}));
+  EXPECT_EQ(box.Corners(), (std::array<Point, 4>{{{13, 7}, {33, 27}, {10, 10}, {30, 30}}}));
   OrientedBox far = box;
   far.alongMax += 5000;
   EXPECT_TRUE(far.Crop(image, 0, 255).IsEmpty());
@@ -123,7 +123,7 @@ TEST(QuietZoneMeter, CountsLightColumnsOnBothSides) {
     const GrayImage source = Binarize(peers::Turn(page, degrees));
     const ShapeAnalyzer analyzer(source);
     ASSERT_FALSE(analyzer.Shapes().empty()) << degrees;
-    const auto [before, after] = QuietZoneMeter::Measure(analyzer.Shapes()[0].crop, source);
+    const auto [before, after] = QuietZoneMeter::Measure(analyzer.Shapes()[0].box, source);
     EXPECT_NEAR(std::min(before, after), 30, 3) << degrees;
     EXPECT_NEAR(std::max(before, after), 60, 3) << degrees;
   }

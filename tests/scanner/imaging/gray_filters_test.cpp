@@ -5,8 +5,8 @@
 #include <cmath>
 #include <random>
 
+#include "extras/scanner/integral_image.h"
 #include "extras/scanner/more_gray_filters.h"
-#include "scanner/imaging/integral_image.h"
 #include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/window_sums.h"
 
@@ -163,7 +163,7 @@ TEST(GrayFilters, LocalThresholdsSeeBarsUnderAShadow) {
 TEST(GrayFilters, NearlyWhiteIsLightWhenCombined) {
   const GrayImage image({0, 249, 250, 255, 252, 251}, 3);
   const GrayImage binary = GrayFilters::Combined(image);
-  EXPECT_EQ(binary.At({0, 0}), 0);
+  EXPECT_EQ(binary.GetPixel(0, 0), 0);
   for (int x = 0; x < 3; ++x) EXPECT_EQ(binary.Row(1)[x], 255);
 }
 

@@ -95,7 +95,7 @@ TEST(GrayImageOps, StretchesContrast) {
 
 TEST(GrayImageOps, LooksAtNeighbours) {
   const GrayImage corner({0, 0, 9, 0, 9, 0, 0, 9, 9}, 3);
-  EXPECT_EQ(GrayImageOps::DarkNeighbourCounts(corner, 4).At({1, 1}), 0);
+  EXPECT_EQ(GrayImageOps::DarkNeighbourCounts(corner, 4).GetPixel(1, 1), 0);
   EXPECT_EQ(GrayImageOps::DarkNeighbourCounts(corner, 5), corner);
   EXPECT_EQ(GrayImageOps::CrossMedian(Numbered(3, 3), 1, 1), 11);
   EXPECT_EQ(GrayImageOps::CrossMedian(Numbered(3, 3), 0, 0), 0);

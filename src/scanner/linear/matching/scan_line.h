@@ -1,18 +1,20 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <vector>
 
 #include "scanner/context/scan_context.h"
-#include "scanner/imaging/collections.h"
 #include "scanner/linear/matching/edge_rhythm.h"
 #include "scanner/linear/matching/linear_symbology.h"
 #include "scanner/linear/matching/profile_decoder.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
+
+using RunLengthList = std::vector<int32_t>;
 
 // What was measured on a line across the bars of a symbol.
 class ScanLineBase {

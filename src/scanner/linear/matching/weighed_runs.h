@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "scanner/imaging/collections.h"
+#include "scanner/linear/matching/scan_line.h"
 
 namespace korvo::scanner {
 

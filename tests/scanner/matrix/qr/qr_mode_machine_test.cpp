@@ -9,12 +9,15 @@ namespace {
 
 // The text of bits written as groups of "0" and "1"; none where they are refused.
 std::optional<Text> Read(std::string_view bits, int version = 1, bool micro = false) {
-  std::vector<uint8_t> values;
+  std::vector<uint8_t> bytes(bits.size() / 8 + 1);
+  int count = 0;
   for (const char c : bits) {
-    if (c != ' ') values.push_back(c == '1');
+    if (c == ' ') continue;
+    if (c == '1') bytes[count / 8] |= 0x80 >> count % 8;
+    ++count;
   }
-  QrModeMachine machine({micro, version}, BitPacker::ToBytes(values, 8),
-                        static_cast<int>(values.size()));
+  bytes.resize((count + 7) / 8);
+  QrModeMachine machine({micro, version}, std::move(bytes), count);
   try {
     machine.Run();
   } catch (const UnreadableException&) {

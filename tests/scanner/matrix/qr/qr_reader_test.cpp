@@ -261,8 +261,7 @@ TEST(QrReader, CoversWhatNobodyCanRead) {
 
 TEST(QrReader, ReportsTypeCornersAndAngle) {
   const GrayPicture symbol = DrawQr("Corners", 4, 1);
-  ScanContext context(GrayImage(symbol.pixels, symbol.width),
-                      {.readTypes = BarCodeReadType::QR, .rotation = 0});
+  ScanContext context(GrayImage(symbol.pixels, symbol.width), {.readTypes = BarCodeReadType::QR});
   ScanPipeline(context.Settings()).Process(context);
   ASSERT_EQ(context.Results().size(), 1u);
   const DecodeResult& result = context.Results()[0];

@@ -1,23 +1,23 @@
-#include "scanner/imaging/collections.h"
+#include "extras/scanner/collections.h"
 
 #include <gtest/gtest.h>
 
 namespace korvo::scanner {
 namespace {
 
-TEST(RunLengthList, RangesTakeTheirEndsInEitherOrder) {
-  const RunLengthList runs{5, 6, 7, 8};
+TEST(IntList, RangesTakeTheirEndsInEitherOrder) {
+  const IntList runs{5, 6, 7, 8};
   EXPECT_EQ(runs.Sum(), 26);
   EXPECT_EQ(runs.Average(), 6.5f);
   EXPECT_EQ(runs.SumRange(3, 1), 21);
   EXPECT_EQ(runs.SumRange(2, 2), 7);
   EXPECT_THROW(runs.SumRange(0, 4), IndexOutOfRangeException);
-  EXPECT_EQ(runs.SubList(3, 1), (RunLengthList{6, 7, 8}));
+  EXPECT_EQ(runs.SubList(3, 1), (IntList{6, 7, 8}));
   EXPECT_EQ(runs.SubList(-1, 2), std::nullopt);
 }
 
-TEST(RunLengthList, ExtremesNeedAnElement) {
-  const RunLengthList empty, runs{5, 9, 6};
+TEST(IntList, ExtremesNeedAnElement) {
+  const IntList empty, runs{5, 9, 6};
   EXPECT_EQ(runs.Min(), 5);
   EXPECT_EQ(runs.Max(), 9);
   EXPECT_EQ(runs.MaxNotAbove(6), 6);

@@ -1,4 +1,4 @@
-#include "scanner/imaging/perspective.h"
+#include "extras/scanner/perspective_map.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -39,7 +39,7 @@ TEST(Homography, WarpsLikeImageMagick) {
   const PointQuad quad = {{{2.5f, 1.5f}, {13, 2.75f}, {14.75f, 10.5f}, {1.25f, 9.5f}}};
   const GrayImage warped = Homography::ExtractQuad(Noise(), {10, 8}, quad, 255);
   const GrayImage nearest = Homography::ExtractQuadNearest(Noise(), {10, 8}, quad, 255);
-  const auto map =
+  const PerspectiveMap map =
       Homography::FromQuads({{{0.5f, 0.5f}, {9.5f, 0.5f}, {9.5f, 7.5f}, {0.5f, 7.5f}}}, quad);
   for (int y = 0; y < 8; ++y) {
     for (int x = 0; x < 10; ++x) {
@@ -64,12 +64,13 @@ TEST(Homography, FillsWhatLiesOutside) {
   EXPECT_THROW(Homography::ExtractQuad(Noise(), {4, 4}, {}, 0), ArgumentException);
 }
 
-TEST(PerspectiveTransform, TakesCornersToCornersAndBack) {
-  const auto square = PerspectiveTransform::SquareToQuad({{{0, 0}, {10, 0}, {8, 5}, {2, 5}}});
+TEST(PerspectiveMap, TakesCornersToCornersAndBack) {
+  const PerspectiveMap square =
+      PerspectiveTransform::SquareToQuad({{{0, 0}, {10, 0}, {8, 5}, {2, 5}}});
   EXPECT_EQ(square.MapPoint(PointF{0, 1}), (PointF{2, 5}));
   EXPECT_EQ(square.MapPoint(PointF{1, 1}), (PointF{8, 5}));
   EXPECT_EQ(square.MapPoint(Point{1, 0}), (Point{10, 0}));
-  const auto [x, y] = square.Adjoint().Times(square).Map(0.3, 0.7);
+  const auto [x, y] = PerspectiveMap(square.Adjoint().Times(square)).Map(0.3, 0.7);
   EXPECT_NEAR(x, 0.3, 1e-12);
   EXPECT_NEAR(y, 0.7, 1e-12);
 }

@@ -1,4 +1,4 @@
-#include "common/collections.h"
+#include "extras/collections.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

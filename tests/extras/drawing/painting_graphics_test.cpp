@@ -1,4 +1,4 @@
-#include "drawing/graphics.h"
+#include "extras/drawing/painting_graphics.h"
 
 #include <gtest/gtest.h>
 
@@ -28,7 +28,7 @@ std::string Show(const Bitmap& image) {
 TEST(Graphics, ScalesByTheResolutionOnlyWhereAsked) {
   for (const bool scaled : {false, true}) {
     Bitmap image(6, 2, 192, 96);
-    Graphics graphics(image, scaled);
+    PaintingGraphics graphics(image, scaled);
     graphics.Clear(kWhite);
     graphics.FillRectangle(kBlack, Rectangle{1, 0, 1, 1});
     graphics.FillRectangle(kBlack, RectangleF{5, 1, -1, 1});
@@ -41,18 +41,18 @@ TEST(Graphics, ScalesByTheResolutionOnlyWhereAsked) {
 
 TEST(Graphics, DrawsPicturesIntoPoints) {
   Bitmap picture(3, 2);
-  Graphics painter(picture);
+  PaintingGraphics painter(picture);
   painter.Clear(kWhite);
   painter.FillRectangle(kBlack, Rectangle{0, 0, 1, 1});
   painter.FillRectangle(kBlack, Rectangle{0, 1, 2, 1});
 
   Bitmap turned(2, 3);
-  Graphics graphics(turned);
+  PaintingGraphics graphics(turned);
   graphics.DrawImagePoints(picture, std::vector<PointF>{{2, 0}, {2, 3}, {0, 0}});
   EXPECT_EQ(Show(turned), "## #. .. ");
 
   Bitmap boxed(4, 3);
-  Graphics box(boxed);
+  PaintingGraphics box(boxed);
   box.Clear(kWhite);
   box.DrawImagePoints(picture, std::vector<PointF>{{4, 3}, {1, 1}, {4, 1}, {1, 3}});
   EXPECT_EQ(Show(boxed), ".... .#.. .##. ");
@@ -68,7 +68,7 @@ TEST(Graphics, CombinesItsClips) {
                {CombineMode::kExclude, ".#.."}, {CombineMode::kComplement, "...#"}};
   for (const auto& c : cases) {
     Bitmap image(4, 1);
-    Graphics graphics(image);
+    PaintingGraphics graphics(image);
     graphics.Clear(kWhite);
     graphics.TranslateTransform(-10, 0);
     graphics.SetClipPath(VectorPath::FromRectangle({1, 0, 2, 1}), CombineMode::kIntersect);

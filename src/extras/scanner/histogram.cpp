@@ -1,4 +1,4 @@
-#include "scanner/imaging/histogram.h"
+#include "extras/scanner/histogram.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "scanner/imaging/color_quantizer.h"
+#include "extras/scanner/color_quantizer.h"
 
 #include <gtest/gtest.h>
 

@@ -73,13 +73,13 @@ class ExtList : public std::vector<T> {
   }
 };
 
-// Run lengths in pixels, dark and light in turn; which comes first is known to whoever made it.
-using RunLengthList = ExtList<int32_t>;
+// Mostly run lengths in pixels, dark and light in turn.
+using IntList = ExtList<int32_t>;
 using FloatList = ExtList<float>;
 
-class RunLengthListCollection : public std::vector<RunLengthList> {
+class RunLengthListCollection : public std::vector<IntList> {
  public:
-  bool ContainsSequence(const RunLengthList& list) const {
+  bool ContainsSequence(const IntList& list) const {
     return std::find(begin(), end(), list) != end();
   }
 };
