@@ -8,8 +8,8 @@
 #include <random>
 
 #include "common/errors.h"
+#include "extras/scanner/integral_image.h"
 #include "extras/scanner/more_gray_image_ops.h"
-#include "scanner/imaging/integral_image.h"
 
 namespace korvo::scanner {
 namespace {
