@@ -43,6 +43,35 @@ double Slope(const Values& x, const Values& y) {
   return products / squares;
 }
 
+// Which way edges run, as the sum of their squared changes: along some bars, up to 30 degrees aside
+// of them, and across or nearly so.
+struct Directions {
+  double total = 0, along = 0, aside = 0, across = 0;
+
+  Directions(const std::vector<EdgeSample>& edges, PointD down) {
+    constexpr double kAside = 0.25, kAcross = 0.587;  // the squared sines of 30 and 50 degrees
+    for (const EdgeSample& edge : edges) {
+      const double strength = edge.Strength(), change = edge.StrengthAlong(down);
+      total += strength;
+      if (edge.RunsAlong(down)) {
+        along += strength;
+      } else if (change <= kAside * strength) {
+        aside += strength;
+      } else if (change > kAcross * strength) {
+        across += strength;
+      }
+    }
+  }
+
+  // Grass, hair and the grain of wood run more or less one way, bars exactly. Noise has edges in
+  // all directions, and of these the ones across tell.
+  bool AreOfBars() const {
+    constexpr double kLeastAlong = 0.3, kMostAside = 0.8;
+    const double noise = across / 4;  // in 10 degrees
+    return along >= kLeastAlong * total && aside - 2 * noise <= kMostAside * (along - noise);
+  }
+};
+
 // The edges that run along the bars of a place, and what the others tell about it.
 struct BarEdges {
   std::vector<EdgeSample> edges;
@@ -76,6 +105,7 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
   // Text leans, too, but has edges in many directions.
   constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
   const PointD down{std::cos(angle), std::sin(angle)};
+  if (!Directions(edges, down).AreOfBars()) return;
   const BarEdges bars = ChooseEdges(edges, down);
   if (bars.edges.empty()) return;
   Values along, across;
