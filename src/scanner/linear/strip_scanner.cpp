@@ -34,6 +34,9 @@ constexpr double kBlurredHeight = 8;
 // Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
 // where their place is high enough; how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
+// The same where nothing but drawings may read them, as a part of their place: wood, grass and
+// cloth have long lines, too, which come and go. Blurred symbols that were read had 0.87 at least.
+constexpr double kPartOfBlurredBar = 0.15, kLikenessOfBlurred = 0.86;
 // Bars that lean less look as well in strips that go straight across: the same place was read so.
 constexpr double kClearSlant = 0.25;
 // How wide the edge of a label is that stands right beside the bars.
@@ -299,6 +302,10 @@ bool StripScanner::ScanAllBlurred(const BarPlace& place, int number) {
       .readers = readers_, .leastContrast = RegionScanLine::kFaint, .weighsBars = true};
   // A neighbour may reach into the strips.
   bool found = ScanBlurred(place, number, byInk, kFewStrips) && groups_.IsProvedAt(place.Middle());
+  if (found || !HasBars(place, kPartOfBlurredBar * std::min(place.Length(), place.Width()),
+                        kLikenessOfBlurred)) {
+    return found;
+  }
   // It takes long to try all symbols, most of all those of narrow and wide elements. On a page of
   // labels it is worth the time.
   const bool isPage = placesRead_ >= kPageOfLabels;
@@ -353,6 +360,13 @@ bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {
+  const double most = place.Length() - kBlurredHeight;
+  return most >= kLeastBar &&
+         HasBars(place, std::clamp(kLeastBarOfWidth * place.Width(), kLeastBar, most),
+                 kLeastLikeness);
+}
+
+bool StripScanner::HasBars(const BarPlace& place, double length, double likeness) const {
   const auto samples = [&](double along) {
     const BarPlace strip{{place.angle, along - kBlurredHeight / 2, along + kBlurredHeight / 2,
                           place.acrossMin, place.acrossMax},
@@ -363,9 +377,6 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
   const auto isProvedAt = [&](double along) {
     return groups_.IsProvedAt(Part(place, along - place.alongMin, 0).Middle());
   };
-  const double most = place.Length() - kBlurredHeight;
-  if (most < kLeastBar) return false;
-  const double length = std::clamp(kLeastBarOfWidth * place.Width(), kLeastBar, most);
   // Noise and letters beside the bars make the place lean.
   const size_t mostShift = 2 + ToInt(length / 5);
   constexpr int kTries = 7;
@@ -373,7 +384,7 @@ bool StripScanner::HasLongBars(const BarPlace& place) const {
     const double first = place.alongMin + (i + 0.5) / kTries * place.Length() - length / 2;
     // The bars of a symbol that was read tell nothing of what stands beside it.
     if (isProvedAt(first) || isProvedAt(first + length)) continue;
-    if (MostLikeness(samples(first), samples(first + length), mostShift) >= kLeastLikeness) {
+    if (MostLikeness(samples(first), samples(first + length), mostShift) >= likeness) {
       return true;
     }
   }

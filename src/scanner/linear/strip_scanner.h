@@ -70,6 +70,8 @@ class StripScanner {
   bool MayHaveFewBars(const BarPlace& place) const;
   // Whether the bars go on for a while, other than those of letters, stacked and matrix symbols.
   bool HasLongBars(const BarPlace& place) const;
+  // Whether lines across the bars that are so far from each other look alike somewhere.
+  bool HasBars(const BarPlace& place, double length, double likeness) const;
   // Which symbols the strip reads that begins at `along` and is `height` high.
   Symbols ScanStrip(const BarPlace& place, double along, double height, int number,
                     const Look& look);

@@ -17,7 +17,7 @@ static_assert(kSteps == BlurredPart::kStepsOfModule && kMargin == BlurredPart::k
 constexpr int kLanes = BlurredPart::kLanes;
 constexpr int kMostPatterns = 128, kMostSteps = 64;
 constexpr int kMostRounds = 6;
-constexpr size_t kFirstBlur = 2;
+constexpr size_t kFirstBlur = 2;  // until the ends of the symbol tell
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
@@ -48,8 +48,8 @@ KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int 
 class Drawing final : public FittedDrawing {
  public:
   Drawing(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps,
-          const ModulePlace& place)
-      : FittedDrawing(picture, place, steps + 2 * kMargin, kBlurs.size(), kFirstBlur, true),
+          const ModulePlace& place, size_t blur)
+      : FittedDrawing(picture, place, steps + 2 * kMargin, kBlurs.size(), blur, true),
         slots_(slots),
         count_(steps + 2 * kMargin),
         chosen_(slots.size(), -1) {
@@ -66,6 +66,7 @@ class Drawing final : public FittedDrawing {
   }
 
   using FittedDrawing::ChooseBlur;
+  size_t Blur() const { return blur_; }
 
   // Moves and stretches the symbol, but does not bend it.
   void FitEnds() {
@@ -166,10 +167,11 @@ class Drawing final : public FittedDrawing {
 struct End {
   float error;
   ModulePlace place;  // where they really lie
+  size_t blur;
 
   End(const SampleSequence& picture, std::span<const SymbolSlot> slots, int steps, double begin,
-      double size) {
-    Drawing drawing(picture, slots, steps, {begin, size, 0});
+      double size, size_t likelyBlur) {
+    Drawing drawing(picture, slots, steps, {begin, size, 0}, likelyBlur);
     for (const float hopeless : {0.32f, 0.28f}) {
       drawing.ChooseCharacters();
       error = drawing.Error();
@@ -180,6 +182,7 @@ struct End {
     drawing.ChooseCharacters();
     error = drawing.Error();
     place = drawing.Place();
+    blur = drawing.Blur();
   }
 };
 
@@ -219,22 +222,26 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Decode(const SymbolLayout
   const double modules = layout.Modules();
   const auto at = [&](int step) { return PixelAt(place, static_cast<double>(step) / kSteps); };
   double begin = at(0), end = at(layout.steps);
-  const End first(line_, slots.first(some), head, begin, (at(head) - begin) * kSteps / head);
+  const End first(line_, slots.first(some), head, begin, (at(head) - begin) * kSteps / head,
+                  kFirstBlur);
   if (first.error > kMostErrorOfEnd) return std::nullopt;
   const int length = layout.steps - tail;
-  const End last(line_, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length);
+  const End last(line_, slots.last(some), length, at(tail), (end - at(tail)) * kSteps / length,
+                 kFirstBlur);
   if (std::hypot(first.error, last.error) > kMostErrorOfEnds) return std::nullopt;
 
   // On a tilted or curved label the modules of one end are larger than those of the other.
   begin = first.place[0];
   end = last.place[0] + length * last.place[1] / kSteps;
   const double square = (last.place[1] - first.place[1]) / (2 * modules);
-  return Read(layout, {begin, (end - begin) / modules - square * modules, square});
+  return Read(layout, {begin, (end - begin) / modules - square * modules, square},
+              (first.blur + last.blur) / 2);
 }
 
 std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& layout,
-                                                            const ModulePlace& place) const {
-  Drawing drawing(line_, layout.slots, layout.steps, place);
+                                                            const ModulePlace& place,
+                                                            size_t blur) const {
+  Drawing drawing(line_, layout.slots, layout.steps, place, blur);
   for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
   const float error = drawing.Error();
   const float lead = drawing.LeastLead() / (error * error);

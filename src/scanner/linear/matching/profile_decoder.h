@@ -39,7 +39,9 @@ class ProfileDecoder {
  private:
   // Of one guard, the first part of a symbol or the last.
   float LikenessOfGuard(const SymbolSlot& guard, bool isStart, const ModulePlace& place) const;
-  std::optional<Reading> Read(const SymbolLayout& layout, const ModulePlace& place) const;
+  // With one of kBlurs to begin with.
+  std::optional<Reading> Read(const SymbolLayout& layout, const ModulePlace& place,
+                              size_t blur) const;
 
   SampleSequence line_;
 };
