@@ -12,23 +12,7 @@ namespace {
 
 constexpr double kRadian = std::numbers::pi / 180;
 
-bool AreNear(PointF a, PointF b) { return GeometryMath::Distance(a, b) < 0.001f; }
-
 }  // namespace
-
-void PolylineSegment::RemoveNearDuplicates(bool closed) {
-  const size_t count = points.size();
-  size_t kept = 0;
-  for (size_t i = 0; i + 1 < count; ++i) {
-    const bool removable = closed || kept + count - i > 2;
-    if (!removable || !AreNear(points[i], points[i + 1])) points[kept++] = points[i];
-  }
-  if (count == 0) return;
-  const PointF last = points[count - 1];
-  const bool drop = closed && AreNear(last, kept > 0 ? points[0] : last);
-  if (!drop) points[kept++] = last;
-  points.resize(kept);
-}
 
 CubicBezierSegment CubicBezierSegment::FromQuadratic(PointF start, PointF control, PointF end) {
   return {{start,

@@ -16,10 +16,6 @@ namespace korvo {
 // Straight lines from point to point. Where it begins a figure, its first point is the start.
 struct PolylineSegment {
   std::vector<PointF> points;
-
-  // Drops every point closer than 0.001 to the one behind it. An open line keeps two points, a
-  // closed one may lose all.
-  void RemoveNearDuplicates(bool closed);
 };
 
 struct CubicBezierSegment {

@@ -16,18 +16,4 @@ std::vector<uint8_t> StreamBytes::ReadBytes(Stream& stream, size_t count) {
   return bytes;
 }
 
-std::vector<uint8_t> StreamBytes::PeekBytes(Stream& stream, size_t count) {
-  const int64_t position = stream.Position();
-  std::vector<uint8_t> bytes = ReadBytes(stream, count);
-  stream.SetPosition(position);
-  bytes.resize(count);
-  return bytes;
-}
-
-void StreamBytes::AlignPosition(Stream& stream, int alignment) {
-  const int64_t target = (stream.Position() + alignment - 1) / alignment * alignment;
-  if (stream.Length() < target) stream.SetLength(target);
-  stream.SetPosition(target);
-}
-
 }  // namespace korvo

@@ -13,11 +13,6 @@ struct StreamBytes {
   static std::vector<uint8_t> ReadAll(Stream& stream);
   // From the position on; fewer where the stream ends.
   static std::vector<uint8_t> ReadBytes(Stream& stream, size_t count);
-  // The same without moving the position, filled up with zeros.
-  static std::vector<uint8_t> PeekBytes(Stream& stream, size_t count);
-  static void Copy(Stream& source, Stream& target) { source.CopyTo(target); }
-  // Moves on to the next multiple of `alignment`, with zeros behind the end.
-  static void AlignPosition(Stream& stream, int alignment);
 };
 
 }  // namespace korvo

@@ -35,10 +35,6 @@ bool StringCompare::EqualsIgnoreCase(TextView a, TextView b) {
   return a.size() == b.size() && CompareIgnoreCase(a, b) == 0;
 }
 
-bool StringCompare::StartsWithIgnoreCase(TextView text, TextView prefix) {
-  return EqualsIgnoreCase(text.substr(0, prefix.size()), prefix);
-}
-
 Text StringCompare::FoldCase(TextView text) {
   Text folded(text);
   std::transform(folded.begin(), folded.end(), folded.begin(), Fold);

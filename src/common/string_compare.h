@@ -12,7 +12,6 @@ struct StringCompare {
   // The difference of the first code units that differ, else that of the lengths.
   static int CompareIgnoreCase(TextView a, TextView b);
   static bool EqualsIgnoreCase(TextView a, TextView b);
-  static bool StartsWithIgnoreCase(TextView text, TextView prefix);
 
   // One spelling for all texts that EqualsIgnoreCase finds equal: a key for hash maps.
   static Text FoldCase(TextView text);

@@ -7,6 +7,8 @@ namespace {
 
 constexpr float kNear = 0.001f;
 
+bool AreNear(PointF a, PointF b) { return GeometryMath::Distance(a, b) < kNear; }
+
 }  // namespace
 
 Line2D::Line2D(PointF a, PointF b) : vertical(std::abs(b.x - a.x) < kNear) {
@@ -52,6 +54,21 @@ PointF Segment2D::PointAt(float distance) const {
   if (std::abs(length - distance) < kNear) return end;
   const bool against = vertical ? start.y > end.y : slope >= 0 ? end.x < start.x : start.x < end.x;
   return *PointAtDistance(false, start, against ? -distance : distance);
+}
+
+void RemoveNearDuplicates(PolylineSegment& line, bool closed) {
+  std::vector<PointF>& points = line.points;
+  const size_t count = points.size();
+  size_t kept = 0;
+  for (size_t i = 0; i + 1 < count; ++i) {
+    const bool removable = closed || kept + count - i > 2;
+    if (!removable || !AreNear(points[i], points[i + 1])) points[kept++] = points[i];
+  }
+  if (count == 0) return;
+  const PointF last = points[count - 1];
+  const bool drop = closed && AreNear(last, kept > 0 ? points[0] : last);
+  if (!drop) points[kept++] = last;
+  points.resize(kept);
 }
 
 namespace GeometryMath {

@@ -4,6 +4,7 @@
 
 #include "common/geometry.h"
 #include "common/matrix.h"
+#include "common/path.h"
 
 // Further measures of lines, curves and transformed rectangles.
 namespace korvo {
@@ -37,6 +38,10 @@ struct Segment2D : Line2D {
   // (0, 0) for a distance that is not on the segment.
   PointF PointAt(float distance) const;
 };
+
+// Drops every point closer than 0.001 to the one behind it. An open line keeps two points, a closed
+// one may lose all.
+void RemoveNearDuplicates(PolylineSegment& line, bool closed);
 
 namespace GeometryMath {
 

@@ -146,7 +146,7 @@ const Members& MembersOf<BarCodeGenerator>() {
              [](Settings destination, Settings source) {
                BarCodeGenerator::CopySettings(*destination, *source);
              }),
-      Static("ToSymbologyFlag", ToSymbologyFlag),
+      Static("ToSymbologyFlag", [](BarCodeType type) { return ToSymbologyFlag(type); }),
       Static("FromSymbologyFlag", FromSymbologyFlag),
   };
   return members;

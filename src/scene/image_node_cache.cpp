@@ -2,7 +2,6 @@
 
 #include "common/errors.h"
 #include "scene/budget.h"
-#include "scene/scene_scaler.h"
 
 namespace korvo::scene {
 namespace {
@@ -13,9 +12,7 @@ constexpr SizeF kFrameSize = {1000, 1000};
 
 std::shared_ptr<ContainerNode> ImageNodeCache::Play(std::span<const uint8_t> file) const {
   try {
-    const auto scene = PlayMetafile(file, kFrameSize, settings_);
-    if (scene && maxCoordinate_ > 0) Rescale(*scene, maxCoordinate_);
-    return scene;
+    return PlayMetafile(file, kFrameSize, settings_);
   } catch (const Exception&) {
     Budget::Check();
     return nullptr;

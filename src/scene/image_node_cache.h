@@ -15,14 +15,11 @@ class ImageNodeCache {
 
   // The node's metafile in the node's place, clipped to its frame; null where it cannot be played.
   std::shared_ptr<ContainerNode> GetScene(const ImageNode& node);
-  // Scenes with larger numbers are scaled down and their transforms up. 0, as at first: none are.
-  void SetMaxCoordinate(float limit) { maxCoordinate_ = limit; }
 
  private:
   std::shared_ptr<ContainerNode> Play(std::span<const uint8_t> file) const;
 
   MetafileRenderOptions settings_;
-  float maxCoordinate_ = 0;
   drawing::RenderImageCache<std::shared_ptr<ContainerNode>> scenes_;
 };
 

@@ -27,9 +27,6 @@ class SceneRenderer : public SceneVisitor {
   void SetFallbackOnImageError(bool fallback) { fallbackOnImageError_ = fallback; }
 
   void Render(SceneNode& scene, raster::Canvas& canvas);
-  // Draws a scene of this size as large as it fits into the target, from the target's upper left
-  // corner on. Returns the lesser scale, in pixels.
-  float RenderFit(SceneNode& scene, raster::Canvas& canvas, SizeF size, const RectangleF& target);
 
   void EnterContainer(ContainerNode& container) override;
   void LeaveContainer(ContainerNode& container) override;

@@ -159,15 +159,12 @@ Text Rm4sccCheck(TextView data) {
 }
 
 Text CheckSumFactory::ComputeCheckText(SymbologyType type, TextView data) {
-  return Compute(std::ranges::find(kRows, type, &Row::symbology), data);
+  const auto* row = std::ranges::find(kRows, type, &Row::symbology);
+  return row == std::end(kRows) || data.empty() ? Text() : row->compute(data);
 }
 
 Text CheckSumFactory::ComputeCheckText(BarCodeReadType type, TextView data) {
-  return Compute(std::ranges::find(kRows, type, &Row::readType), data);
-}
-
-Text CheckSumFactory::Compute(const Row* row, TextView data) {
-  return row == std::end(kRows) || data.empty() ? Text() : row->compute(data);
+  return ComputeCheckText(ToSymbologyFlag(type), data);
 }
 
 }  // namespace korvo::symbology

@@ -37,59 +37,56 @@ Text VinCheck(TextView vin);
 // Symbol character values as character codes; both check values in decimal, "17;93".
 Text Code16KCheck(TextView values);
 
-// Tells which of them a symbology has, by the writers' key and the readers'.
+// Tells which of them a symbology has.
 class CheckSumFactory {
   using S = SymbologyType;
-  using R = BarCodeReadType;
 
   struct Row {
     S symbology;
-    R readType;
     Text (*compute)(TextView data);
   };
   static constexpr Row kRows[] = {
-      {S::Code11, R::Code11, Code11Check},
-      {S::Code39Standard, R::Code39Standard, Code39Check},
-      {S::Code39Extended, R::Code39Extended, Code39ExtendedCheck},
-      {S::Code93Standard, R::Code93Standard, Code93Check},
-      {S::Code93Extended, R::Code93Extended, Code93Check},
-      {S::Code128, R::Code128, Code128Check},
-      {S::GS1Code128, R::GS1Code128, Code128Check},
-      {S::EAN128, R{}, Code128Check},
-      {S::EAN14, R::EAN14, Code128Check},
-      {S::SCC14, R::SCC14, Code128Check},
-      {S::SSCC18, R::SSCC18, Code128Check},
-      {S::AustralianPosteParcel, R::AustralianPosteParcel, Code128Check},
-      {S::SwissPostParcel, R::SwissPostParcel, SwissPostParcelCheck},
-      {S::EAN8, R::EAN8, GtinCheck},
-      {S::EAN13, R::EAN13, GtinCheck},
-      {S::UPCA, R::UPCA, GtinCheck},
-      {S::UPCE, R::UPCE, GtinCheck},
-      {S::ISBN, R::ISBN, GtinCheck},
-      {S::ISSN, R::ISSN, GtinCheck},
-      {S::ISMN, R::ISMN, GtinCheck},
-      {S::DatabarOmniDirectional, R::DatabarOmniDirectional, GtinCheck},
-      {S::DatabarTruncated, R::DatabarTruncated, GtinCheck},
-      {S::DatabarLimited, R::DatabarLimited, GtinCheck},
-      {S::Standard2of5, R::Standard2of5, GtinCheck},
-      {S::Interleaved2of5, R::Interleaved2of5, GtinCheck},
-      {S::Matrix2of5, R::Matrix2of5, GtinCheck},
-      {S::ItalianPost25, R::ItalianPost25, GtinCheck},
-      {S::IATA2of5, R::IATA2of5, GtinCheck},
-      {S::ITF14, R::ITF14, GtinCheck},
-      {S::DeutschePostIdentcode, R::DeutschePostIdentcode, IdentcodeCheck},
-      {S::DeutschePostLeitcode, R::DeutschePostLeitcode, IdentcodeCheck},
-      {S::OPC, R::OPC, OpcCheck},
-      {S::MSI, R::MSI, MsiCheck},
-      {S::PZN, R::PZN, PznCheck},
-      {S::VIN, R::VIN, VinCheck},
-      {S::Code16K, R::Code16K, Code16KCheck},
-      {S::Postnet, R::Postnet, PostnetCheck},
-      {S::Planet, R::Planet, PostnetCheck},
-      {S::RM4SCC, R::RM4SCC, Rm4sccCheck},
-      {S::SingaporePost, R{}, Rm4sccCheck},
+      {S::Code11, Code11Check},
+      {S::Code39Standard, Code39Check},
+      {S::Code39Extended, Code39ExtendedCheck},
+      {S::Code93Standard, Code93Check},
+      {S::Code93Extended, Code93Check},
+      {S::Code128, Code128Check},
+      {S::GS1Code128, Code128Check},
+      {S::EAN128, Code128Check},
+      {S::EAN14, Code128Check},
+      {S::SCC14, Code128Check},
+      {S::SSCC18, Code128Check},
+      {S::AustralianPosteParcel, Code128Check},
+      {S::SwissPostParcel, SwissPostParcelCheck},
+      {S::EAN8, GtinCheck},
+      {S::EAN13, GtinCheck},
+      {S::UPCA, GtinCheck},
+      {S::UPCE, GtinCheck},
+      {S::ISBN, GtinCheck},
+      {S::ISSN, GtinCheck},
+      {S::ISMN, GtinCheck},
+      {S::DatabarOmniDirectional, GtinCheck},
+      {S::DatabarTruncated, GtinCheck},
+      {S::DatabarLimited, GtinCheck},
+      {S::Standard2of5, GtinCheck},
+      {S::Interleaved2of5, GtinCheck},
+      {S::Matrix2of5, GtinCheck},
+      {S::ItalianPost25, GtinCheck},
+      {S::IATA2of5, GtinCheck},
+      {S::ITF14, GtinCheck},
+      {S::DeutschePostIdentcode, IdentcodeCheck},
+      {S::DeutschePostLeitcode, IdentcodeCheck},
+      {S::OPC, OpcCheck},
+      {S::MSI, MsiCheck},
+      {S::PZN, PznCheck},
+      {S::VIN, VinCheck},
+      {S::Code16K, Code16KCheck},
+      {S::Postnet, PostnetCheck},
+      {S::Planet, PostnetCheck},
+      {S::RM4SCC, Rm4sccCheck},
+      {S::SingaporePost, Rm4sccCheck},
   };
-  static Text Compute(const Row* row, TextView data);
 
  public:
   static constexpr bool HasCheck(SymbologyType type) {

@@ -40,17 +40,6 @@ Text KeepChars(TextView text, TextView allowed) {
   return kept;
 }
 
-std::vector<Text> SplitToList(TextView text, TextView separator) {
-  std::vector<Text> pieces;
-  while (!text.empty()) {
-    const size_t end = separator.empty() ? TextView::npos : text.find(separator);
-    if (end != 0) pieces.emplace_back(text.substr(0, end));
-    if (end == TextView::npos) break;
-    text.remove_prefix(end + separator.size());
-  }
-  return pieces;
-}
-
 std::string ToBinaryChars(int64_t value, int width) {
   std::string bits;
   for (int i = width - 1; i >= 0; --i) bits += i < 64 && (value >> i & 1) ? '1' : '0';

@@ -30,9 +30,6 @@ bool IsSign(char16_t c);
 Text KeepChars(TextView text, TextView allowed);
 inline Text DigitsOnly(TextView text) { return KeepChars(text, kDigits); }
 
-// The pieces between separators, without the empty ones.
-std::vector<Text> SplitToList(TextView text, TextView separator);
-
 // The lowest `width` bits of `value`, highest first, as '0' and '1'.
 std::string ToBinaryChars(int64_t value, int width);
 

@@ -47,11 +47,22 @@ const TypeRow* RowOf(BarCodeType type) {
   return row == std::end(kTypes) ? nullptr : row;
 }
 
+const SymbologyRow* RowOf(BarCodeReadType type) {
+  const auto bit = static_cast<int64_t>(type);
+  const auto* row = std::ranges::find(kSymbologies, bit, &SymbologyRow::readersBit);
+  return bit == 0 || row == std::end(kSymbologies) ? nullptr : row;
+}
+
 }  // namespace
 
 SymbologyType ToSymbologyFlag(BarCodeType type) {
   const TypeRow* row = RowOf(type);
   return row ? row->symbology : SymbologyType::Codabar;
+}
+
+SymbologyType ToSymbologyFlag(BarCodeReadType type) {
+  const SymbologyRow* row = RowOf(type);
+  return row ? SymbologyType{row->writersBit} : SymbologyType{};
 }
 
 BarCodeType FromSymbologyFlag(SymbologyType symbology) {
@@ -77,9 +88,8 @@ std::string_view NameOf(BarCodeType type) {
 
 std::string_view NameOf(BarCodeReadType type) {
   if (type == BarCodeReadType::AllSupportedTypes) return "AllSupportedTypes";
-  const auto bit = static_cast<int64_t>(type);
-  const auto* row = std::ranges::find(kSymbologies, bit, &SymbologyRow::readersBit);
-  return bit == 0 || row == std::end(kSymbologies) ? std::string_view() : row->name;
+  const SymbologyRow* row = RowOf(type);
+  return row ? row->name : std::string_view();
 }
 
 }  // namespace korvo

@@ -146,6 +146,8 @@ constexpr bool Contains(BarCodeReadType set, BarCodeReadType types) {
 
 // Whatever is not one of the types becomes Codabar.
 SymbologyType ToSymbologyFlag(BarCodeType type);
+// 0 for what is only read, and for whatever is not one of the types.
+SymbologyType ToSymbologyFlag(BarCodeReadType type);
 BarCodeType FromSymbologyFlag(SymbologyType symbology);
 // Throws for what is only drawn and for whatever is not one of the types.
 BarCodeReadType ToReadTypeFlag(BarCodeType type);

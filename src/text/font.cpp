@@ -112,19 +112,6 @@ float Font::FontUnitsToSize(int units) const {
   return static_cast<float>(units) * size_ / static_cast<float>(Face().unitsPerEm);
 }
 
-float Font::AverageWidthRatio() const {
-  return static_cast<float>(Face().averageCharWidth) * 2 / static_cast<float>(Face().unitsPerEm);
-}
-
-float Font::AverageToSpaceRatio() const {
-  const int space = Face().glyphMap->GetGlyphOrDefault(U' ').advanceWidth;
-  return space == 0 ? 0
-                    : static_cast<float>(Face().averageCharWidth) / 2 / static_cast<float>(space);
-}
-
-void Font::Scale(float factor) {
-  size_ = CheckSize(size_ * factor);
-  scaled_ = true;
-}
+void Font::Scale(float factor) { size_ = CheckSize(size_ * factor); }
 
 }  // namespace korvo::text

@@ -47,7 +47,6 @@ class Font {
   int Style() const { return style_; }
   float Size() const { return size_; }
   bool IsVertical() const { return vertical_; }
-  bool IsScaled() const { return scaled_; }
   bool HasSyntheticBold() const;
 
   FontMeasurer GetMeasurer() const { return {Face(), vertical_, cjkLineMetrics_, size_}; }
@@ -55,12 +54,8 @@ class Font {
   float MeasureString(TextView text) const;
   float FontUnitsToSize(int units) const;
 
-  float ExternalLeading() const { return FontUnitsToSize(Face().eastAsianLeading); }
   float StrikeoutPosition() const { return FontUnitsToSize(Face().strikeoutPosition); }
   float StrikeoutThickness() const { return FontUnitsToSize(Face().strikeoutSize); }
-  // Twice the average character width in ems, and half of it in widths of a space.
-  float AverageWidthRatio() const;
-  float AverageToSpaceRatio() const;
 
   // Makes the font and all its lengths larger.
   void Scale(float factor);
@@ -73,7 +68,6 @@ class Font {
   int style_;
   float size_;
   bool vertical_, cjkLineMetrics_;
-  bool scaled_ = false;
 };
 
 }  // namespace korvo::text

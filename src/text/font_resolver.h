@@ -21,8 +21,6 @@ class FontResolver {
   // The installed face for a family name and FontStyle bits, else one of the default family; null
   // where there is neither.
   static std::shared_ptr<const raster::Typeface> CreateTypeface(TextView familyName, int style);
-  // As above, for a name that may hold words of style: "Korvo Sans Light Italic".
-  static std::shared_ptr<const raster::Typeface> FromStyledName(TextView familyName, int style);
 };
 
 }  // namespace korvo::text

@@ -109,7 +109,7 @@ std::shared_ptr<FontFace> BuildFace(SfntTableDirectory& directory) {
   const HheaTable hhea = HheaTable::Read(BigEndianBinaryReader(directory.ReadTableBytes("hhea")));
   const std::vector<uint8_t> post = directory.ReadTableBytes("post", 32);
   BigEndianBinaryReader postReader(post);
-  PostTable::ReadHeader(postReader);  // a face without a valid one is refused
+  PostTable::Read(postReader);  // a face without a valid one is refused
 
   auto face = std::make_shared<FontFace>();
   face->style = tables.ComputeStyle();

@@ -45,7 +45,7 @@ double RunMeasurer::Width(TextView text, const Font& font) const {
 }
 
 double RunMeasurer::ExtraSpacing(TextView text, const Font& font) const {
-  const int count = CodePointEnumerator::Count(text);
+  const int count = CodePoints::Count(text);
   const float width = font.Face().MeasureString(text, font.Size());
   return count == 0 ? 0 : width * (tracking_ - 1) / count;
 }

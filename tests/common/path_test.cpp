@@ -47,22 +47,6 @@ TEST(ArcFromPoints, TurnsTheWayAsked) {
   EXPECT_EQ(ArcFromPoints(kCounterClockwise, ellipse, right, right).sweepAngle, 360);
 }
 
-TEST(PolylineSegment, DropsPointsThatNearlyCoincide) {
-  PolylineSegment open{{{0, 0}, {0.0005f, 0}, {5, 0}, {9, 0}, {9, 0.0005f}}};
-  open.RemoveNearDuplicates(false);
-  EXPECT_EQ(open.points, (std::vector<PointF>{{0.0005f, 0}, {5, 0}, {9, 0.0005f}}));
-
-  PolylineSegment same{{{1, 1}, {1, 1}, {1, 1}}};
-  same.RemoveNearDuplicates(false);
-  EXPECT_EQ(same.points.size(), 2u);
-  same.RemoveNearDuplicates(true);
-  EXPECT_TRUE(same.points.empty());
-
-  PolylineSegment ring{{{0, 0}, {5, 0}, {5, 5}, {0, 0}}};
-  ring.RemoveNearDuplicates(true);
-  EXPECT_EQ(ring.points.size(), 3u);
-}
-
 // Writes down what it is sent and stops figures at their first curve.
 class Recorder : public PathSink {
  public:

@@ -14,19 +14,8 @@ using Bytes = std::vector<uint8_t>;
 TEST(StreamBytes, ReadsWhatThereIs) {
   MemoryStream stream(Bytes{1, 2, 3, 4});
   stream.SetPosition(2);
-  EXPECT_EQ(StreamBytes::PeekBytes(stream, 4), (Bytes{3, 4, 0, 0}));
   EXPECT_EQ(StreamBytes::ReadBytes(stream, 512), (Bytes{3, 4}));
   EXPECT_EQ(StreamBytes::ReadAll(stream), (Bytes{1, 2, 3, 4}));
-}
-
-TEST(StreamBytes, AlignsWithZeros) {
-  MemoryStream stream;
-  stream.Write(Bytes(13, 9));
-  for (int i = 0; i < 2; ++i) {
-    StreamBytes::AlignPosition(stream, 4);
-    EXPECT_EQ(stream.Position(), 16);
-    EXPECT_EQ(stream.Length(), 16);
-  }
 }
 
 TEST(BinaryReaderHelper, ReadsBothByteOrdersAndNothingBehindTheEnd) {

@@ -19,8 +19,6 @@ TEST(StringCompare, IgnoresCaseInEveryScript) {
     EXPECT_EQ((difference > 0) - (difference < 0), c.sign) << ToUtf8(c.a) << " " << ToUtf8(c.b);
     EXPECT_EQ(StringCompare::FoldCase(c.a) == StringCompare::FoldCase(c.b), c.sign == 0);
   }
-  EXPECT_TRUE(StringCompare::StartsWithIgnoreCase(u"Arial Bold", u"arial"));
-  EXPECT_FALSE(StringCompare::StartsWithIgnoreCase(u"Aria", u"arial"));
 }
 
 }  // namespace

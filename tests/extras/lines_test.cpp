@@ -39,5 +39,21 @@ TEST(GeometryMath, MeasuresCurvesAndTurnedRectangles) {
             (RectangleF{0, 0, 4, 4}));
 }
 
+TEST(PolylineSegment, DropsPointsThatNearlyCoincide) {
+  PolylineSegment open{{{0, 0}, {0.0005f, 0}, {5, 0}, {9, 0}, {9, 0.0005f}}};
+  RemoveNearDuplicates(open, false);
+  EXPECT_EQ(open.points, (std::vector<PointF>{{0.0005f, 0}, {5, 0}, {9, 0.0005f}}));
+
+  PolylineSegment same{{{1, 1}, {1, 1}, {1, 1}}};
+  RemoveNearDuplicates(same, false);
+  EXPECT_EQ(same.points.size(), 2u);
+  RemoveNearDuplicates(same, true);
+  EXPECT_TRUE(same.points.empty());
+
+  PolylineSegment ring{{{0, 0}, {5, 0}, {5, 5}, {0, 0}}};
+  RemoveNearDuplicates(ring, true);
+  EXPECT_EQ(ring.points.size(), 3u);
+}
+
 }  // namespace
 }  // namespace korvo

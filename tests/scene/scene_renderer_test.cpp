@@ -194,16 +194,5 @@ TEST(SceneRenderer, DrawsTextsWithFillAndOutline) {
   EXPECT_NE(draw(kEmpty, kBlack).substr(0, 2), "..");
 }
 
-TEST(SceneRenderer, FitsASceneIntoATarget) {
-  const auto square = Square(0, 0, 2, kBlack);
-  raster::Pixels pixels(9, 9);
-  raster::Canvas canvas(pixels);
-  SceneRenderer renderer;
-  EXPECT_EQ(renderer.RenderFit(*square, canvas, {4, 2}, {1, 0, 8, 8}), 2);
-  EXPECT_EQ(raster::ToArgb(pixels.Row(3) + 4 * 4), kBlack.argb);
-  EXPECT_EQ(raster::ToArgb(pixels.Row(3) + 4 * 5), 0u);
-  EXPECT_THROW(renderer.RenderFit(*square, canvas, {4, 2}, {0, 0, 0, 8}), ArgumentException);
-}
-
 }  // namespace
 }  // namespace korvo::scene

@@ -7,9 +7,7 @@
 namespace korvo::symbology {
 namespace {
 
-TEST(TextFilter, SplitsTextsAndNumbers) {
-  EXPECT_EQ(SplitToList(u"--a--b-c--", u"--"), (std::vector<Text>{u"a", u"b-c"}));
-  EXPECT_EQ(SplitToList(u"abc", u""), std::vector<Text>{u"abc"});
+TEST(TextFilter, WritesNumbersInBits) {
   EXPECT_EQ(ToBinaryChars(5, 4), "0101");
   EXPECT_EQ(ToBinaryChars(5, 0), "");
 }

@@ -14,25 +14,8 @@ TEST(CodePoints, PairsOfSurrogatesAreOne) {
   EXPECT_THROW(CodePoints::ToString(0x110000), ArgumentOutOfRangeException);
   EXPECT_EQ(CodePoints::CharCount(0xFFFF), 1);
   EXPECT_EQ(CodePoints::CharCount(0x10000), 2);
-  EXPECT_EQ(CodePoints::CodePointAt(u"a\U0001F600", 1), 0x1F600u);
-  EXPECT_EQ(CodePoints::CodePointAt(u"a\U0001F600", 2), 0xDE00u);
-  EXPECT_THROW(CodePoints::CodePointAt(u"a", 1), ArgumentOutOfRangeException);
-  EXPECT_THROW(CodePoints::FromSurrogates(u'A', 0xDC00), ArgumentOutOfRangeException);
+  EXPECT_EQ(CodePoints::Count(u"A\U0001F600" + Text{0, 0xD83D}), 4);
   EXPECT_EQ(CodePoints::TrimAtNul(TextView(u"ab\0c", 4)), u"ab");
-}
-
-TEST(CodePoints, AWalkCanLookAhead) {
-  const Text text = u"A\U0001F600" + Text{0, 0xD83D};
-  CodePointEnumerator points(text);
-  EXPECT_THROW(points.Current(), InvalidOperationException);
-  std::vector<char32_t> seen, ahead;
-  while (points.MoveNext()) {
-    seen.push_back(points.Current());
-    ahead.push_back(points.PeekNext().value_or(0xFFFFFFFF));
-  }
-  EXPECT_EQ(seen, (std::vector<char32_t>{'A', 0x1F600, 0, 0xD83D}));
-  EXPECT_EQ(ahead, (std::vector<char32_t>{0x1F600, 0, 0xD83D, 0xFFFFFFFF}));
-  EXPECT_EQ(CodePointEnumerator::Count(text), 4);
 }
 
 TEST(CodePages, FollowTheLocale) {

@@ -12,8 +12,6 @@ TEST(FontResolver, FindsFacesByNameAndStyle) {
   const auto bold = FontResolver::CreateTypeface(u"Liberation Sans", kBold);
   ASSERT_TRUE(sans && bold);
   EXPECT_NE(sans, bold);
-  EXPECT_EQ(FontResolver::FromStyledName(u"Liberation Sans Bold", kRegular), bold);
-  EXPECT_EQ(FontResolver::FromStyledName(u"liberation semibold  sans", kRegular), bold);
   EXPECT_EQ(FontResolver::CreateTypeface(u"No Such Font", kRegular)->FamilyName(), "DejaVu Sans");
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "extras/text/cff_font.h"
+#include "extras/text/more_sfnt_tables.h"
 #include "extras/text/positioning_table.h"
 #include "text/font_face.h"
 

@@ -4,6 +4,7 @@
 #include "common/errors.h"
 #include "extras/text/face_tables.h"
 #include "extras/text/glyf_table_processor.h"
+#include "extras/text/more_sfnt_tables.h"
 #include "extras/text/sfnt_writer.h"
 #include "extras/text/table_subsets.h"
 #include "text/sfnt_font_parser.h"

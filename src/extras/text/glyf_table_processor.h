@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "text/tables/sfnt_tables.h"
+#include "extras/text/more_sfnt_tables.h"
 
 namespace korvo::text {
 

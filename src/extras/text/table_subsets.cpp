@@ -5,7 +5,7 @@
 #include "common/binary_writer.h"
 #include "common/errors.h"
 #include "common/numbers.h"
-#include "text/tables/sfnt_tables.h"
+#include "extras/text/more_sfnt_tables.h"
 
 namespace korvo::text {
 namespace {
@@ -66,7 +66,7 @@ std::vector<uint8_t> WriteCmap(const CmapTable& source, Codes codes) {
 std::vector<uint8_t> SubsetPost(std::vector<uint8_t> post, const std::vector<int>& glyphs) {
   constexpr size_t kHeaderSize = 32, kMemoryFields = 16;
   constexpr uint32_t kStandardNames = 0x00010000, kOwnNames = 0x00020000, kNoNames = 0x00030000;
-  const PostTable source = PostTable::Read(BigEndianBinaryReader(post));
+  const auto source = PostTableWithNames::Read(BigEndianBinaryReader(post));
   if (source.version != kStandardNames && source.version != kOwnNames &&
       source.version != kNoNames) {
     throw InvalidOperationException("The font's post table has the unknown version " +

@@ -138,7 +138,7 @@ void DeviceContextState::SelectClipPath(const VectorPath& path, RegionMode mode)
 
 SizeF DeviceContextState::MeasureText(TextView text, const text::Font& with) {
   const text::FontMeasurer& line = GetFont()->GetMeasurer();
-  const int extra = charExtra * text::CodePointEnumerator::Count(text);
+  const int extra = charExtra * text::CodePoints::Count(text);
   return {with.MeasureString(text) * logFont->GetWidthScale(*GetFont()) + static_cast<float>(extra),
           line.Ascent() + line.Descent()};
 }

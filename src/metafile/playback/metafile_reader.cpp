@@ -29,11 +29,6 @@ void RecordReader::Require(int64_t count, int64_t size) const {
                     std::to_string(size) + " bytes.");
 }
 
-int64_t MetafileReader::ReadInt64() {
-  const uint64_t low = ReadUInt32();
-  return static_cast<int64_t>(low | static_cast<uint64_t>(ReadUInt32()) << 32);
-}
-
 float MetafileReader::ReadSingle() {
   const float value = std::bit_cast<float>(ReadUInt32());
   if (!std::isfinite(value)) throw IOException("A record holds a number that is not finite.");

@@ -34,7 +34,6 @@ class MetafileReader : public RecordReader {
  public:
   using RecordReader::RecordReader;
 
-  int64_t ReadInt64();
   float ReadSingle();
 
   std::vector<int32_t> ReadInt32Array(int64_t count);

@@ -82,7 +82,7 @@ std::vector<Letter> ShapeLetters(const TextRun& run, DeviceContextState& state) 
 void SceneDevice::DrawText(const TextRun& recorded) {
   TextRun run = recorded;
   if (State().GetLogFont().IsSymbol()) run.text = text::SymbolFont::ToUnicode(std::move(run.text));
-  const auto characters = static_cast<size_t>(text::CodePointEnumerator::Count(run.text));
+  const auto characters = static_cast<size_t>(text::CodePoints::Count(run.text));
   if (run.advances && run.advances->size() < characters) {
     throw ArgumentException("A text of " + std::to_string(characters) + " characters has " +
                             std::to_string(run.advances->size()) + " advances.");

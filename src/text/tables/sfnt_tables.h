@@ -2,8 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "common/binary_reader.h"
@@ -75,46 +73,13 @@ class MetricsTable {
 using HmtxTable = MetricsTable;
 using VmtxTable = MetricsTable;
 
-struct HdmxRecord {
-  uint8_t pixelSize, maxWidth;
-  std::vector<uint8_t> widths;
-};
-
-struct HdmxTable {
-  uint16_t version;
-  std::vector<HdmxRecord> records;
-
-  static HdmxTable Read(BigEndianBinaryReader reader, int numGlyphs);
-};
-
-// The horizontal kerning pairs of a kern table, in design units.
-class KernTable {
- public:
-  static KernTable Read(BigEndianBinaryReader reader);
-  int GetKerning(uint16_t left, uint16_t right) const;  // 0 for other pairs
-
- private:
-  std::unordered_map<uint32_t, int16_t> pairs_;
-};
-
-struct LocaTable {
-  std::vector<uint32_t> offsets;  // into glyf, in bytes
-
-  static LocaTable Read(BigEndianBinaryReader reader, bool shortOffsets);
-};
-
 struct PostTable {
   uint32_t version, italicAngle;
   int16_t underlinePosition, underlineThickness;
   uint32_t isFixedPitch;
-  // Version 2 only: an index below 258 is a standard Macintosh name, the others count from there
-  // into `customNames`.
-  std::vector<uint16_t> nameIndexes;
-  std::vector<std::string> customNames;
 
-  static PostTable Read(BigEndianBinaryReader reader);
-  // Without the glyph names, which most users of a face have no need of.
-  static PostTable ReadHeader(BigEndianBinaryReader& reader);
+  // Leaves the reader at the names of the glyphs.
+  static PostTable Read(BigEndianBinaryReader& reader);
 };
 
 struct CodePageRange {
@@ -134,8 +99,6 @@ struct UnicodeRange {
   bool Contains(char32_t codePoint) const;
 };
 
-using PanoseValue = std::array<uint8_t, 10>;
-
 struct Os2Table {
   uint16_t version;
   int16_t xAvgCharWidth;
@@ -143,7 +106,7 @@ struct Os2Table {
   int16_t ySubscriptXSize, ySubscriptYSize, ySubscriptXOffset, ySubscriptYOffset;
   int16_t ySuperscriptXSize, ySuperscriptYSize, ySuperscriptXOffset, ySuperscriptYOffset;
   int16_t yStrikeoutSize, yStrikeoutPosition, sFamilyClass;
-  PanoseValue panose;
+  std::array<uint8_t, 10> panose;
   UnicodeRange unicodeRange;
   uint32_t achVendId;
   uint16_t fsSelection, usFirstCharIndex, usLastCharIndex;

@@ -1,4 +1,4 @@
-#include "scene/scene_scaler.h"
+#include "extras/scene/scene_scaler.h"
 
 #include <algorithm>
 #include <cmath>
