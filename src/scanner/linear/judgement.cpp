@@ -37,11 +37,18 @@ constexpr double kLeastStroke = 0.4;
 constexpr double kPaper = 5;
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
 // other parts may be when something hides the middle.
-constexpr double kLeastShown = 3.5, kWidestGap = 40;
+constexpr double kLeastShown = 3.5, kWidestGap = 60;
 constexpr int kFewestBars = 2;
 
-// How many lines must read a symbol of few bars. What else is asked of it is its Clearance.
-constexpr int kFewestOfFewBars = 3;
+// How many lines across a symbol of few bars must read the same; what else is asked of it is its
+// Clearance. Words on a page are low: how high it must be, as a part of the page, where a scan asks
+// for other types as well.
+constexpr int kRereadings = 8, kFewestRereadings = 7;
+constexpr double kLeastOfPage = 1 / 70.0;
+// So few bars that are all alike may be letters, which are no higher, in narrow bars, and stand
+// beside others: what must be clear there, in widths and heights of them.
+constexpr int kMostLetters = 4;
+constexpr double kHighestLetter = 12, kClearOfWidth = 0.3, kClearOfHeight = 0.8;
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
@@ -50,6 +57,10 @@ bool IsOneDimensional(const DecodeResult& result) {
 // What several lines read, or a check character proves, is there.
 bool IsConfirmed(const DecodeResult& result) {
   return result.VoteCount() > 1 || !result.checkText.empty();
+}
+
+bool IsOfFewBars(const DecodeResult& result) {
+  return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
 }
 
 int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun) / 2 + 1; }
@@ -62,36 +73,77 @@ bool IsContested(const DecodeResult& result, const DecodeResult& other) {
          AreInOnePlace(result, other) && !ReadsPartOf(other, result);
 }
 
-// A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
-// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
-bool StandsAlone(const ScanContext& context, const DecodeResult& result,
-                 const Clearance& clearance) {
-  const double width = WidthOf(result), ratio = HeightOf(result) / width;
-  if (result.VoteCount() < kFewestOfFewBars) return false;
-  if (ratio < clearance.leastHeight || ratio > clearance.mostHeight) return false;
-  const Surroundings around(context.Gray(), result);
-  const double quietZone = clearance.quietZone * result.module;
-  if (!around.HasBarsEverywhere(BarsOf(result)) || !around.HasEnds()) return false;
-  const bool hasManyBars = BarsOf(result) >= clearance.manyBars;
-  if (!hasManyBars && HeightOf(result) < clearance.leastOfFew * result.module) return false;
-  if (context.ReadTypeMask() == result.readType) return around.IsLightBeside(quietZone);
-  const int page = std::max(context.Gray().Width(), context.Gray().Height());
-  if (clearance.leastOfPage * page > HeightOf(result) || !around.Shows(quietZone)) return false;
-  if (hasManyBars) return around.IsLightBeside(quietZone);
-  return around.IsLightBeyond() &&
-         around.IsLightBeside(std::max(
-             {quietZone, clearance.ofWidth * width, clearance.ofHeight * HeightOf(result)}));
+// What lines across few bars say of them, from their upper end to the lower one.
+struct Rereading {
+  int lines = 0;  // that read the same
+  // Whether no bar is wider than the others: those of letters, combs and grilles are all alike.
+  bool areAlike = true;
+};
+
+Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
+                    double quietZone) {
+  Rereading rereading;
+  const auto read = [&](RegionScanLine& line) {
+    const DecodeResultList found = ReaderRegistry::PluginOf(result.readType).read(line);
+    const auto same = std::ranges::find(found, result.Text(), &DecodeResult::Text);
+    if (same == found.end()) return false;
+    int narrowest = line.GetRuns()[same->startRun], widest = narrowest;
+    for (int bar = same->startRun; bar <= same->endRun; bar += 2) {
+      narrowest = std::min(narrowest, line.GetRuns()[bar]);
+      widest = std::max(widest, line.GetRuns()[bar]);
+    }
+    rereading.areAlike = rereading.areAlike && 2 * widest < 3 * narrowest;
+    return true;
+  };
+  for (int i = 0; i < kRereadings; ++i) {
+    const auto strip =
+        around.StripAcross((i + 0.25) / kRereadings, (i + 0.75) / kRereadings, quietZone);
+    RegionScanLine line(context, strip);
+    line.lineNumber = 0;
+    bool isSame = read(line);
+    if (!isSame && line.IsFine()) {
+      line.WeighBars();
+      isSame = read(line);
+    }
+    rereading.lines += isSame;
+  }
+  return rereading;
 }
 
-// Whether some reader finds a symbol beside the bars, whatever the scan asks for.
-bool HasSymbolBeside(ScanContext& context, const Surroundings& around, bool isBefore) {
+// A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
+// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
+bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearance& clearance) {
+  const double height = HeightOf(result), quietZone = clearance.quietZone * result.module;
+  if (height < clearance.leastHeight * result.module) return false;
+  if (height > clearance.mostHeight * result.module) return false;
+  const Surroundings around(context.Gray(), result);
+  if (!around.HasBarsEverywhere(BarsOf(result)) || !around.HasEnds()) return false;
+  const Rereading rereading = ReadAgain(context, result, around, quietZone);
+  if (rereading.lines < kFewestRereadings) return false;
+  if (context.ReadTypeMask() == result.readType) return true;
+  if (!around.Shows(quietZone)) return false;
+  const int page = std::max(context.Gray().Width(), context.Gray().Height());
+  if (height < kLeastOfPage * page) return false;
+  if (!rereading.areAlike || BarsOf(result) > kMostLetters) return true;
+  return height > kHighestLetter * result.module && around.IsLightBeyond() &&
+         around.IsLightBeside(std::max(kClearOfWidth * WidthOf(result), kClearOfHeight * height));
+}
+
+// Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
+// one beside others of their kind.
+bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Surroundings& around,
+                     bool isBefore) {
   constexpr double kHeight = 0.2, kFarthest = 20;  // in heights and widths of the bars
   static const ReaderSet readers =
       ReaderRegistry::CreateReaderSet(BarCodeReadType::AllSupportedTypes);
   RegionScanLine line(context, around.StripBeside(isBefore, kHeight, kFarthest));
-  if (!readers.DecodeLine(line).empty()) return true;
+  line.lineNumber = 0;
+  const auto explains = [&](const DecodeResult& other) {
+    return other.readType == result.readType || !IsOfFewBars(other);
+  };
+  if (std::ranges::any_of(readers.DecodeLine(line), explains)) return true;
   line.Turn();
-  return !readers.DecodeLine(line).empty();
+  return std::ranges::any_of(readers.DecodeLine(line), explains);
 }
 
 // Whether other bars beside these may belong to the same symbol, whose middle is hidden.
@@ -100,8 +152,8 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
   if (longest > 0 && !around.Shows(kLeastShown * result.module)) return true;
   if (result.Text().size() > longest) return false;
   const auto [before, behind] = around.CountBarsBeside(kWidestGap * result.module);
-  return (before >= kFewestBars && !HasSymbolBeside(context, around, true)) ||
-         (behind >= kFewestBars && !HasSymbolBeside(context, around, false));
+  return (before >= kFewestBars && !HasSymbolBeside(context, result, around, true)) ||
+         (behind >= kFewestBars && !HasSymbolBeside(context, result, around, false));
 }
 
 // Whether the picture shows a whole symbol, nothing of which is hidden.
@@ -122,7 +174,7 @@ const char* DoubtAbout(const DecodeResult& result) {
   if (isLinear && result.VoteCount() < 2) {
     const bool isNoisy =
         std::ranges::count_if(text, [](char16_t c) { return c < ' '; }) > kMostControls;
-    if (traits.isOfFewBars || result.confidence < (isNoisy ? kLeastOfNoisy : kLeastOfLine)) {
+    if (traits.isAddOn || result.confidence < (isNoisy ? kLeastOfNoisy : kLeastOfLine)) {
       return "only one line read it, and not clearly";
     }
   }
@@ -163,32 +215,12 @@ void SettleAddOns(ScanContext& context) {
   });
 }
 
-// Any few bars make a Pharmacode: beside other symbols, or several on a page of anything, they are
-// bars of something else. Many are none by chance, unless another symbol has them.
-void DropPartsOfOthers(ScanContext& context) {
-  DecodeResultList& results = context.Results();
-  const auto manyBars = [](const DecodeResult& result) {
-    const auto& clearance = ReaderRegistry::TraitsOf(result.readType).clearance;
-    return clearance ? clearance->manyBars : 0;
-  };
-  const bool mayBeMany =
-      context.ReadTypeMask() != BarCodeReadType::AllSupportedTypes || results.size() < 2;
-  if (mayBeMany && std::ranges::all_of(results, manyBars)) return;
-  DropWithReason(context, results, [&](const DecodeResult& result) {
-    const auto explains = [&](const DecodeResult& other) {
-      return !manyBars(other) && AreInOnePlace(result, other);
-    };
-    const bool mayBePart = manyBars(result) && (BarsOf(result) < manyBars(result) ||
-                                                std::ranges::any_of(results, explains));
-    return mayBePart ? "its few bars may be part of what else was read" : nullptr;
-  });
-}
-
 // Whether `b` tells more of the same bars, by what kind of symbol it is.
 bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
   const bool isPostal = ReadTypeMask::IsPostal(a.readType);
   if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
-  if (isPostal || ReaderRegistry::TraitsOf(a.readType).isAddOn) return true;
+  // Few bars are found in all other symbols.
+  if (isPostal || (IsOfFewBars(a) && !IsOfFewBars(b))) return true;
   const ReaderPlugin& plugin = ReaderRegistry::PluginOf(b.readType);
   if (plugin.withoutZero == a.readType) return a.Text() == u"0" + b.Text();
   return Contains(plugin.preferredOver, a.readType);
@@ -205,9 +237,7 @@ bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
 
 }  // namespace
 
-bool IsSure(const DecodeResult& symbol) {
-  return !ReaderRegistry::TraitsOf(symbol.readType).isOfFewBars && IsConfirmed(symbol);
-}
+bool IsSure(const DecodeResult& symbol) { return !IsOfFewBars(symbol) && IsConfirmed(symbol); }
 
 bool IsClearlyRead(const DecodeResult& result) {
   const int lines = result.VoteCount();
@@ -234,7 +264,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
     if (!HasArea(result)) return nullptr;
     if (traits.clearance) {
-      const bool standsAlone = StandsAlone(context, result, *traits.clearance);
+      const bool standsAlone =
+          StandsAlone(context, result, *traits.clearance) && IsWhole(context, result);
       return standsAlone ? nullptr : "its few bars may be part of what stands around them";
     }
     if (traits.isProved) return nullptr;
@@ -254,7 +285,6 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
 void DropUnlikely(ScanContext& context) {
   DropWithReason(context, context.Results(), DoubtAbout);
   SettleAddOns(context);
-  DropPartsOfOthers(context);
 }
 
 Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {

@@ -29,26 +29,21 @@ namespace {
 
 using enum BarCodeReadType;
 
+constexpr size_t kAnyLength = std::numeric_limits<size_t>::max();
 constexpr SymbolTraits kEan = {.bars = Bars::EanUpc, .hasAddOns = true, .family = EAN13};
 constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true, .isAddOn = true};
 constexpr SymbolTraits kCode128 = {.family = Code128};
 constexpr SymbolTraits kCode93 = {.family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
-constexpr SymbolTraits kPharmacode = {.bars = Bars::Others,
-                                      .isOfFewBars = true,
-                                      .clearance = Clearance{.leastHeight = 0.15,
-                                                             .mostHeight = 5,
-                                                             .quietZone = 7,
-                                                             .manyBars = 7,
-                                                             .leastOfFew = 12,
-                                                             .leastOfPage = 1 / 70.0,
-                                                             .ofWidth = 0.3,
-                                                             .ofHeight = 0.8}};
-constexpr SymbolTraits kPatchCode = {
-    .bars = Bars::Others,
-    .isOfFewBars = true,
-    .clearance = Clearance{.leastHeight = 0.5, .mostHeight = 15, .quietZone = 9.5}};
+constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
+  return {
+      .bars = Bars::Others, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
+}
+constexpr SymbolTraits kPharmacode =
+    OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = 7});
+constexpr SymbolTraits kPatchCode =
+    OfFewBars({.leastHeight = 5, .mostHeight = 150, .quietZone = 9.5});
 
 constexpr SymbolTraits kCodabar = {.bars = Bars::NarrowAndWide, .isProved = false, .shortText = 3};
 constexpr SymbolTraits kCode11 = {
@@ -68,7 +63,7 @@ constexpr SymbolTraits Digits(bool isEverywhere, BarCodeReadType family = {}) {
 constexpr SymbolTraits kInterleaved = Digits(false, Interleaved2of5);
 constexpr SymbolTraits kMsi = [] {
   SymbolTraits traits = Digits(true);
-  traits.textOfPart = std::numeric_limits<size_t>::max();
+  traits.textOfPart = kAnyLength;
   return traits;
 }();
 constexpr SymbolTraits WithAddOns(SymbolTraits traits) {
@@ -97,7 +92,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {EAN8, Ean8Reader::Read, kEan},
     {UPCA, UpcaReader::Read, kEan, EAN8, EAN13},
     {UPCE, UpceReader::Read, kEan},
-    {Supplement, SupplementReader::Read, kAddOn},
+    {Supplement, SupplementReader::Read, kAddOn, Pharmacode | PatchCode},
     {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},
     {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},
     {Matrix2of5, Matrix2of5Reader::Read, Digits(true)},
@@ -117,7 +112,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {DatabarExpanded, DataBarExpandedReader::Read, {}},
     {Code16K, Code16KReader::Read, kStacked},
     {Pharmacode, PharmacodeReader::Read, kPharmacode},
-    {PatchCode, PatchCodeReader::Read, kPatchCode},
+    {PatchCode, PatchCodeReader::Read, kPatchCode, Pharmacode},
 };
 
 static_assert(

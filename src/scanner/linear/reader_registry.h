@@ -19,18 +19,10 @@ enum class Bars {
   Others,         // not sought: blur makes them of anything, or leaves too little of them
 };
 
-// How a symbol of a few bars, which are found anywhere, must stand apart from all else.
+// How a symbol of a few bars, which are found anywhere, must stand apart from all else: in narrow
+// elements. Letters are lower, lines on paper longer.
 struct Clearance {
-  double leastHeight, mostHeight;  // in widths of the symbol
-  double quietZone;                // in narrow elements
-  // One with fewer bars must be so high, in narrow elements: letters are lower. As parts of the
-  // symbol, what else must be clear beside it.
-  int manyBars = 0;
-  double leastOfFew = 0;
-  // Words on a page are low, too: how high it must be, as a part of the page, where a scan asks for
-  // other types as well.
-  double leastOfPage = 0;
-  double ofWidth = 0, ofHeight = 0;
+  double leastHeight, mostHeight, quietZone;
 };
 
 // What symbols of a type are like, and what that says of texts that were read.

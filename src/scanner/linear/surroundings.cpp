@@ -106,6 +106,15 @@ std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, do
   return {At(upper, first), At(upper, last), At(lower, last), At(lower, first)};
 }
 
+std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
+  // From the middle of a pixel to that of another, where the bars stand upright.
+  const double pixel = 1 / width_, most = margin / width_ + edge_;
+  double first = -edge_ - pixel / 2, last = 1 + edge_ + pixel / 2;
+  while (first > -most && IsInImage(At(0.5, first - pixel))) first -= pixel;
+  while (last < 1 + most && IsInImage(At(0.5, last + pixel))) last += pixel;
+  return {At(from, first), At(from, last), At(to, last), At(to, first)};
+}
+
 bool Surroundings::IsLightBeside(double width) const {
   constexpr double kLightest = 0.4;
   width /= width_;

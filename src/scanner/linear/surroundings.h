@@ -30,6 +30,9 @@ class Surroundings {
 
   // The next ones are for symbols of a few bars, which must stand alone.
 
+  // A strip across them, with so much on both sides as the image shows of it.
+  std::array<PointD, 4> StripAcross(double from, double to, double margin) const;
+
   // Whether nothing dark stands beside the bars. Light may change along them: what is dark, the
   // bars next to it tell.
   bool IsLightBeside(double width) const;

@@ -62,6 +62,8 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
                               const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
+  // A bar that the line begins or ends in may be wider.
+  if (runs[group.first - 1] == 0 || runs[group.last + 1] == 0) return std::nullopt;
   float narrowest = runs[group.first], widest = narrowest;
   for (int bar = group.first; bar <= group.last; bar += 2) {
     narrowest = std::min<float>(narrowest, runs[bar]);
@@ -71,8 +73,9 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   if (space > kWidestSpace * narrowest) return std::nullopt;
   // Where no bar is narrow, half a space is as wide as one.
   const float quiet = std::min<float>(narrowest, space / 2);
-  if (!symbology.HasQuietZone(line, group.first - 1, quiet) ||
-      !symbology.HasQuietZone(line, group.last + 1, quiet)) {
+  const float quietZone = symbology.quietZoneRatio * quiet;
+  if (!HasQuietZone(line, group.first - 1, -1, quietZone, narrowest) ||
+      !HasQuietZone(line, group.last + 1, 1, quietZone, narrowest)) {
     return std::nullopt;
   }
   const float rounding = RoundingOf(line);
@@ -99,6 +102,19 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
 }
 
 }  // namespace
+
+bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar) {
+  constexpr float kWidestDust = 0.6f;  // in narrow bars
+  const RunLengthList& runs = line.GetRuns();
+  const int last = static_cast<int>(runs.size()) - 1;
+  float white = 0;
+  for (; white < width; run += 2 * step) {
+    white += runs[run];
+    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
+    if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
+  }
+  return true;
+}
 
 DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
                                           const BarsOnlySymbology& symbology) {

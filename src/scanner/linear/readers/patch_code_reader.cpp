@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "scanner/linear/matching/bars_only_scan_engine.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -28,7 +30,8 @@ bool IsWider(int run, int other) {
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
 // zone; what lies beyond the line's ends is for others to see.
-const Patch* PatchAt(const RunLengthList& runs, int first) {
+const Patch* PatchAt(const ScanLine& line, int first) {
+  const RunLengthList& runs = line.GetRuns();
   const std::array bars{runs[first], runs[first + 2], runs[first + 4], runs[first + 6]};
   const auto [narrowSpace, wideSpace] =
       std::minmax({runs[first + 1], runs[first + 3], runs[first + 5]});
@@ -36,6 +39,9 @@ const Patch* PatchAt(const RunLengthList& runs, int first) {
   if (std::min(narrow, narrowSpace) < kNarrowest) return nullptr;
   if (IsWider(wideSpace, narrowSpace) || IsWider(narrowSpace, narrow)) return nullptr;
   if (narrow > 2 * narrowSpace) return nullptr;
+  // Those of a Pharmacode are twice as wide as its narrow bars, whatever rounding left of that.
+  constexpr double kWidestSpaces = 1.4;
+  const int spaces = runs[first + 1] + runs[first + 3] + runs[first + 5];
 
   constexpr double kMostNarrow = 1 + 1 / 1.9, kLeastWide = 1 + 1 / 1.1;  // in narrow bars
   Text letters;
@@ -47,9 +53,11 @@ const Patch* PatchAt(const RunLengthList& runs, int first) {
     if (isWide) wide.push_back(bar);
   }
   if (wide.size() != 2 || 2 * std::abs(wide[0] - wide[1]) >= narrow) return nullptr;
-  const int quiet = 2 * (wide[0] + wide[1]), last = first + kLastBar;
-  if (first > 1 && runs[first - 1] <= quiet) return nullptr;
-  if (last + 2 < std::ssize(runs) && runs[last + 1] <= quiet) return nullptr;
+  const int narrowBars = bars[0] + bars[1] + bars[2] + bars[3] - wide[0] - wide[1];
+  if (2 * spaces > 3 * kWidestSpaces * narrowBars) return nullptr;
+  const auto quiet = static_cast<float>(2 * (wide[0] + wide[1]));
+  if (!HasQuietZone(line, first - 1, -1, quiet, narrow)) return nullptr;
+  if (!HasQuietZone(line, first + kLastBar + 1, 1, quiet, narrow)) return nullptr;
   return std::ranges::find(kPatches, letters, &Patch::bars);
 }
 
@@ -60,7 +68,7 @@ DecodeResultList PatchCodeReader::Read(ScanLine& line) {
   if (line.IsTurned() || runs.size() > kMostRuns) return {};
   DecodeResultList found;
   for (int first = 1; first + kLastBar + 1 < std::ssize(runs); first += 2) {
-    const Patch* patch = PatchAt(runs, first);
+    const Patch* patch = PatchAt(line, first);
     if (!patch) continue;
     constexpr uint16_t kStart = 128, kStop = 129;
     found.emplace_back(Text(1, patch->name), first, first + kLastBar, kStart, kStop,

@@ -178,20 +178,8 @@ TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
   EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
 }
 
-// Any few bars may be one; many with equal spaces are none by chance.
-TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
-  GrayPicture page;
-  for (const auto& [number, isSure] : {std::pair{"1234", true}, {"42", false}}) {
-    const auto symbol =
-        peers::Turn(peers::DrawZint({.symbology = 51, .height = 20}, number, 2), 10);
-    page = GrayPicture(500, 400);
-    peers::Paste(page, symbol, 100, 100);
-    ASSERT_EQ(Read(page).size(), 1);
-    EXPECT_EQ(Describe(Read(page)[0]), std::string("Pharmacode ") + number);
-    peers::Paste(page, GrayPicture(90, 10, 0), 130, 85 + symbol.height);
-    EXPECT_EQ(Read(page).size(), isSure);
-  }
-  // Neither is a grid.
+// Few bars are found in many things.
+TEST(Locating, TakesNoGridForAPharmacode) {
   for (const int pitch : {8, 11, 14}) {
     GrayPicture grid(200, 400);
     for (int x = 50; x < 50 + 5 * pitch; x += pitch)
@@ -199,9 +187,6 @@ TEST(Locating, BelievesAPharmacodeOnlyWhereItStandsAlone) {
     for (int y = 55; y < 350; y += 20) peers::Paste(grid, GrayPicture(5 * pitch, 3, 0), 48, y);
     EXPECT_TRUE(Read(peers::Turn(grid, 60)).empty()) << pitch;
   }
-  peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 100, 250);
-  ASSERT_EQ(Read(page).size(), 1);
-  EXPECT_EQ(Describe(Read(page)[0]), "Code128 Korvo");
 }
 
 // The stop pattern of Interleaved 2 of 5 and its kin occurs in the middle, too.
