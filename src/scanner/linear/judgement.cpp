@@ -48,7 +48,7 @@ constexpr double kLeastOfPage = 1 / 70.0;
 // So few bars that are all alike may be letters, which are no higher, in narrow bars, and stand
 // beside others: what must be clear there, in widths and heights of them.
 constexpr int kMostLetters = 4;
-constexpr double kHighestLetter = 12, kClearOfWidth = 0.3, kClearOfHeight = 0.8;
+constexpr double kHighestLetter = 16.5, kClearOfWidth = 0.3, kClearOfHeight = 0.8;
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
