@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "common/numbers.h"
 #include "scanner/imaging/gradient.h"
@@ -27,34 +28,50 @@ int BinOf(const EdgeSample& edge) {
 
 }  // namespace
 
-std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin) {
+std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin,
+                                    int places) {
   const auto corners = box.Corners();
   const auto [x0, x1] = std::ranges::minmax(corners, {}, &Point::x);
   const auto [y0, y1] = std::ranges::minmax(corners, {}, &Point::y);
   const int left = std::max(x0.x - margin, 1), right = std::min(x1.x + margin, image.Width() - 1);
   const int top = std::max(y0.y - margin, 1), bottom = std::min(y1.y + margin, image.Height() - 1);
-  const float c = std::cos(box.angle), s = std::sin(box.angle);
-  const auto isInside = [&](int x, int y) {
-    const float along = x * c + y * s, across = y * c - x * s;
-    return along >= box.alongMin - margin && along <= box.alongMax + margin &&
-           across >= box.acrossMin - margin && across <= box.acrossMax + margin;
-  };
-  constexpr int kMostSamples = 4000;
   constexpr int kLeastContrast = 10;  // of neighbouring pixels
   std::vector<EdgeSample> edges;
   if (left >= right || top >= bottom) return edges;
   const double area = static_cast<double>(right - left) * (bottom - top);
-  const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / kMostSamples))));
+  const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / places))));
   // Scattered places within the step: bars as far apart as the samples must not hide between them.
   const auto scatter = [&](int i) { return static_cast<int>((i * 40503u & 0xFFFF) * step >> 16); };
+  // What the columns add to the places of each row.
+  struct Column {
+    int y;
+    float along, across;  // from the middle of the box
+  };
+  const float c = std::cos(box.angle), s = std::sin(box.angle);
+  const auto middleAlong = static_cast<float>((box.alongMin + box.alongMax) / 2);
+  const auto middleAcross = static_cast<float>((box.acrossMin + box.acrossMax) / 2);
+  std::vector<Column> columns((right - left + step - 1) / step);
+  for (int i = 0; i < std::ssize(columns); ++i) {
+    const int x = left + i * step, y = scatter(i);
+    columns[i] = {y, x * c + y * s - middleAlong, y * c - x * s - middleAcross};
+  }
+  const auto mostAlong = static_cast<float>(box.Length() / 2 + margin);
+  const auto mostAcross = static_cast<float>(box.Width() / 2 + margin);
+  edges.reserve(places / 2);
   for (int row = 0; top + row * step < bottom; ++row) {
-    for (int column = 0; left + column * step < right; ++column) {
-      const int x = left + column * step + scatter(row), y = top + row * step + scatter(column);
-      if (x >= right || y >= bottom || !isInside(x, y)) continue;
-      const uint8_t* p = image.Row(y) + x;
+    const int aside = scatter(row), down = top + row * step;
+    const float along = aside * c + down * s, across = down * c - aside * s;
+    int x = left + aside;
+    for (const Column& column : columns) {
+      const int y = down + column.y, here = std::exchange(x, x + step);
+      if (std::abs(along + column.along) > mostAlong ||
+          std::abs(across + column.across) > mostAcross || here >= right || y >= bottom) {
+        continue;
+      }
+      const uint8_t* p = image.Row(y) + here;
       const auto [dx, dy] = GradientAt(p - image.Width(), p, p + image.Width());
       if (std::abs(dx) + std::abs(dy) < 16 * kLeastContrast) continue;
-      edges.push_back({static_cast<float>(x), static_cast<float>(y), static_cast<float>(dx),
+      edges.push_back({static_cast<float>(here), static_cast<float>(y), static_cast<float>(dx),
                        static_cast<float>(dy)});
     }
   }

@@ -27,8 +27,10 @@ struct EdgeSample {
   }
 };
 
-// Those in a box and so many pixels around it.
-std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin);
+// Those in a box and so many pixels around it, found at about so many places.
+constexpr int kFewPlaces = 500, kManyPlaces = 4000;
+std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin,
+                                    int places = kManyPlaces);
 
 // A label's own edge on a dark table may be many times as strong as its bars: it counts no more.
 void WeakenStrongest(std::vector<EdgeSample>& edges);

@@ -18,6 +18,7 @@ namespace {
 
 constexpr int kMargin = 8;            // pixels around a region whose edges are its own
 constexpr double kMostlyBars = 0.75;  // the share where there is little text
+constexpr double kSureShare = 0.94;   // and where a look at few edges would tell nothing new
 
 using Values = std::vector<double>;
 
@@ -65,10 +66,12 @@ struct Directions {
 
   // Grass, hair and the grain of wood run more or less one way, bars exactly. Noise has edges in
   // all directions, and of these the ones across tell.
-  bool AreOfBars() const {
+  // `doubt` is what few edges may be off.
+  bool AreOfBars(double doubt = 0) const {
     constexpr double kLeastAlong = 0.3, kMostAside = 0.8;
     const double noise = across / 4;  // in 10 degrees
-    return along >= kLeastAlong * total && aside - 2 * noise <= kMostAside * (along - noise);
+    return along >= (kLeastAlong - doubt) * total &&
+           aside - 2 * noise <= (kMostAside + 4 * doubt) * (along - noise);
   }
 };
 
@@ -220,6 +223,17 @@ void AddPlacesNear(const std::vector<EdgeSample>& edges, double direction,
   }
 }
 
+// A look at few edges, which is enough for most of what is no symbol.
+bool MayShowBars(const GrayImage& image, const BarPlace& region) {
+  constexpr double kDoubt = 0.1;
+  std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin, kFewPlaces);
+  WeakenStrongest(edges);
+  return std::ranges::any_of(MainAngles(edges), [&](double angle) {
+    const PointD down{std::cos(angle), std::sin(angle)};
+    return AreNear(angle, region.angle) && Directions(edges, down).AreOfBars(kDoubt);
+  });
+}
+
 }  // namespace
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
@@ -241,6 +255,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   }
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
+    if (region.share < kSureShare && !MayShowBars(image, region)) continue;
     std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin);
     WeakenStrongest(edges);
     AddPlacesNear(edges, region.angle, places);
