@@ -3,18 +3,6 @@
 #include <algorithm>
 
 namespace korvo::drawing {
-namespace {
-
-template <typename Change>
-void ForEachPixel(raster::Pixels& pixels, Change change) {
-  for (int y = 0; y < pixels.Height(); ++y) {
-    uint8_t* pixel = pixels.Row(y);
-    for (int x = 0; x < pixels.Width(); ++x, pixel += 4) change(pixel);
-  }
-}
-
-}  // namespace
-
 void ImageAttributesApplier::ApplyRemapTable(raster::Pixels& pixels,
                                              std::span<const ColorRemap> table) {
   if (table.empty()) return;

@@ -7,6 +7,15 @@
 
 namespace korvo::drawing {
 
+// Calls change(pixel) for all pixels in turn, each with its four bytes.
+template <typename Change>
+void ForEachPixel(raster::Pixels& pixels, Change change) {
+  for (int y = 0; y < pixels.Height(); ++y) {
+    uint8_t* pixel = pixels.Row(y);
+    for (int x = 0; x < pixels.Width(); ++x, pixel += 4) change(pixel);
+  }
+}
+
 // Changes the colours of a picture before it is drawn. Colours count without their alpha multiplied
 // in.
 struct ImageAttributesApplier {

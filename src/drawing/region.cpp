@@ -191,7 +191,8 @@ void PolygonRegion::Combine(const PolygonRegion& other, CombineMode mode) {
       return Exclude(other);
     case CombineMode::kComplement:
       return Complement(other);
-    default:
+    case CombineMode::kReplace:
+    default:  // of a metafile
       *this = other;
   }
 }

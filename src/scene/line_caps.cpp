@@ -127,6 +127,7 @@ class CapBuilder {
       case LineCapKind::kOval:
         figure.AddArc({{-1.5f, -1.5f, 3, 3}, 0, 360});
         return figure;
+      case LineCapKind::kArrow:
       default:
         return OutlineArrow(width, length);
     }

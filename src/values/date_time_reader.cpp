@@ -108,9 +108,13 @@ bool DateTimeReader::TakePiece(const PatternPiece& piece) {
       return TakeWord(format_.dateSeparator) || TakeWord(u"/");
     case u':':
       return TakeWord(format_.timeSeparator) || TakeWord(u":");
-    default:
-      return TakeOffset() || piece.letter == u'K';
+    case u'z':
+      return TakeOffset();
+    case u'K':
+      TakeOffset();  // there may be none
+      return true;
   }
+  return false;
 }
 
 bool DateTimeReader::TakeLiteral(TextView literal) {

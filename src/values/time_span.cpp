@@ -71,7 +71,8 @@ Text Custom(int64_t ticks, TextView pattern) {
       case 0:
         text += piece.literal;
         break;
-      default:
+      case u'f':
+      case u'F':
         AppendFraction(text, parts.fraction, piece);
     }
   }

@@ -9,14 +9,6 @@
 namespace korvo::drawing {
 namespace {
 
-template <typename Change>
-void ForEachPixel(raster::Pixels& pixels, Change change) {
-  for (int y = 0; y < pixels.Height(); ++y) {
-    uint8_t* pixel = pixels.Row(y);
-    for (int x = 0; x < pixels.Width(); ++x, pixel += 4) change(pixel);
-  }
-}
-
 ArgbColor Transform(ArgbColor color, const ColorMatrix& matrix) {
   const std::array<float, 5> input = {color.Red() / 255.0f, color.Green() / 255.0f,
                                       color.Blue() / 255.0f, color.Alpha() / 255.0f, 1};

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "common/numbers.h"
+#include "scanner/context/decode_result.h"
 
 namespace korvo::scanner::QuadRegion {
 namespace {
@@ -53,19 +54,6 @@ bool SameCorners(IntPairList a, IntPairList b) {
   return a == b;
 }
 
-bool Contains(const IntPairList& polygon, Point point) {
-  if (polygon.size() < 3) return false;
-  bool inside = false;
-  Point previous = polygon.back();
-  for (const Point vertex : polygon) {
-    const auto [left, right] = std::minmax(previous, vertex, Before);
-    if ((left.x < point.x) != (right.x < point.x) && Cross(left, right, point) < 0)
-      inside = !inside;
-    previous = vertex;
-  }
-  return inside;
-}
-
 bool Intersects(IntPairList a, IntPairList b) {
   At(a, 3), At(b, 3);
   if (SameCorners(a, b)) return true;
@@ -78,7 +66,7 @@ bool Intersects(IntPairList a, IntPairList b) {
       if (SegmentsIntersect(a[i], a[(i + 1) % 4], b[j], b[(j + 1) % 4])) return true;
     }
   }
-  return Contains(a, b[0]) || Contains(b, a[0]);
+  return PolygonMath::PointInPolygon(b[0], a) || PolygonMath::PointInPolygon(a[0], b);
 }
 
 }  // namespace korvo::scanner::QuadRegion

@@ -10,8 +10,6 @@ namespace korvo::scanner::QuadRegion {
 bool Intersects(IntPairList a, IntPairList b);
 // The same corners in any order.
 bool SameCorners(IntPairList a, IntPairList b);
-// Corners and edges may count either way.
-bool Contains(const IntPairList& polygon, Point point);
 // Whether two segments cross, or overlap in part on one line.
 bool SegmentsIntersect(Point p, Point q, Point r, Point s);
 

@@ -9,8 +9,8 @@
 // GS1 DataBar (ISO/IEC 24724).
 namespace korvo::generator {
 
-// A GTIN of 13 digits in 96 modules; its check digit is shown, not encoded.
-class DatabarOmniRenderer : public SymbologyRenderer {
+// A GTIN of 13 digits; its check digit is shown, not encoded.
+class DatabarGtinRenderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;
 
@@ -18,6 +18,14 @@ class DatabarOmniRenderer : public SymbologyRenderer {
   Text ValidateData(const Text& text) const override {
     return FitGtin(text).substr(0, symbology_.digits);
   }
+};
+
+// In 96 modules.
+class DatabarOmniRenderer : public DatabarGtinRenderer {
+ public:
+  using DatabarGtinRenderer::DatabarGtinRenderer;
+
+ protected:
   std::string Encode(const Text& gtin) override;
 };
 
@@ -31,20 +39,16 @@ class DatabarTruncatedRenderer : public DatabarOmniRenderer {
 };
 
 // GTINs that begin with 0 or 1, in 79 modules.
-class DatabarLimitedRenderer : public SymbologyRenderer {
+class DatabarLimitedRenderer : public DatabarGtinRenderer {
  public:
-  using SymbologyRenderer::SymbologyRenderer;
+  using DatabarGtinRenderer::DatabarGtinRenderer;
 
  protected:
-  Text ValidateData(const Text& text) const override {
-    return FitGtin(text).substr(0, symbology_.digits);
-  }
   std::string Encode(const Text& gtin) override;
 };
 
 // GS1 elements, "(01)09521234543213(10)ABC", in one row. Readers tell some of them without
-// brackets,
-// "(01)0952123454321310ABC", which is understood, too.
+// brackets, "(01)0952123454321310ABC", which is understood, too.
 class DatabarExpandedRenderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;

@@ -33,6 +33,7 @@ size_t TextBits(QRCodeDataMode mode, size_t length) {
       return length / 3 * 10 + (length % 3 == 0 ? 0 : length % 3 * 3 + 1);
     case QRCodeDataMode::AlphaNumber:
       return length / 2 * 11 + length % 2 * 6;
+    case QRCodeDataMode::Byte:
     default:
       return length * 8;
   }

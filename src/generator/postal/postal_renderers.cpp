@@ -217,7 +217,7 @@ int64_t RoutingValue(TextView digits) {
       return value + 1;
     case 9:
       return value + 100'001;
-    default:
+    default:  // 11
       return value + 1'000'100'001;
   }
 }
