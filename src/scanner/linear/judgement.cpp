@@ -129,6 +129,13 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
          around.IsLightBeside(std::max(kClearOfWidth * WidthOf(result), kClearOfHeight * height));
 }
 
+// Whether nearly all lines across its bars read the same, few as there were at first: their place
+// may have been one of much else.
+bool IsReadAgain(ScanContext& context, const DecodeResult& result) {
+  const Surroundings around(context.Gray(), result);
+  return ReadAgain(context, result, around, kPaper * result.module).lines >= kFewestRereadings;
+}
+
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
 // one beside others of their kind.
 bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Surroundings& around,
@@ -270,7 +277,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     }
     if (traits.isProved) return nullptr;
     const bool isShort = result.Text().size() <= traits.shortText;
-    if (!IsClearlyRead(result)) return "too few lines read it";
+    if (!IsClearlyRead(result) && !IsReadAgain(context, result)) return "too few lines read it";
     if (result.confidence < (isShort ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }

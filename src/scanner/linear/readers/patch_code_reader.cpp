@@ -17,8 +17,6 @@ struct Patch {
 constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3', u"WNWN", u'T'},
                               {u'4', u"NWWN", u'4'}, {u'T', u"NWNW", u'3'}, {u'6', u"NNWW", u'1'}};
 
-// Longer lines cross something else.
-constexpr size_t kMostRuns = 17;
 constexpr int kLastBar = 6;        // counted from the first one
 constexpr float kNarrowBars = 10;  // as wide as a symbol
 constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
@@ -65,7 +63,7 @@ const Patch* PatchAt(const ScanLine& line, int first) {
 
 DecodeResultList PatchCodeReader::Read(ScanLine& line) {
   const RunLengthList& runs = line.GetRuns();
-  if (line.IsTurned() || runs.size() > kMostRuns) return {};
+  if (line.IsTurned()) return {};
   DecodeResultList found;
   for (int first = 1; first + kLastBar + 1 < std::ssize(runs); first += 2) {
     const Patch* patch = PatchAt(line, first);
