@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
@@ -7,7 +9,7 @@
 namespace korvo::scanner {
 
 // The direction that most edges of a part of an image run along, or square to: that of the rows or
-// bars of a symbol that fills it.
-PointD FindMainWay(const GrayImage& image, const Rectangle& place);
+// bars of a symbol that fills it. None where they run in all directions, as those of leaves do.
+std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place);
 
 }  // namespace korvo::scanner

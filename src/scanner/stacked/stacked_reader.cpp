@@ -63,10 +63,11 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
                                     bool micro) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
-  const PointD way = FindMainWay(image, place);
-  const PointD ways[] = {{1, 0}, {0, 1}, way, Across(way)};
+  const auto way = FindMainWay(image, place);
+  std::vector<PointD> ways{{1, 0}, {0, 1}};
+  if (way) ways.insert(ways.end(), {*way, Across(*way)});
   // Too little to move a symbol's end by a row: the same segments again.
-  const bool isNearlyStraight = std::abs(way.y) < 0.01;
+  const bool isNearlyStraight = way && std::abs(way->y) < 0.01;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
     // Straight lines have shown all addresses before. Guards are worth another look where symbols
