@@ -6,6 +6,7 @@
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/shapes/patterned_areas.h"
 
 namespace korvo::scanner {
 namespace {
@@ -69,9 +70,13 @@ const ImageView& ScanContext::Sharpened() {
   return *views_.sharpened;
 }
 
+bool ScanContext::IsLarge() const {
+  constexpr int64_t kMostPixels = 1'000'000;
+  return int64_t{Width()} * Height() > kMostPixels;
+}
+
 const ImageView* ScanContext::Enlarged() {
-  constexpr int64_t kMostPixels = 4'000'000;
-  if (int64_t{4} * Width() * Height() > kMostPixels) return nullptr;
+  if (IsLarge()) return nullptr;
   if (!views_.enlarged) {
     views_.enlarged = std::make_unique<ImageView>(GrayImageOps::Enlarge(Gray()), 2, "enlarged");
   }
@@ -86,6 +91,26 @@ const ImageView* ScanContext::Smoothed() {
         std::make_unique<ImageView>(GrayImageOps::Sharpen(smooth), enlarged->Scale(), "smoothed");
   }
   return views_.smoothed.get();
+}
+
+void ScanContext::VisitPatterned(
+    const std::function<void(ScanContext& part, PointF place)>& visit) {
+  if (!views_.patterned) {
+    constexpr double kMostOfIt = 0.75;
+    views_.patterned = std::make_shared<std::vector<ScanContext>>();
+    const auto areas = FindPatternedAreas(Plain().Contrast(), Gray().Size());
+    double pixels = 0;
+    for (const Rectangle& area : areas) pixels += static_cast<double>(area.width) * area.height;
+    views_.isPatterned = pixels > kMostOfIt * Width() * Height();
+    if (!views_.isPatterned) {
+      for (const Rectangle& area : areas) views_.patterned->push_back(CutOut(area));
+    }
+  }
+  if (views_.isPatterned) return visit(*this, {});
+  for (ScanContext& part : *views_.patterned) {
+    const Point place = part.origin_ - origin_;
+    visit(part, {static_cast<float>(place.x), static_cast<float>(place.y)});
+  }
 }
 
 void ScanContext::Cover(std::span<const Point> corners) {

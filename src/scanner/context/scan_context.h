@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -60,8 +61,14 @@ class ScanContext {
   const ImageView& Sharpened();
   // Modules of one or two pixels: twice as large. None of an image that is large already.
   const ImageView* Enlarged();
+  bool IsLarge() const;
   // The same for noise: the enlarged one without it, with steep edges.
   const ImageView* Smoothed();
+
+  // Hands over each part of the image that shows enough to be a symbol, and where it lies; the
+  // whole image where that is most of it. A camera mostly sees things that show less, and who looks
+  // at a picture again and again is done sooner without them.
+  void VisitPatterned(const std::function<void(ScanContext& part, PointF place)>& visit);
 
   // Whites out the area between some corners, so that nobody looks for bars in a symbol that was
   // read already.
@@ -76,6 +83,8 @@ class ScanContext {
   std::optional<std::chrono::steady_clock::time_point> deadline_;
   struct Views {
     std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged, smoothed;
+    std::shared_ptr<std::vector<ScanContext>> patterned;  // cut out, none where it is all of it
+    bool isPatterned = false;
   };
   Views views_;
   DecodeResultList results_;

@@ -165,9 +165,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   return cores;
 }
 
-}  // namespace
-
-std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
+std::vector<AztecSymbol> ReadPart(ScanContext& context) {
   constexpr int kMostVain = 10;  // looks at what is no symbol, in a row
   // Of larger pictures only smaller views are worth their time: modules have more pixels there.
   constexpr size_t kMostPixels = 4'000'000;
@@ -194,6 +192,20 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
     }
     if (!symbols.empty()) break;
   }
+  return symbols;
+}
+
+}  // namespace
+
+std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
+  if (context.IsLarge()) return ReadPart(context);
+  std::vector<AztecSymbol> symbols;
+  context.VisitPatterned([&](ScanContext& part, PointF place) {
+    for (AztecSymbol& symbol : ReadPart(part)) {
+      for (PointF& corner : symbol.corners) corner = corner + place;
+      symbols.push_back(std::move(symbol));
+    }
+  });
   return symbols;
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/vectorized.h"
+#include "scanner/shapes/patterned_areas.h"
 
 namespace korvo::scanner {
 namespace {
@@ -38,35 +39,14 @@ KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, const uint16_t* 
   }
 }
 
-// 255 for each block that belongs to no area of kSide by kSide blocks that all show something: in
-// even grey a sensor's noise is all there is, and lone edges are no symbol.
-GrayImage FindCalm(const GrayFilters::BlockContrast::Range& blocks) {
-  constexpr int kSide = 3, kLeastContrast = 24;
-  const auto& [darkest, lightest] = blocks;
-  const int width = darkest.Width(), height = darkest.Height();
-  GrayImage calm(width, height, 255);
-  for (int y = 0; y + kSide <= height; ++y) {
-    int busy = 0;  // columns of kSide blocks, one after the other
-    for (int x = 0; x < width; ++x) {
-      const auto isBusy = [&](int row) {
-        return lightest.Row(row)[x] - darkest.Row(row)[x] >= kLeastContrast;
-      };
-      busy = isBusy(y) && isBusy(y + 1) && isBusy(y + 2) ? busy + 1 : 0;
-      if (busy < kSide) continue;
-      for (int row = y; row < y + kSide; ++row)
-        std::fill_n(calm.Row(row) + x + 1 - kSide, kSide, 0);
-    }
-  }
-  return calm;
-}
-
 }  // namespace
 
 GrayImage FindAztecRipples(const ImageView& view) {
   const GrayImage& image = view.Image();
   const int width = image.Width(), height = image.Height();
   GrayImage ripples(width, height, kUnwritten);
-  const GrayImage calm = FindCalm(view.Contrast().Blocks());
+  if (image.IsEmpty()) return ripples;
+  const GrayImage calm = FindPatternedBlocks(view.Contrast());
   // The picture goes on as it ends.
   const auto row = [&](int y) { return image.Row(std::clamp(y, 0, height - 1)); };
   std::vector<uint16_t> sums(width + 2 * kReach);

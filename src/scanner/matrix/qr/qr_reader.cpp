@@ -28,8 +28,9 @@ namespace {
 using QrFinderPatternFinder::FinderGroup;
 
 // How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
-// before it reads the next.
-constexpr int kMostUnseen = 200, kMostUnread = 10;
+// before it reads the next. A page full of symbols has more finder patterns than one that only some
+// views show.
+constexpr int kMostUnseen = 200, kMostUnseenHarder = 40, kMostUnread = 10;
 
 constexpr float kBeyondDoubt = 0.85f;
 constexpr size_t kMostGuessed = 20;  // finder patterns that may be a blurred Micro QR Code's
@@ -113,8 +114,8 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context)
-      : view_(view), image_(view.Image()), context_(context) {}
+  Pass(const ImageView& view, const ScanContext& context, int mostUnseen)
+      : view_(view), image_(view.Image()), context_(context), mostUnseen_(mostUnseen) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
@@ -173,7 +174,7 @@ class Pass {
     int unseen = 0, unread = 0;
     for (const FinderGroup& group : groups) {
       for (QrDetectorState& state : QrFinderPatternFinder::Arrange(group)) {
-        if (context_.IsTimedOut() || unseen == kMostUnseen || unread == kMostUnread) return;
+        if (context_.IsTimedOut() || unseen == mostUnseen_ || unread == kMostUnread) return;
         if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
         Outcome outcome = Outcome::kUnread;
         failures_.Guard([&] { outcome = DecodeCandidate(state); });
@@ -270,6 +271,7 @@ class Pass {
   const GrayImage& image_;
   GrayImage inverted_;
   const ScanContext& context_;
+  const int mostUnseen_;
   std::vector<FinderCandidate> finders_;
   // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
   std::vector<FinderCandidate> silent_;
@@ -281,8 +283,8 @@ class Pass {
 };
 
 Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
-                  const ScanContext& context) {
-  Pass pass(view, context);
+                  const ScanContext& context, int mostUnseen) {
+  Pass pass(view, context, mostUnseen);
   for (const float level : levels) {
     pass.FindFinders(level);
     if (qr) pass.ReadQr();
@@ -308,9 +310,9 @@ class Search {
   Search(ScanContext& context, bool qr, bool micro) : context_(context), qr_(qr), micro_(micro) {}
 
   // Returns whether that was the last look worth its time.
-  bool Look(const ImageView& view, std::span<const float> levels) {
+  bool Look(const ImageView& view, std::span<const float> levels, int mostUnseen = kMostUnseen) {
     if (context_.IsTimedOut() || isTexture_) return true;
-    Findings findings = ReadPass(view, levels, qr_, micro_, context_);
+    Findings findings = ReadPass(view, levels, qr_, micro_, context_, mostUnseen);
     areOthersLeft_ = findings.sawOthers || (areOthersLeft_ && findings.IsEmpty());
     hasFound_ |= !findings.IsEmpty();
     isTexture_ = findings.isTexture;
@@ -322,10 +324,10 @@ class Search {
 
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
-    Look(context_.Sharpened(), kMiddle);
+    Look(context_.Sharpened(), kMiddle, kMostUnseenHarder);
     for (const auto view : {&ScanContext::Enlarged, &ScanContext::Smoothed}) {
       if (hasFound_ || !context_.Enlarged()) return;
-      Look(*(context_.*view)(), kMiddle);
+      Look(*(context_.*view)(), kMiddle, kMostUnseenHarder);
     }
   }
 
@@ -413,9 +415,18 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
 }
 
 std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
-  Search search(context, qr, micro);
-  if (context.Enlarged()) search.LookHarder();
-  return search.TakeSymbols();
+  std::vector<QrSymbol> symbols;
+  if (context.IsLarge()) return symbols;
+  context.VisitPatterned([&](ScanContext& part, PointF place) {
+    Search search(part, qr, micro);
+    search.LookHarder();
+    for (QrSymbol& symbol : search.TakeSymbols()) {
+      for (PointF& corner : symbol.corners) corner = corner + place;
+      symbols.push_back(std::move(symbol));
+    }
+  });
+  for (const QrSymbol& symbol : symbols) context.Cover(RoundCorners(symbol.corners));
+  return symbols;
 }
 
 double SymbolAngle(PointF from, PointF to) {
