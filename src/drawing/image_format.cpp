@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <iterator>
 #include <string_view>
 
 #include "common/large_memory.h"
 #include "drawing/image_info_readers.h"
+#include "drawing/metafile_door.h"
 
 namespace korvo::drawing {
 namespace {
@@ -98,6 +100,40 @@ bool IsIcon(Bytes file) {
   return count != 0;
 }
 
+ImageInfo UnknownSize(Bytes) { return ImageInfo::FromBounds(0, 0, 100, 100, 96, 96); }
+
+struct FormatRow {
+  ImageFormat format;
+  const char* name;
+  bool (*is)(Bytes file);
+  ImageInfo (*readInfo)(Bytes file) = nullptr;  // of those that are loaded
+};
+
+// All formats, in the order in which a file is asked whether it is one. raster/image_file.h decodes
+// those with pixels.
+constexpr FormatRow kFormats[] = {
+    {ImageFormat::Wmf, "WMF", [](Bytes file) { return IsWmf(file) || IsPlaceableWmf(file); },
+     ReadMetafileInfo},
+    {ImageFormat::Emf, "EMF", IsEmf, ReadMetafileInfo},
+    {ImageFormat::Jpeg, "JPEG", [](Bytes file) { return StartsWith(file, "\xFF\xD8"); },
+     ReadJpegInfo},
+    {ImageFormat::Png, "PNG", IsPng, ReadPngInfo},
+    {ImageFormat::Bmp, "BMP", IsBmp, ReadBmpInfo},
+    {ImageFormat::Pict, "PICT", IsPict, ReadPictInfo},
+    {ImageFormat::Gif, "GIF", [](Bytes file) { return StartsWith(file, "GIF"); }, ReadGifInfo},
+    {ImageFormat::Tiff, "TIFF",
+     [](Bytes file) { return StartsWith(file, "II") || StartsWith(file, "MM"); }, ReadTiffInfo},
+    {ImageFormat::Pdf, "PDF", [](Bytes file) { return StartsWith(file, "%PDF"); }},
+    {ImageFormat::TextImage, "SVG", IsTextImage, UnknownSize},
+    {ImageFormat::BrandedContainer, "HEIF", IsBrandedContainer},
+    {ImageFormat::Icon, "ICO", IsIcon, ReadIconInfo},
+};
+
+const FormatRow* RowOf(ImageFormat format) {
+  const auto* row = std::ranges::find(kFormats, format, &FormatRow::format);
+  return row == std::end(kFormats) ? nullptr : row;
+}
+
 }  // namespace
 
 ImageInfo ImageInfo::FromBounds(int32_t left, int32_t top, int32_t right, int32_t bottom,
@@ -126,19 +162,8 @@ ImageInfo ImageInfo::FromExtent(int32_t left, int32_t top, int32_t right, int32_
 
 ImageFormat ImageFormatSniffer::DetectFormat(Bytes file) {
   if (file.empty()) return ImageFormat::None;
-  if (IsWmf(file) || IsPlaceableWmf(file)) return ImageFormat::Wmf;
-  if (IsEmf(file)) return ImageFormat::Emf;
-  if (StartsWith(file, "\xFF\xD8")) return ImageFormat::Jpeg;
-  if (IsPng(file)) return ImageFormat::Png;
-  if (IsBmp(file)) return ImageFormat::Bmp;
-  if (IsPict(file)) return ImageFormat::Pict;
-  if (StartsWith(file, "GIF")) return ImageFormat::Gif;
-  if (StartsWith(file, "II") || StartsWith(file, "MM")) return ImageFormat::Tiff;
-  if (StartsWith(file, "%PDF")) return ImageFormat::Pdf;
-  if (IsTextImage(file)) return ImageFormat::TextImage;
-  if (IsBrandedContainer(file)) return ImageFormat::BrandedContainer;
-  if (IsIcon(file)) return ImageFormat::Icon;
-  return ImageFormat::None;
+  const auto* row = std::ranges::find_if(kFormats, [&](const auto& row) { return row.is(file); });
+  return row == std::end(kFormats) ? ImageFormat::None : row->format;
 }
 
 ImageFormat ImageFormatSniffer::DetectFormat(Stream& stream) {
@@ -153,39 +178,17 @@ ImageFormat ImageFormatSniffer::DetectFormat(Stream& stream) {
 }
 
 bool ImageFormatSniffer::IsLoadableFormat(ImageFormat format) {
-  return (format >= ImageFormat::Emf && format <= ImageFormat::Gif) ||
-         format == ImageFormat::TextImage || format == ImageFormat::Icon;
+  const FormatRow* row = RowOf(format);
+  return row && row->readInfo;
 }
 
 const char* ImageFormatSniffer::FormatName(ImageFormat format) {
-  switch (format) {
-    case ImageFormat::Emf:
-      return "EMF";
-    case ImageFormat::Wmf:
-      return "WMF";
-    case ImageFormat::Pict:
-      return "PICT";
-    case ImageFormat::Jpeg:
-      return "JPEG";
-    case ImageFormat::Png:
-      return "PNG";
-    case ImageFormat::Bmp:
-      return "BMP";
-    case ImageFormat::Tiff:
-      return "TIFF";
-    case ImageFormat::Gif:
-      return "GIF";
-    case ImageFormat::Pdf:
-      return "PDF";
-    case ImageFormat::TextImage:
-      return "SVG";
-    case ImageFormat::BrandedContainer:
-      return "HEIF";
-    case ImageFormat::Icon:
-      return "ICO";
-    default:
-      return "unknown";
-  }
+  const FormatRow* row = RowOf(format);
+  return row ? row->name : "unknown";
+}
+
+ImageInfo ImageFormatSniffer::ReadImageInfo(Bytes file, ImageFormat format) {
+  return IsLoadableFormat(format) ? RowOf(format)->readInfo(file) : UnknownSize(file);
 }
 
 const char* ImageFormatSniffer::FormatName(Bytes start) {

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "common/errors.h"
-#include "drawing/image_format.h"
-#include "drawing/metafile_door.h"
 
 namespace korvo::drawing {
 namespace {
@@ -12,16 +10,6 @@ namespace {
 using Bytes = std::span<const uint8_t>;
 
 constexpr double kInchesPerMetre = 39.37007874015748;
-
-ImageInfo ReadPictInfo(Bytes file) {
-  constexpr int kExtentPerPoint = 12700;
-  BinaryReaderHelper reader(file, ByteOrder::BigEndian);
-  reader.Skip(2);
-  const int top = reader.ReadInt16(), left = reader.ReadInt16();
-  const int bottom = reader.ReadInt16(), right = reader.ReadInt16();
-  return ImageInfo::FromExtent(left, top, right, bottom, (right - left) * kExtentPerPoint,
-                               (bottom - top) * kExtentPerPoint);
-}
 
 struct Resolution {
   float x = 0, y = 0;
@@ -52,6 +40,18 @@ int NextMarker(BinaryReaderHelper& reader) {
     if (previous == 0xFF && byte != 0 && byte != 0xFF) return byte;
     previous = byte;
   }
+}
+
+}  // namespace
+
+ImageInfo ReadPictInfo(Bytes file) {
+  constexpr int kExtentPerPoint = 12700;
+  BinaryReaderHelper reader(file, ByteOrder::BigEndian);
+  reader.Skip(2);
+  const int top = reader.ReadInt16(), left = reader.ReadInt16();
+  const int bottom = reader.ReadInt16(), right = reader.ReadInt16();
+  return ImageInfo::FromExtent(left, top, right, bottom, (right - left) * kExtentPerPoint,
+                               (bottom - top) * kExtentPerPoint);
 }
 
 ImageInfo ReadJpegInfo(Bytes file) {
@@ -133,38 +133,12 @@ ImageInfo ReadGifInfo(Bytes file) {
   return ImageInfo::FromBounds(0, 0, width, height, 0, 0);
 }
 
-// Of the first picture; a side of 256 pixels reads as 0.
+// A side of 256 pixels reads as 0.
 ImageInfo ReadIconInfo(Bytes file) {
   BinaryReaderHelper reader(file);
   reader.SetPosition(6);
   const int width = reader.ReadByte(), height = reader.ReadByte();
   return ImageInfo::FromBounds(0, 0, width, height, 96, 96);
-}
-
-}  // namespace
-
-ImageInfo ImageFormatSniffer::ReadImageInfo(Bytes file, ImageFormat format) {
-  switch (format) {
-    case ImageFormat::Emf:
-    case ImageFormat::Wmf:
-      return ReadMetafileInfo(file);
-    case ImageFormat::Pict:
-      return ReadPictInfo(file);
-    case ImageFormat::Jpeg:
-      return ReadJpegInfo(file);
-    case ImageFormat::Png:
-      return ReadPngInfo(file);
-    case ImageFormat::Bmp:
-      return ReadBmpInfo(file);
-    case ImageFormat::Tiff:
-      return ReadTiffInfo(file);
-    case ImageFormat::Gif:
-      return ReadGifInfo(file);
-    case ImageFormat::Icon:
-      return ReadIconInfo(file);
-    default:
-      return ImageInfo::FromBounds(0, 0, 100, 100, 96, 96);
-  }
 }
 
 TiffInfoReader::TiffInfoReader(Bytes file) {

@@ -6,8 +6,18 @@
 #include <vector>
 
 #include "common/binary_reader.h"
+#include "drawing/image_format.h"
 
 namespace korvo::drawing {
+
+// What a file of each format declares; for metafiles see metafile_door.h.
+ImageInfo ReadPictInfo(std::span<const uint8_t> file);
+ImageInfo ReadJpegInfo(std::span<const uint8_t> file);
+ImageInfo ReadPngInfo(std::span<const uint8_t> file);
+ImageInfo ReadBmpInfo(std::span<const uint8_t> file);
+ImageInfo ReadTiffInfo(std::span<const uint8_t> file);
+ImageInfo ReadGifInfo(std::span<const uint8_t> file);
+ImageInfo ReadIconInfo(std::span<const uint8_t> file);  // of its first picture
 
 // One directory of tags: a TIFF file's first, or that inside the EXIF block of a JPEG. Where the
 // data is no TIFF, every field keeps its value.
