@@ -30,9 +30,9 @@ constexpr float kLeastConfidence = 77, kLeastOfShort = 90;
 // Lines that read another text count from this part of those that read this one.
 constexpr int kMajority = 4;
 
-// What the picture may show around its bars. The ink of a stroke that may hide a bar or a space:
-// dust has a third. In narrow elements, like all that follow.
-constexpr double kLeastStroke = 0.4;
+// What the picture may show around its bars. The ink of a stroke that may hide a bar or a space,
+// and of dust, without which the bars must read the same. In narrow elements, like all that follow.
+constexpr double kLeastStroke = 0.4, kLeastDust = 0.05;
 // What beside the bars must be as light as the spaces between them.
 constexpr double kPaper = 5;
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
@@ -101,6 +101,11 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
+    if (!isSame) {
+      RegionScanLine clean(context, strip);
+      clean.lineNumber = 0;
+      isSame = clean.Mend(RegionScanLine::Fault::Specks) && read(clean);
+    }
     if (!isSame && line.IsFine()) {
       line.WeighBars();
       isSame = read(line);
@@ -166,7 +171,8 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
 // Whether the picture shows a whole symbol, nothing of which is hidden.
 bool IsWhole(ScanContext& context, const DecodeResult& result) {
   const Surroundings around(context.Gray(), result);
-  return around.WidestStroke() < kLeastStroke * result.module &&
+  const double stroke = around.WidestStroke() / result.module;
+  return stroke < kLeastStroke && (stroke < kLeastDust || IsReadAgain(context, result)) &&
          around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);
 }
 

@@ -101,5 +101,16 @@ TEST(Judgement, TellsNothingThatAStrokeOrALabelMayHaveChanged) {
   }
 }
 
+// It may make a wide bar of a narrow one and the space beside it.
+TEST(Judgement, TellsNothingElseUnderDust) {
+  const auto symbol = peers::DrawZint({.symbology = 47, .height = 30}, "3213441", 2);
+  for (int x = 20; x < symbol.width - 20; ++x) {
+    GrayPicture page = symbol;
+    for (int y = 0; y < page.height; ++y) page.At(x, y) = std::min<uint8_t>(page.At(x, y), 125);
+    const std::string told = Told(page, AllSupportedTypes);
+    EXPECT_TRUE(told.empty() || told == "3213441 ") << x << ": " << told;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
