@@ -235,6 +235,27 @@ bool IsPaperBeside(const GreyPlane& plane, const RowCourse& course, double up, d
   return true;
 }
 
+// Whether nobody cut off a part of the outer bar: its ink is compared with that of the bars beside.
+bool IsOuterBarWhole(const GreyPlane& plane, const RowCourse& course, int side) {
+  constexpr int kParts = 10, kOthers = 4;
+  constexpr float kLeastShare = 0.65f;
+  const auto inkOf = [&](double bar) {
+    std::array<float, kParts + 1> light{};
+    for (int part = 0; part <= kParts; ++part) {
+      const double place = bar + (part - kParts / 2) / (1.0 * kParts);
+      for (const double height : {-0.2, 0.0, 0.2}) {
+        light[part] += plane.At(course.At(place) + course.DownAt(place) * height);
+      }
+    }
+    const float paper = std::max(light.front(), light.back());
+    return paper * light.size() - std::accumulate(light.begin(), light.end(), 0.f);
+  };
+  const double end = side < 0 ? 0 : course.Last();
+  float others = 0;
+  for (int i = 1; i <= kOthers; ++i) others += inkOf(end - side * i) / kOthers;
+  return inkOf(end) >= kLeastShare * others;
+}
+
 // Where a row goes on behind a gap that somebody tore into it: so many bars farther stands the last
 // one, as far away as the shortest code is shorter than the longest.
 int BarBehindGap(const GreyPlane& plane, const RowCourse& course, int side) {
@@ -282,8 +303,10 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
   row.corners = SymbolBox(course, up, down);
-  row.isWhole =
-      IsPaperBeside(plane, course, up, down, -1) && IsPaperBeside(plane, course, up, down, 1);
+  const auto isWholeOn = [&](int side) {
+    return IsPaperBeside(plane, course, up, down, side) && IsOuterBarWhole(plane, course, side);
+  };
+  row.isWhole = isWholeOn(-1) && isWholeOn(1);
   row.before = BarBehindGap(plane, course, -1);
   row.behind = BarBehindGap(plane, course, 1);
   row.regularity = PitchRegularity(bars);
