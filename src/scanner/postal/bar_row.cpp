@@ -207,79 +207,88 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
   return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
 }
 
-// How black the paper is beside a row whose bars reach so far up and down: from -1 or the number of
-// bars on, away from it. What reaches farther than bars do is no bar, but it may cover some.
-bool IsPaperBeside(const GreyPlane& plane, const RowCourse& course, double up, double down,
-                   int side) {
-  constexpr double kFirst = 1.1, kLast = 3.1, kStep = 0.1, kBeyond = 0.8;
-  constexpr int kWidestStroke = 6;  // steps
-  const double end = side < 0 ? 0 : course.Last();
-  const auto lightAt = [&](double bar, double height) {
-    return plane.At(course.At(bar) + course.DownAt(bar) * height);
-  };
-  const float black = (lightAt(end, 0) + lightAt(end - side, 0)) / 2;
-  const float paper =
-      std::max(lightAt(end - side * 0.5, -up - kBeyond), lightAt(end - side * 0.5, down + kBeyond));
-  const auto isInk = [&](float light) { return light < 0.4f * black + 0.6f * paper; };
-  int stroke = 0;
-  for (double away = kFirst; away < kLast; away += kStep) {
-    const double bar = end + side * away;
-    const float middle = (lightAt(bar, -0.2) + lightAt(bar, 0) + lightAt(bar, 0.2)) / 3;
-    if (!isInk(middle)) {
-      stroke = 0;
-      continue;
-    }
-    const bool isStroke = isInk(lightAt(bar, -up - kBeyond)) && isInk(lightAt(bar, down + kBeyond));
-    if (!isStroke || ++stroke > kWidestStroke) return false;
+// What stands where a row ends: before the first bar or behind the last.
+class RowEnd {
+ public:
+  // Bars reach so far up and down; `side` leads away from the row, -1 or 1.
+  RowEnd(const GreyPlane& plane, const RowCourse& course, double up, double down, int side)
+      : plane_(plane), course_(course), up_(up), down_(down), side_(side) {
+    black_ = (LightAt(0, 0) + LightAt(-1, 0)) / 2;
+    paper_ = std::max(LightAt(-0.5, -up - kBeyond), LightAt(-0.5, down + kBeyond));
   }
-  return true;
-}
 
-// Whether nobody cut off a part of the outer bar: its ink is compared with that of the bars beside.
-bool IsOuterBarWhole(const GreyPlane& plane, const RowCourse& course, int side) {
-  constexpr int kParts = 10, kOthers = 4;
-  constexpr float kLeastShare = 0.65f;
-  const auto inkOf = [&](double bar) {
-    std::array<float, kParts + 1> light{};
-    for (int part = 0; part <= kParts; ++part) {
-      const double place = bar + (part - kParts / 2) / (1.0 * kParts);
-      for (const double height : {-0.2, 0.0, 0.2}) {
-        light[part] += plane.At(course.At(place) + course.DownAt(place) * height);
+  // Nobody cut the row there.
+  bool IsWhole() const { return IsPaperBeside() && IsLastBarWhole(); }
+
+  // Where the row goes on behind a gap that somebody tore into it: so many bars farther stands the
+  // last one, as far away as the shortest code is shorter than the longest. Else 0.
+  int BarBehindGap() const {
+    constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
+    constexpr int kWidest = 7, kMostAside = 2;
+    int first = 0, last = 0;  // parts of the last bar
+    for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
+      if (InkAt(part / (1.0 * kParts)) < 0.5f) continue;
+      if (part != last + 1) first = part;
+      last = part;
+    }
+    const int centre = (first + last) / 2, bar = (centre + kParts / 2) / kParts;
+    const bool isBar = last - first < kWidest && std::abs(centre - bar * kParts) <= kMostAside;
+    return isBar && bar <= kFarthest ? bar : 0;
+  }
+
+ private:
+  static constexpr double kBeyond = 0.8;
+
+  // What reaches farther than bars do is no bar, but it may cover some.
+  bool IsPaperBeside() const {
+    constexpr double kFirst = 1.1, kLast = 3.1, kStep = 0.1;
+    constexpr int kWidestStroke = 6;  // steps
+    constexpr float kInk = 0.4f;
+    int stroke = 0;
+    for (double away = kFirst; away < kLast; away += kStep) {
+      if (InkAt(away) <= kInk) {
+        stroke = 0;
+        continue;
       }
+      const bool isStroke = ToInk(LightAt(away, -up_ - kBeyond)) > kInk &&
+                            ToInk(LightAt(away, down_ + kBeyond)) > kInk;
+      if (!isStroke || ++stroke > kWidestStroke) return false;
     }
-    const float paper = std::max(light.front(), light.back());
-    return paper * light.size() - std::accumulate(light.begin(), light.end(), 0.f);
-  };
-  const double end = side < 0 ? 0 : course.Last();
-  float others = 0;
-  for (int i = 1; i <= kOthers; ++i) others += inkOf(end - side * i) / kOthers;
-  return inkOf(end) >= kLeastShare * others;
-}
-
-// Where a row goes on behind a gap that somebody tore into it: so many bars farther stands the last
-// one, as far away as the shortest code is shorter than the longest.
-int BarBehindGap(const GreyPlane& plane, const RowCourse& course, int side) {
-  constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
-  constexpr int kWidest = 7, kMostAside = 2;
-  const double end = side < 0 ? 0 : course.Last();
-  const auto lightAt = [&](double bar) {
-    float sum = 0;
-    for (const double height : {-0.4, -0.2, 0.0, 0.2, 0.4}) {
-      sum += plane.At(course.At(bar) + course.DownAt(bar) * height);
-    }
-    return sum;
-  };
-  const float middle = (lightAt(end) + lightAt(end + side * 1.5)) / 2;
-  int first = 0, last = 0;  // parts of the last bar
-  for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
-    if (lightAt(end + side * part / (1.0 * kParts)) >= middle) continue;
-    if (part != last + 1) first = part;
-    last = part;
+    return true;
   }
-  const int centre = (first + last) / 2, bar = (centre + kParts / 2) / kParts;
-  const bool isBar = last - first < kWidest && std::abs(centre - bar * kParts) <= kMostAside;
-  return isBar && bar <= kFarthest ? bar : 0;
-}
+
+  // It has as much ink as those beside it.
+  bool IsLastBarWhole() const {
+    constexpr int kParts = 10, kOthers = 4;
+    constexpr float kLeastShare = 0.65f;
+    const auto inkOfBar = [&](int bar) {
+      float ink = 0;
+      for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
+      return ink;
+    };
+    float others = 0;
+    for (int bar = 1; bar <= kOthers; ++bar) others += inkOfBar(bar) / kOthers;
+    return inkOfBar(0) >= kLeastShare * others;
+  }
+
+  // So many bars away from the last one, and so far below the middle.
+  float LightAt(double away, double height) const {
+    const double bar = (side_ < 0 ? 0 : course_.Last()) + side_ * away;
+    return plane_.At(course_.At(bar) + course_.DownAt(bar) * height);
+  }
+  // 0 on paper, 1 in a bar.
+  float ToInk(float light) const { return (paper_ - light) / std::max(paper_ - black_, 1.f); }
+  // Where all bars are black.
+  float InkAt(double away) const {
+    return ToInk((LightAt(away, -0.2) + LightAt(away, 0) + LightAt(away, 0.2)) / 3);
+  }
+
+  const GreyPlane& plane_;
+  const RowCourse& course_;
+  const double up_, down_;
+  const int side_;
+  float black_, paper_;
+};
 
 }  // namespace
 
@@ -303,12 +312,10 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
   row.corners = SymbolBox(course, up, down);
-  const auto isWholeOn = [&](int side) {
-    return IsPaperBeside(plane, course, up, down, side) && IsOuterBarWhole(plane, course, side);
-  };
-  row.isWhole = isWholeOn(-1) && isWholeOn(1);
-  row.before = BarBehindGap(plane, course, -1);
-  row.behind = BarBehindGap(plane, course, 1);
+  const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
+  row.isWhole = first.IsWhole() && last.IsWhole();
+  row.before = first.BarBehindGap();
+  row.behind = last.BarBehindGap();
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;

@@ -47,9 +47,9 @@ KORVO_VECTORIZED bool HasContrast(const uint8_t* __restrict grey, size_t count) 
   return most - least >= kLeastBarContrast;
 }
 
-KORVO_VECTORIZED void KeepDarkest(const uint8_t* __restrict row, uint8_t* __restrict darkest,
-                                  int count) {
-  for (int i = 0; i < count; ++i) darkest[i] = std::min(darkest[i], row[i]);
+KORVO_VECTORIZED void TakeDarker(const uint8_t* __restrict first, const uint8_t* __restrict second,
+                                 uint8_t* __restrict darker, size_t count) {
+  for (size_t i = 0; i < count; ++i) darker[i] = std::min(first[i], second[i]);
 }
 
 // Aslant, single pixels are met twice or not at all: each place of a line is the mean of two.
@@ -75,11 +75,17 @@ struct SecondLine {
                       static_cast<size_t>(int64_t{down} * ink.Width() + right)};
   }
 
-  // Each pixel as dark as on the darker line.
-  GrayImage Darker(const GrayImage& ink) const {
-    GrayImage result = ink;
-    const auto second = ink.Data().subspan(std::min(behind, ink.Data().size()));
-    KeepDarkest(second.data(), result.Data().data(), static_cast<int>(second.size()));
+  // Each pixel as dark as on the darker line, in the rows of the area.
+  GrayImage Darker(const GrayImage& ink, const Rectangle& area) const {
+    GrayImage result(ink.Width(), ink.Height(), kUnwritten);
+    const size_t begin = size_t{1} * area.y * ink.Width();
+    const size_t end = size_t{1} * area.Bottom() * ink.Width();
+    const size_t last =
+        std::clamp(ink.Data().size() - std::min(behind, ink.Data().size()), begin, end);
+    const uint8_t* pixels = ink.Data().data();
+    uint8_t* darker = result.Data().data();
+    TakeDarker(pixels + begin, pixels + begin + behind, darker + begin, last - begin);
+    std::copy(pixels + last, pixels + end, darker + last);
     return result;
   }
 
@@ -93,17 +99,10 @@ struct SecondLine {
   size_t behind;  // the same in memory
 };
 
-// Holds all that is not white.
-Rectangle AreaOfInk(const GrayImage& ink) {
-  const auto isInk = [](uint8_t value) { return value != 255; };
-  const auto first = std::ranges::find_if(ink.Data(), isInk);
-  if (first == ink.Data().end()) return {};
-  const int top = static_cast<int>((first - ink.Data().begin()) / ink.Width());
-  std::vector<uint8_t> darkest(ink.Width(), 255);
-  for (int y = top; y < ink.Height(); ++y) KeepDarkest(ink.Row(y), darkest.data(), ink.Width());
-  const auto left = std::ranges::find_if(darkest, isInk) - darkest.begin();
-  const auto right = std::find_if(darkest.rbegin(), darkest.rend(), isInk).base() - darkest.begin();
-  return {static_cast<int>(left), top, static_cast<int>(right - left), ink.Height() - top};
+GrayImage InkOf(const ImageView& view) {
+  const GrayImage& image = view.Image();
+  if (!HasContrast(image.Data().data(), image.Data().size())) return {};
+  return view.Contrast().Stretched(0.15f, 0.7f);
 }
 
 // The standard deviation of the noise in an image, by how much neighbouring pixels bend at places
@@ -264,6 +263,21 @@ std::vector<BarRowSeed> LongestFirst(std::vector<Chain> chains) {
   return seeds;
 }
 
+// How far the pixel at every half step of a line lies behind the first one in memory: the same for
+// all lines. None is longer than the way across the area.
+std::vector<int32_t> StepsAlong(PointD along, const Rectangle& area, int width) {
+  const double longest = std::min(area.width / std::abs(along.x), area.height / std::abs(along.y));
+  std::vector<int32_t> steps(2 * ToInt(longest) + 2);
+  along = along * 0.5;
+  PointD place{0.5, 0.5};
+  for (int32_t& step : steps) {
+    step = static_cast<int32_t>(std::floor(place.y)) * width +
+           static_cast<int32_t>(std::floor(place.x));
+    place = place + along;
+  }
+  return steps;
+}
+
 }  // namespace
 
 float LeastContrast(const GrayImage& image) {
@@ -271,47 +285,25 @@ float LeastContrast(const GrayImage& image) {
   return std::max<float>(kLeastBarContrast, kNoises * static_cast<float>(NoiseOf(image)));
 }
 
-BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch) : leastPitch_(leastPitch) {
-  const GrayImage& image = view.Image();
-  if (!HasContrast(image.Data().data(), image.Data().size())) return;
-  ink_ = view.Contrast().Stretched(0.15f, 0.7f);
-  inked_ = AreaOfInk(ink_);
-}
-
-// How far the pixel at every half step of a line lies behind the first one in memory: the same for
-// all lines. None is longer than the way across the ink.
-std::vector<int32_t> BarRowFinder::StepsAlong(PointD along) const {
-  const double longest =
-      std::min(inked_.width / std::abs(along.x), inked_.height / std::abs(along.y));
-  std::vector<int32_t> steps(2 * ToInt(longest) + 2);
-  along = along * 0.5;
-  PointD place{0.5, 0.5};
-  for (int32_t& step : steps) {
-    step = static_cast<int32_t>(std::floor(place.y)) * ink_.Width() +
-           static_cast<int32_t>(std::floor(place.x));
-    place = place + along;
-  }
-  return steps;
-}
+BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch)
+    : leastPitch_(leastPitch), ink_(InkOf(view)), cells_(ink_) {}
 
 std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) const {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
-  const int width = inked_.width, height = inked_.height;
-  const double reach = std::abs(s) * width / 2 + std::abs(c) * height / 2;
-  const std::vector<int32_t> steps = StepsAlong({c, s});
+  const PointD along{c, s};
+  const StripedCells::Marks marks = cells_.Along(along);
+  const Rectangle& area = marks.Area();
+  if (area.width == 0) return {};
+  const double reach = std::abs(s) * area.width / 2 + std::abs(c) * area.height / 2;
+  const std::vector<int32_t> steps = StepsAlong(along, area, ink_.Width());
   BarLine line(steps.size());
-  const auto second = SecondLine::Beside({c, s}, spacing, ink_);
-  const GrayImage both = second ? second->Darker(ink_) : GrayImage();
+  const auto second = SecondLine::Beside(along, spacing, ink_);
+  const GrayImage both = second ? second->Darker(ink_, area) : GrayImage();
   const std::span<const uint8_t> pixels = second ? both.Data() : ink_.Data();
   ChainFinder chains(leastPitch_);
   std::vector<Chain> found;
-  for (double offset = -reach + 0.5; offset < reach; offset += second ? 2 * spacing : spacing) {
-    const PointD middle{inked_.x + width / 2.0 - s * offset, inked_.y + height / 2.0 + c * offset};
-    const auto [first, last] = ClipToArea(middle, {c, s}, inked_);
-    const int length = ToInt(last - first);
-    if (length < BarRowSeed::kBars * leastPitch_) continue;
-    const int x = static_cast<int>(middle.x + c * first);
-    const int y = static_cast<int>(middle.y + s * first);
+  const auto look = [&](PointD from, int length) {
+    const int x = static_cast<int>(from.x), y = static_cast<int>(from.y);
     const size_t start = size_t{1} * y * ink_.Width() + x;
     const std::span<uint8_t> own = line.Pixels(length);
     if (s == 0) {
@@ -336,6 +328,15 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
       const auto [left, right] = MiddleBars(edges, from, to);
       found.push_back({to - from, {at(left) + aside, at(right) + aside}});
     });
+  };
+  for (double offset = -reach + 0.5; offset < reach; offset += second ? 2 * spacing : spacing) {
+    const PointD middle{area.x + area.width / 2.0 - s * offset,
+                        area.y + area.height / 2.0 + c * offset};
+    const auto [first, last] = ClipToArea(middle, along, area);
+    if (last - first < BarRowSeed::kBars * leastPitch_) continue;
+    const PointD start = middle + along * first;
+    marks.ForEachStretch(start, ToInt(last - first),
+                         [&](int from, int to) { look(start + along * from, to - from); });
   }
   return LongestFirst(std::move(found));
 }

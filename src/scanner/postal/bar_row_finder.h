@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "scanner/context/image_view.h"
+#include "scanner/postal/striped_cells.h"
 #include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
@@ -36,11 +37,9 @@ class BarRowFinder {
   std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
 
  private:
-  std::vector<int32_t> StepsAlong(PointD along) const;
-
   const double leastPitch_;
-  GrayImage ink_;    // grey, but 0 where it is black and 255 on paper
-  Rectangle inked_;  // holds all ink
+  GrayImage ink_;  // grey, but 0 where it is black and 255 on paper
+  StripedCells cells_;
 };
 
 }  // namespace korvo::scanner
