@@ -39,6 +39,44 @@ KORVO_VECTORIZED void AddCounts(const uint64_t* __restrict row, uint64_t* __rest
   }
 }
 
+// Blocks of kSide pixels have as many bits of a word to count them in.
+template <int kSide>
+class Blocks {
+ public:
+  static constexpr int kCount = 64 / kSide;  // in a word
+
+  // Whether at least four pixels of so many rows are dark, one bit each.
+  static uint64_t SomeDark(const std::array<uint64_t, kSide>& rows) {
+    uint64_t counts = 0, some = 0;
+    for (const uint64_t row : rows) {
+      for (int i = 0; i < kSide; ++i) counts += row >> i & kFirsts;
+      some |= counts >> 2;
+      counts &= 3 * kFirsts;  // seven at most together with the next row
+    }
+    return Gather(some & kFirsts);
+  }
+
+ private:
+  // So many bits of every `apart`, in the words of all blocks.
+  static constexpr uint64_t Every(int apart, int count) {
+    uint64_t bits = 0;
+    for (int i = 0; i < kCount * kSide; ++i) bits |= uint64_t{i % apart < count} << i;
+    return bits;
+  }
+  static constexpr uint64_t kFirsts = Every(kSide, 1);
+
+  // Moves the first bits of two blocks together, then those of four, and so on.
+  template <int kTogether = 1>
+  static uint64_t Gather(uint64_t bits) {
+    if constexpr (kTogether >= kCount) {
+      return bits;
+    } else {
+      constexpr uint64_t kMore = Every(2 * kTogether * kSide, 2 * kTogether);
+      return Gather<2 * kTogether>((bits | bits >> kTogether * (kSide - 1)) & kMore);
+    }
+  }
+};
+
 }  // namespace
 
 BitImage::BitImage(int width, int height)
@@ -63,19 +101,47 @@ void BitImage::Whiten(int y, int first, int last) {
   }
 }
 
+uint64_t BitImage::BitsFrom(const uint64_t* row, int x) const {
+  const int word = x / 64, bits = x % 64;
+  if (word >= Words()) return 0;
+  const uint64_t next = bits > 0 && word + 1 < Words() ? row[word + 1] << (64 - bits) : 0;
+  return row[word] >> bits | next;
+}
+
 BitImage BitImage::Crop(const Rectangle& area) const {
   BitImage part(area.width, area.height);
-  const int first = area.x / 64, bits = area.x % 64;
   for (int y = 0; y < area.height; ++y) {
-    const uint64_t* row = Row(area.y + y) + first;
     uint64_t* target = part.Row(y);
     for (int i = 0; i < part.Words(); ++i) {
-      const uint64_t next = bits > 0 && first + i + 1 < Words() ? row[i + 1] << (64 - bits) : 0;
-      target[i] = first + i < Words() ? row[i] >> bits | next : 0;
+      target[i] = BitsFrom(Row(area.y + y), area.x + 64 * i);
     }
     target[part.Words() - 1] &= (uint64_t{1} << area.width % 64) - 1;
   }
   return part;
+}
+
+template <int kSide>
+void BitImage::ShrinkTo(BitImage& result) const {
+  constexpr int kCount = Blocks<kSide>::kCount;
+  for (int y = 0; y < result.height_; ++y) {
+    uint64_t* target = result.Row(y);
+    for (int x = 0; x < result.width_; x += kCount) {
+      std::array<uint64_t, kSide> rows{};
+      for (int i = 0; i < std::min(kSide, height_ - kSide * y); ++i) {
+        rows[i] = BitsFrom(Row(kSide * y + i), kSide * x);
+      }
+      const uint64_t some = Blocks<kSide>::SomeDark(rows);
+      target[x / 64] |= some << x % 64;
+      const bool isSplit = x % 64 + kCount > 64 && x / 64 + 1 < result.Words();
+      if (isSplit) target[x / 64 + 1] |= some >> (64 - x % 64);
+    }
+  }
+}
+
+BitImage BitImage::Shrink(int side) const {
+  BitImage result((width_ + side - 1) / side, (height_ + side - 1) / side);
+  side == 3 ? ShrinkTo<3>(result) : ShrinkTo<4>(result);
+  return result;
 }
 
 Raster<uint16_t> BitImage::CountBlocks() const {

@@ -51,10 +51,17 @@ class BitImage {
   BitImage Crop(const Rectangle& area) const;
   // The same with rows for columns.
   BitImage Columns() const;
+  // One pixel for each block of `side` by `side`, 3 or 4: dark where four are at least. What
+  // touches there has grown together.
+  BitImage Shrink(int side) const;
   // How many pixels are dark in each block of 16 by 16.
   Raster<uint16_t> CountBlocks() const;
 
  private:
+  template <int kSide>
+  void ShrinkTo(BitImage& result) const;
+  // 64 pixels of a row, light behind its end.
+  uint64_t BitsFrom(const uint64_t* row, int x) const;
   uint64_t* Row(int y) { return words_.data() + static_cast<size_t>(y) * Words(); }
 
   int width_ = 0, height_ = 0;

@@ -29,8 +29,8 @@ void ExpectSame(const BitImage& bits, const GrayImage& expected) {
 }
 
 TEST(BitImage, HoldsWhatItsPixelsDo) {
-  for (const int width : {1, 15, 63, 64, 65, 150}) {
-    const int height = 193 - width;
+  for (const int width : {1, 15, 63, 64, 65, 150, 381}) {
+    const int height = 431 - width;
     GrayImage image = Noise(width, height);
     const BitImage bits(image);
     ExpectSame(bits, image);
@@ -47,6 +47,20 @@ TEST(BitImage, HoldsWhatItsPixelsDo) {
         std::copy_n(image.Row(y + 7) + left, part.Width(), part.Row(y));
       }
       ExpectSame(bits.Crop({left, 7, part.Width(), part.Height()}), part);
+    }
+
+    for (const int side : {3, 4}) {
+      GrayImage small((width + side - 1) / side, (height + side - 1) / side);
+      for (int y = 0; y < small.Height(); ++y) {
+        for (int x = 0; x < small.Width(); ++x) {
+          int dark = 0;
+          for (int i = 0; i < side * side; ++i) {
+            dark += image.GetPixel(side * x + i % side, side * y + i / side) == 0;
+          }
+          small.Row(y)[x] = dark >= 4 ? 0 : 255;
+        }
+      }
+      ExpectSame(bits.Shrink(side), small);
     }
 
     const Raster<uint16_t> blocks = bits.CountBlocks();

@@ -272,22 +272,26 @@ bool IsNearlySolid(const EdgeRows& rows, const Edge& edge) {
   return wrong <= kMostWrong && (near <= kMostNear || near + far <= kMostPixels);
 }
 
-// Whether the dark behind an edge is wider in some places than in others. Data modules and the
-// other solid edge make it so in symbols; bars and lines are as wide everywhere.
-bool VariesBehind(const EdgeRows& rows, const Edge& edge) {
+// Whether the dark behind an edge is wider in some places than in others, and no wider than the
+// edge lets a module be. Data modules and the other solid edge make it so in symbols; bars and
+// lines are as wide everywhere, and things deep.
+bool HasModulesBehind(const EdgeRows& rows, const Edge& edge) {
   constexpr int kSamples = 24, kReach = EdgeRows::kMostPlaces;
-  int least = kReach, most = 0;
+  constexpr int kLeastModules = 3;  // eight of them, squeezed to less than half
+  const int widest = ToInt(edge.Length() * (1 + edge.slope * edge.slope) / kLeastModules) + 1;
+  int least = kReach + 1, most = 0;
   for (int i = 0; i < kSamples; ++i) {
     const int y = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
     const int x = static_cast<int>(edge.BentAt(y) + 0.5);
     const unsigned ends = edge.darkAfter ? rows.EdgesFrom(y, x + 1, kReach, false)
                                          : rows.EdgesFrom(y, x - kReach, kReach, true);
-    if (ends == 0) return true;
-    const int width = edge.darkAfter ? std::countr_zero(ends) + 1
-                                     : kReach + 1 - static_cast<int>(std::bit_width(ends));
+    const int width = ends == 0        ? kReach + 1
+                      : edge.darkAfter ? std::countr_zero(ends) + 1
+                                       : kReach + 1 - static_cast<int>(std::bit_width(ends));
     least = std::min(least, width);
     most = std::max(most, width);
-    if (10 * most >= 14 * least + 5) return true;
+    const bool varies = most > kReach || 10 * most >= 14 * least + 5;
+    if (varies && least <= widest) return true;
   }
   return false;
 }
@@ -421,7 +425,8 @@ struct Leg {
 
 class CornerFinder {
  public:
-  CornerFinder(const BitImage& dark, const BitImage& columns) : dark_(dark), columns_(columns) {}
+  CornerFinder(const BitImage& dark, const BitImage& columns, int mostWrong)
+      : dark_(dark), columns_(columns), mostWrong_(mostWrong) {}
 
   // Of an edge that leads down: another one leads away from its first or last step, at about a
   // right angle and round the same dark.
@@ -534,18 +539,19 @@ class CornerFinder {
 
   // Whether an edge is dark without gaps, and there is paper beside it.
   bool IsSolid(const Leg& leg, double module) const {
-    constexpr int kSamples = 16, kMostWrong = 3;
+    constexpr int kSamples = 16;
     int wrong = 0;
-    for (int i = 1; i < kSamples && wrong <= kMostWrong; ++i) {
+    for (int i = 1; i < kSamples && wrong <= mostWrong_; ++i) {
       const PointD edge = leg.At(static_cast<double>(i) / kSamples);
       wrong += !IsDark(edge + leg.inwards * (0.4 * module));
       wrong += IsDark(edge - leg.inwards * (0.7 * module));
     }
-    return wrong <= kMostWrong;
+    return wrong <= mostWrong_;
   }
 
   const BitImage& dark_;
   const EdgeRows columns_;
+  const int mostWrong_;
 };
 
 // EdgeScanner looks at one row of so many. Large pictures are finer.
@@ -556,19 +562,21 @@ int RowStep(const BitImage& dark) {
 
 }  // namespace
 
-std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop) {
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop,
+                                    const Edges& edges) {
   std::vector<DataMatrixFinderL> found;
   if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
   const BitImage columns = dark.Columns();
-  const CornerFinder corners(dark, columns);
+  const CornerFinder corners(dark, columns, edges.mostWrong);
   const EdgeRows rows(dark);
   const auto add = [&](const Edge& edge) {
-    if (!IsNearlySolid(rows, edge) || !VariesBehind(rows, edge)) return;
+    if (edge.Length() * std::sqrt(1 + edge.slope * edge.slope) < edges.leastLength) return;
+    if (!IsNearlySolid(rows, edge) || !HasModulesBehind(rows, edge)) return;
     for (const bool atTop : {true, false}) {
       if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
     }
   };
-  const int step = RowStep(dark);
+  const int step = std::max(RowStep(dark), edges.leastLength);
   EdgeScanner scanner(dark, columns, step);
   scanner.ScanUpright(add);
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);

@@ -26,9 +26,17 @@ struct DataMatrixFinderL {
 
 namespace DataMatrixFinder {
 
+// What the solid edges of symbols are like.
+struct Edges {
+  int leastLength;  // in pixels
+  int mostWrong;    // of 30 places beside an edge that should be dark or paper
+};
+inline constexpr Edges kPlainEdges{8, 3};
+
 // The largest of a black and white image, the largest first. Ends early, with what it has, once
 // `stop` says so.
-std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop);
+std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop,
+                                    const Edges& edges = kPlainEdges);
 
 }  // namespace DataMatrixFinder
 }  // namespace korvo::scanner

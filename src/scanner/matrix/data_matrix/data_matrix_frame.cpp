@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <span>
 
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
@@ -11,6 +12,8 @@
 
 namespace korvo::scanner {
 namespace {
+
+constexpr float kHopeless = 0.78f;
 
 // How much the picture looks like such edges between these corners: -1 to 1.
 class Likeness {
@@ -81,16 +84,16 @@ bool IsSquareOutline(const GrayImage& image, const PointQuad& c, float module) {
   return far - solid < kLeastLight * (paper - solid);
 }
 
-// Moves the corners, one and two at a time, to where the likeness is greatest.
-void Fit(const GrayImage& image, DataMatrixFrame& frame) {
+// Moves the corners, one and two at a time, to where the likeness is greatest: by so many modules,
+// one after the other, until it is hopeless.
+void Fit(const GrayImage& image, std::initializer_list<float> steps, int rounds,
+         DataMatrixFrame& frame) {
   // One bit each: single corners, the two sides that are less plain, all.
   constexpr unsigned kMoved[] = {1, 2, 4, 8, 1 | 2, 2 | 4, 1 | 2 | 4 | 8};
-  constexpr int kRounds = 2;
-  constexpr float kHopeless = 0.78f;
   const PointQuad& c = frame.corners;
   Likeness likenesses(image, frame.modules);
-  for (const float step : {0.75f, 0.4f, 0.2f}) {
-    for (int round = 0; round < kRounds; ++round) {
+  for (const float step : steps) {
+    for (int round = 0; round < rounds; ++round) {
       const PointF right = (c[1] - c[0]) * (step / static_cast<float>(frame.modules.width));
       const PointF down = (c[3] - c[0]) * (step / static_cast<float>(frame.modules.height));
       const float before = frame.likeness;
@@ -110,6 +113,36 @@ void Fit(const GrayImage& image, DataMatrixFrame& frame) {
     }
     if (frame.likeness < kHopeless) return;
   }
+}
+
+// Sorts them by their likeness. False where there are no such edges at all.
+bool FitRoughly(const GrayImage& image, std::vector<DataMatrixFrame>& frames) {
+  constexpr float kStep = 0.75f;
+  if (frames.empty()) return false;
+  // Paper and solid edges look alike for all sizes: the first one tells whether they are there, and
+  // about where.
+  Fit(image, {kStep}, 2, frames[0]);
+  if (frames[0].likeness < kHopeless) return false;
+  for (DataMatrixFrame& frame : std::span(frames).subspan(1)) {
+    const float likeness = Likeness(image, frame.modules).Of(frames[0].corners);
+    if (likeness > frame.likeness) {
+      frame.corners = frames[0].corners;
+      frame.likeness = likeness;
+    }
+    Fit(image, {kStep}, 1, frame);
+  }
+  std::ranges::sort(frames, std::greater(), &DataMatrixFrame::likeness);
+  return true;
+}
+
+void KeepAlternating(const GrayImage& image, float least, size_t most,
+                     std::vector<DataMatrixFrame>& frames) {
+  for (DataMatrixFrame& frame : frames) {
+    const ModuleGrid grid(frame.modules, frame.corners);
+    frame.alternation = DataMatrixTimingReader::Alternation(grid, image);
+  }
+  std::erase_if(frames, [&](const DataMatrixFrame& frame) { return frame.alternation < least; });
+  if (frames.size() > most) frames.resize(most);
 }
 
 }  // namespace
@@ -158,18 +191,18 @@ std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
 
 std::vector<DataMatrixFrame> DataMatrixFrame::FitAll(const GrayImage& image,
                                                      std::vector<DataMatrixFrame> frames) {
-  constexpr float kLeastLikeness = 0.84f, kLeastAlternation = 0.62f;
-  for (DataMatrixFrame& frame : frames) {
-    Fit(image, frame);
-    // Paper and solid edges look alike for all sizes: the first one tells whether they are there.
-    if (frames[0].likeness < kLeastLikeness) return {};
-    const ModuleGrid grid(frame.modules, frame.corners);
-    frame.alternation = DataMatrixTimingReader::Alternation(grid, image);
-  }
-  std::erase_if(frames, [](const DataMatrixFrame& frame) {
-    return frame.likeness < kLeastLikeness || frame.alternation < kLeastAlternation;
-  });
+  constexpr float kLeastLikeness = 0.84f, kLeastAlternation = 0.62f, kLeastAtFirst = 0.2f;
+  constexpr float kMostBehind = 0.03f;  // the one that looks best
+  constexpr size_t kMostFitted = 3, kMost = 2;
+  if (!FitRoughly(image, frames)) return {};
+  KeepAlternating(image, kLeastAtFirst, kMostFitted, frames);
+  for (DataMatrixFrame& frame : frames) Fit(image, {0.4f, 0.2f}, 2, frame);
+  float least = kLeastLikeness;
+  for (const DataMatrixFrame& frame : frames) least = std::max(least, frame.likeness - kMostBehind);
+  std::erase_if(frames, [&](const DataMatrixFrame& frame) { return frame.likeness < least; });
+  KeepAlternating(image, kLeastAlternation, kMostFitted, frames);
   std::ranges::sort(frames, std::greater(), &DataMatrixFrame::alternation);
+  if (frames.size() > kMost) frames.resize(kMost);
   return frames;
 }
 

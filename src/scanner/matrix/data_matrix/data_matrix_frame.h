@@ -24,7 +24,7 @@ struct DataMatrixFrame {
   static std::vector<DataMatrixFrame> GuessAll(const GrayImage& image,
                                                const DataMatrixFinderL& finder);
   // Moves them to where the picture looks most like them, also where no single module can be told.
-  // Gives those that may be a symbol, the one whose modules alternate best first.
+  // Gives the one or two that may be a symbol, the one whose modules alternate best first.
   static std::vector<DataMatrixFrame> FitAll(const GrayImage& image,
                                              std::vector<DataMatrixFrame> guesses);
 };

@@ -55,14 +55,18 @@ class Pass {
     ReadDrawn(finders);
   }
 
-  // Looks for symbols of round dots, whose edges are straight only in a smaller view.
-  void ReadDotted(const ImageView& view) {
-    constexpr float kLeastLikeness = 0.4f;
-    for (const DataMatrixFinderL& finder : Unread(FindIn(view.Dark(), view.Scale()))) {
-      if (IsRead(finder.upper, finder.right)) continue;
-      const auto guesses = DataMatrixFrame::GuessAll(image_, finder);
-      if (guesses.empty() || guesses[0].likeness < kLeastLikeness) continue;
-      ReadPlain(plain_.Threshold(), finder);
+  // Looks for symbols of dots that touch each other, whose edges are nearly straight in a smaller
+  // picture. How small, depends on the dots.
+  void ReadDotted() {
+    constexpr int kLeastDot = 6, kLeastModules = 8, kMostWrong = 8;
+    for (const int side : {3, 4}) {
+      const int leastLength = kLeastModules * kLeastDot / side - 2;
+      const BitImage small = plain_.Dark().Shrink(side);
+      const auto finders = FindIn(small, 1.0f / side, {leastLength, kMostWrong});
+      for (const DataMatrixFinderL& finder : Unread(finders)) {
+        if (context_.IsTimedOut()) return;
+        if (!IsRead(finder.upper, finder.right)) failures_.Guard([&] { ReadFramed(finder); });
+      }
     }
   }
 
@@ -75,8 +79,11 @@ class Pass {
   static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
 
   // In a black and white picture that is `scale` times as large as the scanned one.
-  std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, float scale) const {
-    auto finders = DataMatrixFinder::Find(dark, [&] { return context_.IsTimedOut(); });
+  std::vector<DataMatrixFinderL> FindIn(
+      const BitImage& dark, float scale,
+      const DataMatrixFinder::Edges& edges = DataMatrixFinder::kPlainEdges) const {
+    const auto stop = [&] { return context_.IsTimedOut(); };
+    auto finders = DataMatrixFinder::Find(dark, stop, edges);
     if (finders.empty()) Note("no two solid edges that meet", {});
     for (DataMatrixFinderL& finder : finders) finder = finder.Scaled(1 / scale);
     return finders;
@@ -112,13 +119,25 @@ class Pass {
     return symbols_.size() > before;
   }
 
+  // Modules are looked at in their middles alone: they have no edges in line with others.
+  void ReadFramed(const DataMatrixFinderL& finder) {
+    constexpr float kLeastLikeness = 0.7f;
+    auto guesses = DataMatrixFrame::GuessAll(image_, finder);
+    if (guesses.empty() || guesses[0].likeness < kLeastLikeness) return;
+    for (const DataMatrixFrame& frame : DataMatrixFrame::FitAll(image_, std::move(guesses))) {
+      ModuleGrid grid(frame.modules, frame.corners);
+      if (Decode(grid, DataMatrixFrame::FixedModules(frame.modules))) return;
+      Note("dots that cannot be read", frame.corners);
+    }
+  }
+
   void Note(const char* why, std::span<const PointF> corners) const {
     context_.Note([&] { return ScanNote("Data Matrix", why, corners); });
   }
 
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
-    constexpr float kHopeless = 0.5f, kLeastShare = 0.65f, kPlainShare = 0.75f;
-    constexpr float kLeastAlternation = 0.5f, kPlainAlternation = 0.6f;
+    constexpr float kHopeless = 0.5f, kLeastShare = 0.7f, kPlainShare = 0.75f;
+    constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.6f;
     auto grids = DataMatrixTimingReader::FindGrids(image_, binary, finder);
     if (grids.empty()) {
       Note("two solid edges, and none of dark and light modules that face them",
@@ -177,9 +196,7 @@ class Pass {
 
   void ReadDrawn(std::vector<DataMatrixFrame> guesses) {
     constexpr int kRounds = 4;
-    constexpr size_t kMost = 3;
-    const auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));
-    for (const DataMatrixFrame& frame : std::span(frames).first(std::min(kMost, frames.size()))) {
+    for (const DataMatrixFrame& frame : DataMatrixFrame::FitAll(image_, std::move(guesses))) {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
       drawing.Improve(kRounds);
       if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
@@ -232,13 +249,13 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
     pass.ReadShaded(filled.Scale() < 1 ? filled : context.Plain());
   }
   if (pass.SawUnread()) ReadOtherViews(context, pass);
+  pass.ReadDotted();
   return pass.TakeSymbols();
 }
 
 std::vector<DataMatrixSymbol> ReadHard(ScanContext& context) {
   Pass pass(context);
   if (context.IsCutOut()) ReadOtherViews(context, pass);
-  if (!pass.HasRead()) pass.ReadDotted(context.Halved());
   return pass.TakeSymbols();
 }
 

@@ -11,11 +11,11 @@ class ScanContext;
 // of an L. DataMatrixTimingReader lays grids of all sizes between the L and the edges that face it;
 // the one whose modules alternate there is fitted and sampled like that of a QR Code. What is too
 // small, blurred or noisy for that is framed by DataMatrixFrame, and ModuleDrawing draws modules
-// until they look like the picture.
+// until they look like the picture. Where modules are round dots, the L is found in a smaller
+// picture, in which they have grown together.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
-  // For pictures that showed nothing to any reader: symbols of round dots, whose edges are straight
-  // in a view half as large, and bad ones in small pictures.
+  // For small pictures that showed nothing to any reader.
   static void ProcessHard(ScanContext& context);
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
@@ -65,12 +66,13 @@ TEST(DataMatrixRecognizer, TellsWhereTheSymbolIs) {
   }
 }
 
-// As engravers make them, turned with the part they stand on.
+// As engravers make them, turned with the part they stand on, and with a label beside them.
 TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
   const auto modules = peers::ZintModules({.symbology = kDataMatrix}, "DOTS 12");
   const int side = static_cast<int>(modules.size());
   constexpr int kQuietZone = 4;
-  for (const int pitch : {6, 7, 8}) {
+  const GrayPicture label = peers::DrawZint({.symbology = kDataMatrix}, "LABEL", 3, 2);
+  for (const int pitch : {6, 7, 8, 11}) {
     GrayPicture picture((side + 2 * kQuietZone) * pitch, (side + 2 * kQuietZone) * pitch);
     for (int y = 0; y < side * pitch; ++y) {
       for (int x = 0; x < side * pitch; ++x) {
@@ -80,8 +82,14 @@ TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
         if (isDark) picture.At(x + kQuietZone * pitch, y + kQuietZone * pitch) = 0;
       }
     }
-    for (const int degrees : {0, 17, 90}) {
-      EXPECT_EQ(Tell(peers::Turn(picture, degrees)), "DataMatrix DOTS 12\n")
+    for (const int degrees : {0, 17, 45, 90}) {
+      const GrayPicture turned = peers::Turn(picture, degrees);
+      GrayPicture page(turned.width + label.width, turned.height + label.height);
+      peers::Paste(page, turned, label.width, pitch % 4);
+      peers::Paste(page, label, 0, turned.height);
+      std::multiset<std::string> texts;
+      for (const DecodeResult& result : ScanPicture(page)) texts.insert(ToUtf8(result.Text()));
+      EXPECT_EQ(texts, (std::multiset<std::string>{"DOTS 12", "LABEL"}))
           << pitch << " at " << degrees;
     }
   }
