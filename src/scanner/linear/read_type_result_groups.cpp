@@ -88,6 +88,22 @@ bool ReadTypeResultGroups::IsProvedAt(Point point) const {
   });
 }
 
+bool ReadTypeResultGroups::IsAddOnAt(Point point) const {
+  return std::ranges::any_of(map_.Near({point.x, point.y, 1, 1}), [&](size_t i) {
+    const DecodeResult& addOn = results_[i];
+    const SymbolTraits& traits = ReaderRegistry::TraitsOf(addOn.readType);
+    // All others of few bars must stand alone.
+    if (!traits.isOfFewBars || traits.clearance || addOn.VoteCount() < 2 ||
+        !PolygonMath::PointInPolygon(point, addOn.points)) {
+      return false;
+    }
+    const int farthest = ToInt(WidthOf(addOn));
+    return std::ranges::any_of(map_.Near(addOn, farthest), [&](size_t k) {
+      return ReaderRegistry::TraitsOf(results_[k].readType).hasAddOns && IsSure(results_[k]);
+    });
+  });
+}
+
 DecodeResultList ReadTypeResultGroups::Take() {
   DecodeResultList all;
   while (!results_.empty()) {

@@ -35,6 +35,8 @@ class ReadTypeResultGroups {
   bool AreOfFewBars(const Symbols& symbols) const;
   // The same for whatever symbol lies on this point.
   bool IsProvedAt(Point point) const;
+  // Whether an add-on covers this point that several lines read, beside the symbol that it adds to.
+  bool IsAddOnAt(Point point) const;
   // Type by type, in the order in which they were first read.
   DecodeResultList Take();
 
