@@ -40,15 +40,16 @@ constexpr double kPaper = 5;
 constexpr double kLeastShown = 3.5, kWidestGap = 60;
 constexpr int kFewestBars = 2;
 
-// How many lines across a symbol of few bars must read the same; what else is asked of it is its
-// Clearance. Words on a page are low: how high it must be, as a part of the page, where a scan asks
-// for other types as well.
+// Where that leaves a doubt, so many lines are laid across the bars once more, from their upper end
+// to the lower one, and so many must read the same.
 constexpr int kRereadings = 8, kFewestRereadings = 7;
+
+// What is asked of symbols of few bars, besides their Clearance, where a scan asks for other types,
+// too. Words on a page are low: how high the bars must be, as a part of the page.
 constexpr double kLeastOfPage = 1 / 70.0;
-// So few bars that are all alike may be letters, which are no higher, in narrow bars, and stand
-// beside others: what must be clear there, in widths and heights of them.
+// So few bars that are all alike may be letters, which are no higher, in narrow bars.
 constexpr int kMostLetters = 4;
-constexpr double kHighestLetter = 16.5, kClearOfWidth = 0.3, kClearOfHeight = 0.8;
+constexpr double kHighestLetter = 16.5;
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
@@ -73,7 +74,7 @@ bool IsContested(const DecodeResult& result, const DecodeResult& other) {
          AreInOnePlace(result, other) && !ReadsPartOf(other, result);
 }
 
-// What lines across few bars say of them, from their upper end to the lower one.
+// What lines across the bars say of them, from their upper end to the lower one.
 struct Rereading {
   int lines = 0;  // that read the same
   // Whether no bar is wider than the others: those of letters, combs and grilles are all alike.
@@ -83,8 +84,9 @@ struct Rereading {
 Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
                     double quietZone) {
   Rereading rereading;
+  const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
   const auto read = [&](RegionScanLine& line) {
-    const DecodeResultList found = ReaderRegistry::PluginOf(result.readType).read(line);
+    const DecodeResultList found = reader.DecodeLine(line);
     const auto same = std::ranges::find(found, result.Text(), &DecodeResult::Text);
     if (same == found.end()) return false;
     int narrowest = line.GetRuns()[same->startRun], widest = narrowest;
@@ -130,8 +132,7 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
   if (height < kLeastOfPage * page) return false;
   if (!rereading.areAlike || BarsOf(result) > kMostLetters) return true;
-  return height > kHighestLetter * result.module && around.IsLightBeyond() &&
-         around.IsLightBeside(std::max(kClearOfWidth * WidthOf(result), kClearOfHeight * height));
+  return height > kHighestLetter * result.module;
 }
 
 // Whether nearly all lines across its bars read the same, few as there were at first: their place

@@ -12,8 +12,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr double kEdge = 3;  // pixels that the corners may be off
-constexpr int kLeastContrast = 16;
+constexpr double kEdge = 3;         // pixels that the corners may be off
 constexpr double kContrast = 0.33;  // thin lines are grey where they lie between pixels
 // Lines around the middle of the bars, as parts of their height.
 constexpr std::array kMiddle = {0.4, 0.45, 0.5, 0.55, 0.6};
@@ -115,16 +114,6 @@ std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double m
   return {At(from, first), At(from, last), At(to, last), At(to, first)};
 }
 
-bool Surroundings::IsLightBeside(double width) const {
-  constexpr double kLightest = 0.4;
-  width /= width_;
-  const auto isLight = [&](double from, double to, double end) {
-    return std::ranges::min(Mean(kMiddle, from, to)) > GreyBeside(end, kLightest);
-  };
-  return contrast_ >= kLeastContrast * 256 && isLight(-width, -edge_, 0) &&
-         isLight(1 + edge_, 1 + width, 1);
-}
-
 bool Surroundings::Shows(double width) const {
   width /= width_;
   return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
@@ -159,12 +148,6 @@ bool Surroundings::HasEnds() const {
     return false;
   };
   return ends(0, -1 / height_) && ends(1, 1 / height_);
-}
-
-bool Surroundings::IsLightBeyond() const {
-  return std::ranges::all_of(std::array{-0.24, -0.16, -0.08, 1.08, 1.16, 1.24}, [&](double down) {
-    return std::ranges::min(Line(down, 0, 1)) > middle_;
-  });
 }
 
 PointD Surroundings::At(double down, double across) const {

@@ -33,17 +33,12 @@ class Surroundings {
   // A strip across them, with so much on both sides as the image shows of it.
   std::array<PointD, 4> StripAcross(double from, double to, double margin) const;
 
-  // Whether nothing dark stands beside the bars. Light may change along them: what is dark, the
-  // bars next to it tell.
-  bool IsLightBeside(double width) const;
   // Whether the image shows so much on both sides.
   bool Shows(double width) const;
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const;
   // Whether the bars end at one height, with nothing dark right behind.
   bool HasEnds() const;
-  // Whether nothing dark stands far beyond either.
-  bool IsLightBeyond() const;
 
  private:
   // The grey values of a line.
