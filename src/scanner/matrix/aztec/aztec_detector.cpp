@@ -59,7 +59,7 @@ namespace {
 
 // The search ends after so many centres that are no symbol's, and looks at what is no centre, in
 // each megapixel and for each symbol: some pictures are full of rings, and chessboards cross like
-// them everywhere.
+// them everywhere. Centres take longest: of a large picture a quarter of its megapixels count.
 constexpr size_t kMostVainCentres = 200, kMostVainLooks = 2000, kMostForEach = 5;
 // So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
 constexpr int kMostInARow = 40;
@@ -229,7 +229,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
   };
   const auto isVain = [&] {
     const size_t more = kMostForEach * symbols;
-    return vainCentres >= kMostVainCentres * megapixels + more ||
+    return vainCentres >= kMostVainCentres * (1 + megapixels / 4) + more ||
            vainLooks > kMostVainLooks * megapixels + more;
   };
   std::vector<int> edges(width + 1);

@@ -206,13 +206,15 @@ bool IsNear(PointF p, const GrayImage& image) {
 
 }  // namespace
 
-std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known) {
+std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known,
+                                     size_t step) {
   const auto isKnown = [&](const FinderCandidate* finder) {
     return finder < candidates.data() + known;
   };
   std::vector<FinderGroup> triples, ofOne;
   const FinderMap map(candidates);
-  for (const FinderCandidate& a : candidates) {
+  for (size_t i = 0; i < candidates.size(); i += step) {
+    const FinderCandidate& a = candidates[i];
     const auto neighbours = Neighbours(a, map.Around(a));
     ofOne.clear();
     for (const Neighbour& b : neighbours) {

@@ -19,8 +19,10 @@ struct FinderGroup {
 // The likeliest come first, and each pattern may belong to several of them. The candidates must
 // outlive them.
 //
-// Leaves out triples among the first `known` candidates.
-std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known = 0);
+// Leaves out triples among the first `known` candidates, and with a higher `step` all that don't
+// have one of each so many candidates at their corner.
+std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known = 0,
+                                     size_t step = 1);
 // For symbols that are not tilted much.
 std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates);
 

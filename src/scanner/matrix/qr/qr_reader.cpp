@@ -138,6 +138,13 @@ class Pass {
 
   // The symbols of finder patterns that were found last.
   void ReadQr() {
+    constexpr size_t kMany = 5000, kSample = 1000;
+    if (finders_.size() > kMany) {
+      // Where none of a thousand belongs to a symbol, the others would take long in vain.
+      const size_t step = finders_.size() / kSample;
+      DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step));
+      if (findings_.IsEmpty()) return;
+    }
     DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_));
     RemoveNearCandidates();
   }
@@ -290,7 +297,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
     if (qr) pass.ReadQr();
     if (pass.HasFindings() || pass.IsTexture() || view.Contrast().IsEven()) break;
   }
-  if (qr) pass.ReadDamagedQr();
+  if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   if (micro) pass.ReadMicroQr();
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
