@@ -103,35 +103,41 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   return candidate;
 }
 
-// The places that known patterns take, in cells of some pixels: each is crossed by many rows.
+// The places that known patterns take, in cells of some pixels: each is crossed by many rows. What
+// only looks like a pattern, as a frame around one, takes no place from those with smaller modules.
 class TakenPlaces {
  public:
   TakenPlaces(const GrayImage& image, const std::vector<FinderCandidate>& candidates)
-      : cells_(image.Width() / kCell + 1, image.Height() / kCell + 1) {
+      : cells_(image.Width() / kCell + 1, image.Height() / kCell + 1, kFree) {
     for (const FinderCandidate& candidate : candidates) Add(candidate);
   }
 
   // Two modules to each side of the centre.
   void Add(const FinderCandidate& candidate) {
-    const float reach = 2 * QrModuleEstimate::OfFinder(candidate);
+    const float module = QrModuleEstimate::OfFinder(candidate), reach = 2 * module;
     const auto cell = [](float place, int count) {
       return std::clamp(ToInt(place / kCell), 0, count - 1);
     };
     const auto [x, y] = candidate.centre;
     const int left = cell(x - reach, cells_.Width()), right = cell(x + reach, cells_.Width());
     const int bottom = cell(y + reach, cells_.Height());
+    const uint8_t size = static_cast<uint8_t>(std::min(ToInt(module), kFree - 1));
     for (int row = cell(y - reach, cells_.Height()); row <= bottom; ++row) {
-      std::fill(cells_.Row(row) + left, cells_.Row(row) + right + 1, uint8_t{1});
+      for (uint8_t* i = cells_.Row(row) + left; i <= cells_.Row(row) + right; ++i) {
+        *i = std::min(*i, size);
+      }
     }
   }
 
-  bool Contains(PointF place) const {
-    return cells_.GetPixel(ToInt(place.x) / kCell, ToInt(place.y) / kCell) == 1;
+  // Whether a pattern with modules of this size may be one of them.
+  bool Contains(PointF place, float module) const {
+    const int size = cells_.GetPixel(ToInt(place.x) / kCell, ToInt(place.y) / kCell);
+    return size != kFree && static_cast<float>(size) < 2 * module;
   }
 
  private:
-  static constexpr int kCell = 4;
-  GrayImage cells_;
+  static constexpr int kCell = 4, kFree = 255;
+  GrayImage cells_;  // the least size of modules in each
 };
 
 // `edges` has room for those of a row, `matches` is filled anew.
@@ -166,9 +172,10 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {
     FindFinderMatches(binary, y, edges, matches);
     for (const FinderMatch& match : matches) {
-      if (taken.Contains(match.centre)) continue;
+      if (taken.Contains(match.centre, match.length / 7)) continue;
       const auto candidate = Measure(binary, match);
-      if (!candidate || taken.Contains(candidate->centre)) continue;
+      if (!candidate) continue;
+      if (taken.Contains(candidate->centre, QrModuleEstimate::OfFinder(*candidate))) continue;
       candidates.push_back(*candidate);
       taken.Add(*candidate);
     }

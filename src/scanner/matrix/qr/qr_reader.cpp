@@ -87,6 +87,11 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
 
 std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& image) {
   if (auto symbol = DecodeSymbol(grid, image).symbol) return symbol;
+  // All that is fixed lies along two sides, where modules that a printer rounded to whole pixels
+  // look like a tilt.
+  PointQuad level = grid.Corners();
+  level[2] = level[1] + level[3] - level[0];
+  if (auto symbol = DecodeSymbol(ModuleGrid(grid.Modules(), level), image).symbol) return symbol;
   const GrayImage fixed = MicroQrDetector::FixedModules(grid.Modules().width);
   for (int round = 0; round < 2; ++round) grid.Bend(image, fixed);
   return DecodeSymbol(QrEdgeRefiner::FollowPaper(std::move(grid), image, fixed), image).symbol;
