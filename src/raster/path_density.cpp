@@ -8,7 +8,7 @@
 namespace korvo::raster {
 namespace {
 
-constexpr size_t kFewPoints = 1000;
+constexpr size_t kFewPoints = 1000;  // are drawn at once, however they lie
 
 size_t CountPoints(const VectorPath& path) {
   size_t count = 0;

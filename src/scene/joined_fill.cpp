@@ -6,7 +6,7 @@
 namespace korvo::scene {
 namespace {
 
-constexpr size_t kMostPieces = 1000;
+constexpr size_t kMostPieces = 1000;  // far from what raster/path_density.h refuses
 
 // How often a figure goes round, and which way: once in either direction unless it crosses itself.
 double CountTurns(const PathFigure& figure) {
