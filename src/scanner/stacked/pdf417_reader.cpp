@@ -290,7 +290,7 @@ class Pass {
     return vain_ >= kMostVain + symbols_.size() || context_.IsTimedOut();
   }
 
-  // Up to the other guards, the nearest first: on a page full of symbols many stand in line.
+  // Up to the nearest other guards: on a page full of symbols many stand in line.
   std::vector<SymbolFrame> FramesFrom(const Guard& start) const {
     std::vector<SymbolFrame> frames;
     for (const Guard& end : guards_) {
@@ -298,6 +298,8 @@ class Pass {
       if (frame && !IsRead(end)) frames.push_back(*frame);
     }
     std::ranges::stable_sort(frames, {}, &SymbolFrame::modules);
+    constexpr size_t kMostEnds = 4;
+    if (frames.size() > kMostEnds) frames.resize(kMostEnds);
     return frames;
   }
 
