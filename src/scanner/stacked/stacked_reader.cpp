@@ -6,6 +6,7 @@
 #include <span>
 
 #include "scanner/stacked/address_finder.h"
+#include "scanner/stacked/bar_tiles.h"
 #include "scanner/stacked/edge_lines.h"
 #include "scanner/stacked/guard_finder.h"
 #include "scanner/stacked/main_way.h"
@@ -16,8 +17,12 @@
 namespace korvo::scanner::StackedReader {
 namespace {
 
-// Pixels between two lines. Those aslant may be farther apart where time matters more.
-constexpr int kStep = 4, kAslantStep = 7, kDense = 3;
+// How an image is looked at.
+struct Effort {
+  int step, aslantStep;  // pixels between two lines
+  double leastRatio;     // see BarTiles: blur leaves less of the bars. By camera and sharp
+};
+constexpr Effort kQuick{4, 7, 2.2}, kHard{3, 3, 1.5};
 
 bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 
@@ -25,12 +30,14 @@ bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 // `corner` of the image on.
 template <typename Look>
 std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
-                                       std::span<const PointD> ways, int step, int aslantStep,
+                                       std::span<const PointD> ways, const Effort& effort,
                                        const ScanContext& context, Look look) {
   SightingChains chains;
+  const BarTiles tiles(dark);
   for (const PointD way : ways) {
     if (context.IsTimedOut()) break;
-    EdgeLines lines(dark, corner, way, IsStraight(way) ? step : aslantStep);
+    EdgeLines lines(tiles.Crossing(way, effort.leastRatio), corner, way,
+                    IsStraight(way) ? effort.step : effort.aslantStep);
     while (const EdgeLine* line = lines.Next()) {
       look(*line, chains);
       chains.EndLine(line->number);
@@ -52,7 +59,7 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context, bool pdf417, bool
     // Rows are so low that other lines cross several of them beside one address.
     if (micro && IsStraight(line.way)) AddressFinder::Look(line, image, seen);
   };
-  const auto chains = LookAtLines(view.Dark(), {}, kWays, kStep, kAslantStep, context, look);
+  const auto chains = LookAtLines(view.Dark(), {}, kWays, kQuick, context, look);
   auto symbols = Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains));
   auto others = MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains));
   std::ranges::move(others, std::back_inserter(symbols));
@@ -77,7 +84,7 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
     if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
   };
   const auto chains =
-      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kDense, kDense, context, look);
+      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kHard, context, look);
   auto symbols = Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains));
   if (!symbols.empty()) return symbols;
   symbols = MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains));

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+
+#include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/vectors.h"
+
+namespace korvo::scanner {
+
+// Tells where an image may hold bars before anybody looks at them one by one: across bars colours
+// change more often than along them, while leaves, cloth and noise change alike in all directions.
+class BarTiles {
+ public:
+  // The image must outlive it.
+  explicit BarTiles(const BitImage& dark);
+
+  // The image without what cannot be bars that lines along `way` cross: colours change less than
+  // `leastRatio` times as often that way as square to it.
+  BitImage Crossing(PointD way, double leastRatio) const;
+
+ private:
+  // In pairs that are square to each other.
+  enum Way { kRight, kDown, kRightDown, kLeftDown, kWays };
+  // How often a tile's colour changes each way, and how often where gaps in bars don't count.
+  struct Changes {
+    std::array<int, kWays> all{}, even{};
+  };
+
+  // By tile: 1 where such bars may be.
+  Raster<uint8_t> FindBars(Way across, double leastRatio) const;
+  bool AreBars(const Rectangle& tiles, Way across, double leastRatio) const;
+
+  const BitImage& dark_;
+  Raster<Changes> tiles_;
+};
+
+}  // namespace korvo::scanner
