@@ -329,14 +329,25 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
       found.push_back({to - from, {at(left) + aside, at(right) + aside}});
     });
   };
-  for (double offset = -reach + 0.5; offset < reach; offset += second ? 2 * spacing : spacing) {
-    const PointD middle{area.x + area.width / 2.0 - s * offset,
-                        area.y + area.height / 2.0 + c * offset};
+  const auto middleAt = [&](double offset) {
+    return PointD{area.x + area.width / 2.0 - s * offset, area.y + area.height / 2.0 + c * offset};
+  };
+  // Lines that are no farther apart than cells are wide meet the same ones.
+  const double step = second ? 2 * spacing : spacing;
+  const int together = std::max(static_cast<int>(StripedCells::kSide / step), 1);
+  for (double offset = -reach + 0.5; offset < reach; offset += together * step) {
+    const PointD middle = middleAt(offset + (together - 1) * step / 2);
     const auto [first, last] = ClipToArea(middle, along, area);
-    if (last - first < BarRowSeed::kBars * leastPitch_) continue;
-    const PointD start = middle + along * first;
-    marks.ForEachStretch(start, ToInt(last - first),
-                         [&](int from, int to) { look(start + along * from, to - from); });
+    const double begin = first;
+    marks.ForEachStretch(middle + along * begin, ToInt(last - begin), [&](int from, int to) {
+      for (int i = 0; i < together; ++i) {
+        const PointD own = middleAt(offset + i * step);
+        const auto inside = ClipToArea(own, along, area);
+        const double start = std::max(inside.first, begin + from);
+        const double length = std::min(inside.second, begin + to) - start;
+        if (length >= BarRowSeed::kBars * leastPitch_) look(own + along * start, ToInt(length));
+      }
+    });
   }
   return LongestFirst(std::move(found));
 }

@@ -110,7 +110,7 @@ StripedCells::StripedCells(const GrayImage& image)
 }
 
 StripedCells::Marks StripedCells::Along(PointD direction) const {
-  constexpr int32_t kLeastChange = 1800;
+  constexpr int32_t kLeastChange = 3000;
   Marks marks;
   marks.direction_ = direction;
   marks.columns_ = columns_;
@@ -136,7 +136,8 @@ StripedCells::Marks StripedCells::Along(PointD direction) const {
           changes_[(second + 2) % 4].data(), more, all, size);
   AddNeighbours(more, nexts[angle], moreAround, size);
   AddNeighbours(all, nexts[angle], allAround, size);
-  Mark(moreAround, allAround, nexts[(angle + 4) % 8], kLeastChange, marks.isStriped_.data(), size);
+  Mark(moreAround, allAround, nexts[(angle + 4) % 8], kLeastChange * (1 + angle % 2),
+       marks.isStriped_.data(), size);
   const Rectangle striped = AreaOf(marks.isStriped_, columns_);
   marks.area_ = Intersection<int>(
       {striped.x * kSide, striped.y * kSide, striped.width * kSide, striped.height * kSide},

@@ -31,18 +31,22 @@ class StripedCells {
       const auto toFixed = [](double value) { return static_cast<int64_t>(value * (1 << kShift)); };
       int64_t x = toFixed(start.x / kSide), y = toFixed(start.y / kSide);
       const int64_t stepX = toFixed(direction_.x), stepY = toFixed(direction_.y);
-      int first = 0, last = 0, count = 0;
-      const auto end = [&] {
-        if (count >= kFewest) visit(std::max(first - kSide, 0), std::min(last + 2 * kSide, length));
-        count = 0;
+      const uint8_t* marks = isStriped_.data();
+      const int64_t columns = columns_;
+      const auto visitAround = [&visit, length](int first, int last) {
+        visit(std::max(first - kSide, 0), std::min(last + 2 * kSide, length));
       };
+      int first = 0, last = 0, count = 0;
       for (int place = 0; place < length; place += kSide, x += stepX, y += stepY) {
-        if (!isStriped_[(y >> kShift) * columns_ + (x >> kShift)]) continue;
-        if (place - last > (1 + kMostMissing) * kSide) end();
+        if (!marks[(y >> kShift) * columns + (x >> kShift)]) continue;
+        if (place - last > (1 + kMostMissing) * kSide) {
+          if (count >= kFewest) visitAround(first, last);
+          count = 0;
+        }
         if (count++ == 0) first = place;
         last = place;
       }
-      end();
+      if (count >= kFewest) visitAround(first, last);
     }
 
    private:
