@@ -34,6 +34,7 @@ struct Edge {
   double At(double step) const { return place + slope * step; }
   // The same along its bend, a parabola.
   double BentAt(int step) const {
+    if (bend == 0) return At(step);
     const double part = static_cast<double>(step - first) / std::max(last - first, 1);
     return At(step) + 4 * part * (1 - part) * bend;
   }
@@ -276,7 +277,7 @@ bool IsNearlySolid(const EdgeRows& rows, const Edge& edge) {
 // edge lets a module be. Data modules and the other solid edge make it so in symbols; bars and
 // lines are as wide everywhere, and things deep.
 bool HasModulesBehind(const EdgeRows& rows, const Edge& edge) {
-  constexpr int kSamples = 24, kReach = EdgeRows::kMostPlaces;
+  constexpr int kSamples = 16, kReach = EdgeRows::kMostPlaces;
   constexpr int kLeastModules = 3;  // eight of them, squeezed to less than half
   const int widest = ToInt(edge.Length() * (1 + edge.slope * edge.slope) / kLeastModules) + 1;
   int least = kReach + 1, most = 0;
@@ -571,7 +572,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
   const EdgeRows rows(dark);
   const auto add = [&](const Edge& edge) {
     if (edge.Length() * std::sqrt(1 + edge.slope * edge.slope) < edges.leastLength) return;
-    if (!IsNearlySolid(rows, edge) || !HasModulesBehind(rows, edge)) return;
+    if (!HasModulesBehind(rows, edge) || !IsNearlySolid(rows, edge)) return;
     for (const bool atTop : {true, false}) {
       if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
     }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "scanner/context/failures.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
@@ -124,7 +125,7 @@ class Pass {
     constexpr float kLeastLikeness = 0.7f;
     auto guesses = DataMatrixFrame::GuessAll(image_, finder);
     if (guesses.empty() || guesses[0].likeness < kLeastLikeness) return;
-    for (const DataMatrixFrame& frame : DataMatrixFrame::FitAll(image_, std::move(guesses))) {
+    for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleGrid grid(frame.modules, frame.corners);
       if (Decode(grid, DataMatrixFrame::FixedModules(frame.modules))) return;
       Note("dots that cannot be read", frame.corners);
@@ -196,12 +197,26 @@ class Pass {
 
   void ReadDrawn(std::vector<DataMatrixFrame> guesses) {
     constexpr int kRounds = 4;
-    for (const DataMatrixFrame& frame : DataMatrixFrame::FitAll(image_, std::move(guesses))) {
+    for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
       drawing.Improve(kRounds);
       if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
       Note("a drawing of it that cannot be read", drawing.Corners());
     }
+  }
+
+  // None where they lie as others that were no frames: several views show the same edges.
+  std::vector<DataMatrixFrame> FitAll(std::vector<DataMatrixFrame> guesses) {
+    constexpr float kMostAside = 0.01f;  // of a side
+    const PointQuad corners = guesses[0].corners;
+    const float most = kMostAside * Length(corners[2] - corners[0]);
+    const auto isSame = [&](const PointQuad& other) {
+      return std::ranges::equal(corners, other, [&](PointF a, PointF b) { return Length(a - b) < most; });
+    };
+    if (std::ranges::any_of(noFrames_, isSame)) return {};
+    auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));
+    if (frames.empty()) noFrames_.push_back(corners);
+    return frames;
   }
 
   // Several views show the same edges.
@@ -227,6 +242,7 @@ class Pass {
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
   bool sawUnread_ = false;
+  std::vector<PointQuad> noFrames_;       // what looked like one at first
   std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
   int vain_ = 0;                          // of its last tries
   Failures failures_;                     // one candidate's, kept from the others
