@@ -136,8 +136,9 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   const GrayImage ripples = FindAztecRipples(view);
   std::vector<AztecCentreCandidate> centres;
   AztecCentreMap known(1);
-  // Rings show as ripples where modules have two pixels. There is time for more in a small picture.
-  const int leastModule = context.IsCutOut() ? 1 : 2;
+  // Ripples are plain where modules have three pixels in one of the views. There is time for more
+  // in a small picture.
+  const int leastModule = context.IsCutOut() ? 1 : 3;
   AztecDetector::FindCentres(
       view.Image(), ripples, known, leastModule,
       [&] { return centres.size() >= kMost || context.IsTimedOut(); },

@@ -60,7 +60,7 @@ namespace {
 // The search ends after so many centres that are no symbol's, and looks at what is no centre, in
 // each megapixel and for each symbol: some pictures are full of rings, and chessboards cross like
 // them everywhere. Centres take longest: of a large picture a quarter of its megapixels count.
-constexpr size_t kMostVainCentres = 200, kMostVainLooks = 2000, kMostForEach = 5;
+constexpr size_t kMostVainCentres = 120, kMostVainLooks = 2000, kMostForEach = 5;
 // So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
 constexpr int kMostInARow = 40;
 constexpr float kMostStray = 0.15f;
@@ -165,13 +165,15 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   const int top = std::max(static_cast<int>(place.y - reach.height), 0);
   const int right = std::min(static_cast<int>(place.x + reach.width) + 1, image.Width());
   const int bottom = std::min(static_cast<int>(place.y + reach.height) + 1, image.Height());
-  GrayImage part(right - left, bottom - top);
+  GrayImage part(right - left, bottom - top, kUnwritten);
+  uint64_t sum = 0;
   for (int y = top; y < bottom; ++y) {
-    std::copy(image.Row(y) + left, image.Row(y) + right, part.Row(y - top));
+    uint8_t* row = part.Row(y - top);
+    std::copy(image.Row(y) + left, image.Row(y) + right, row);
+    sum += std::accumulate(row, row + part.Width(), uint32_t{0});
   }
   const auto pixels = part.Data();
-  const int64_t sum = std::accumulate(pixels.begin(), pixels.end(), int64_t{0});
-  const int64_t mean = sum / std::ssize(pixels);
+  const uint8_t mean = static_cast<uint8_t>(sum / pixels.size());
   for (uint8_t& pixel : pixels) pixel = pixel < mean ? 0 : 255;
   auto centre = Measure(part, {place.x - left, place.y - top}, mostRun);
   if (centre) centre->centre = {centre->centre.x + left, centre->centre.y + top};
@@ -237,9 +239,10 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     if (y % 64 == 0 && stop()) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
-    // The rings are seen from three modules' height: every second row is enough where these are two
-    // pixels high, every fourth for four.
-    const int most = y == 0 ? width + 1 : 14 * (y & -y);
+    // The rings are seen from three modules' height: every second row is enough where these are
+    // twice as high, every fourth for four times.
+    const int number = y / leastModule;
+    const int most = number == 0 ? width + 1 : 14 * leastModule * (number & -number);
     int inARow = 0;  // what looks like rings, one after the other
     // Each light run may be the first one.
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {

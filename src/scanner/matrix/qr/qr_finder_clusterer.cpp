@@ -161,12 +161,13 @@ void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
 
 }  // namespace
 
-void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates) {
+void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
+                    bool isEnlarged) {
   std::vector<int> edges(binary.Width() + 1);
   std::vector<FinderMatch> matches;
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
-  const int step = binary.Height() < 1000 ? 2 : 3;
+  const int step = binary.Height() < (isEnlarged ? 400 : 1000) ? 2 : 3;
   const size_t most = std::max(kCandidates, binary.Data().size() / kLeastPixels);
   // Where twice as many are found, hardly any belongs to a symbol.
   for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {

@@ -11,7 +11,8 @@
 namespace korvo::scanner::QrFinderClusterer {
 
 // All of a thresholded picture that are not among `candidates` yet, dark on light and light on
-// dark, from top to bottom.
-void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates);
+// dark, from top to bottom. In an enlarged picture no module has less than two pixels.
+void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
+                    bool isEnlarged = false);
 
 }  // namespace korvo::scanner::QrFinderClusterer

@@ -138,7 +138,7 @@ class Pass {
   // Adds those that stand out at this level.
   void FindFinders(float level) {
     known_ = finders_.size();
-    QrFinderClusterer::FindCandidates(view_.Threshold(level), finders_);
+    QrFinderClusterer::FindCandidates(view_.Threshold(level), finders_, view_.Scale() > 1);
   }
 
   // The symbols of finder patterns that were found last.
