@@ -31,7 +31,6 @@ bool IsBetween(char16_t c, char16_t first, char16_t last) { return c >= first &&
 bool IsPlain(char16_t c) {
   return IsBetween(c, u' ', u'~') || c == u'\t' || c == u'\r' || c == u'\n';
 }
-bool IsLetter(char16_t c) { return IsBetween(c, u'A', u'Z') || IsBetween(c, u'a', u'z'); }
 
 // Kana, their punctuation, and letters and digits as wide as these.
 bool IsCommon(char16_t c) {
@@ -50,7 +49,6 @@ bool CanBeVoiced(char16_t c) {
 
 bool IsSurelyJapanese(TextView text) {
   int common = 0, rare = 0, narrow = 0, voiced = 0;
-  bool touchesLetters = false;
   for (size_t i = 0; i < text.size(); ++i) {
     const char16_t c = text[i];
     if (IsPlain(c)) continue;
@@ -64,13 +62,12 @@ bool IsSurelyJapanese(TextView text) {
     const char16_t next = i + 1 < text.size() ? text[i + 1] : u' ';
     const bool standsInWord = IsNarrow(before) || IsNarrow(next);
     if (!standsInWord || (c == kVoiced && !CanBeVoiced(before))) return false;
-    touchesLetters |= IsLetter(before) || IsLetter(next);
     ++(c == kVoiced ? voiced : narrow);
   }
   if (common - rare >= 3 && common >= narrow + voiced) return true;
   // Katakana of half width are signs and capital letters in ISO/IEC 8859-1, but there nobody writes
-  // a thorn behind every third of them.
-  return common + rare == 0 && !touchesLetters && voiced >= 2 && narrow <= 3 * voiced;
+  // a thorn behind every third of them, and Icelandic words have one behind a single letter.
+  return common + rare == 0 && voiced >= 2 && narrow > voiced && narrow <= 3 * voiced;
 }
 
 }  // namespace korvo::scanner

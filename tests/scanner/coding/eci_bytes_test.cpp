@@ -41,9 +41,13 @@ Text ReadUnnamed(std::string_view text) {
 // Signs and capital letters of ISO 8859-1 are katakana in Shift JIS, small letters and control
 // codes begin characters of two bytes.
 TEST(EciBytes, OfWesternTextsAndAnyDataAreNotTakenForJapanese) {
-  std::vector<std::u16string> texts = {
-      u"£££",           u"±½°C", u"«¡Ándale!»", u"»Þór« ÆÞ ÍÞ", u"ÍÞRÓTTAFÉLAG OG ÍÞRÓTTIR",
-      u"\u0093ú\u0096{"};
+  std::vector<std::u16string> texts = {u"£££",
+                                       u"±½°C",
+                                       u"«¡Ándale!»",
+                                       u"»Þór« ÆÞ ÍÞ",
+                                       u"ÍÞRÓTTAFÉLAG OG ÍÞRÓTTIR",
+                                       u"ÁÞEKK ÍÞYNGJANDI",
+                                       u"\u0093ú\u0096{"};
   std::mt19937 random(1);
   while (texts.size() < 80000) {
     constexpr char16_t kFirsts[] = {u'\u00A0', u'\u0080', u' ', u'\0'};
@@ -61,7 +65,8 @@ TEST(EciBytes, OfTextsThatCanOnlyBeJapaneseAreReadAsSuch) {
   const text::Encoding shiftJis(932);
   for (const TextView text :
        {u"こんにちは", u"東京都港区芝公園4-2-8", u"〒105-0011 日本語の住所\r\n", u"データ 15 本",
-        u"髙橋さんへ、瀧本より", u"東京都 100 ﾎﾃﾙ", u"ﾃﾞｻﾞｲﾝ 5", u"ﾊﾞｰｺｰﾄﾞ"}) {
+        u"髙橋さんへ、瀧本より", u"東京都 100 ﾎﾃﾙ", u"ﾃﾞｻﾞｲﾝ 5",
+        u"*ﾃﾞｻﾞｲﾝQR*\r\nhttp://korvo.example/", u"ﾊﾞｰｺｰﾄﾞ"}) {
     EXPECT_EQ(ToUtf8(ReadUnnamed(shiftJis.Encode(text))), ToUtf8(text));
   }
 }
