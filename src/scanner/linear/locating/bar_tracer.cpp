@@ -16,6 +16,7 @@ namespace {
 
 // Of a line: between the pixels of short ones, and as close as the pixels of long ones.
 constexpr int kFewSamples = 256, kMostSamples = 4096;
+constexpr int kParts = 4, kPart = 56;  // of a long line, and their samples
 constexpr double kStep = 2;  // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;
 constexpr float kNoise = 4 * 256;    // standard deviation of what is no bar, see AddSamples
@@ -61,7 +62,7 @@ class Tracer {
         length_(Length(line.Way())),
         samples_(CountSamples(length_)),
         along_(Unit(line.Way())),
-        greys_(Sample(line)) {}
+        greys_(SampleParts(line)) {}
 
   // Squared.
   float Contrast() const {
@@ -200,15 +201,32 @@ class Tracer {
 
   Greys Sample(const Line& line) const {
     std::vector<int32_t> samples(samples_);
-    const double half = 0.5 / samples_;
-    AddSamples(image_, Between(line.begin, line.end, half), Between(line.begin, line.end, 1 - half),
-               samples);
+    AddPart(line, 0, samples);
     return {samples.begin(), samples.end()};
+  }
+
+  // Both ends and some between, which are enough to tell where a long line goes.
+  Greys SampleParts(const Line& line) const {
+    if (samples_ <= kParts * kPart) return Sample(line);
+    std::array<int32_t, kParts * kPart> samples{};
+    for (int i = 0; i < kParts; ++i) {
+      AddPart(line, i * (samples_ - kPart) / (kParts - 1),
+              std::span(samples).subspan(i * kPart, kPart));
+    }
+    return {samples.begin(), samples.end()};
+  }
+
+  // The samples of a line from the one with this number on.
+  void AddPart(const Line& line, int first, std::span<int32_t> samples) const {
+    const auto at = [&](double number) {
+      return Between(line.begin, line.end, (number + 0.5) / samples_);
+    };
+    AddSamples(image_, at(first), at(first + static_cast<double>(samples.size()) - 1), samples);
   }
 
   double LikenessOf(const Line& line) const {
     if (!image_.Contains(Round(line.begin)) && !image_.Contains(Round(line.end))) return 0;
-    return Likeness(greys_, Sample(line), kNoise);
+    return Likeness(greys_, SampleParts(line), kNoise);
   }
 
   const GrayImage& image_;
