@@ -30,7 +30,7 @@ constexpr int kWidestSpace = 3;
 constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
 constexpr size_t kFewestCells = 4;
 constexpr double kLongestBar = 20;  // in widths of what seems to be one
-constexpr int kShortestRule = 8;    // in widths, and in cells
+constexpr int kShortestRule = 8;    // in cells
 
 // How much the grey changes, as mean squares.
 struct Change {
@@ -133,12 +133,97 @@ void MeasureLast(const GrayImage& image, int left, int top, HalfCell& cell) {
   Measure(pixels.data(), kStride, {&cell, 1});
 }
 
+// Finds the lines of frames and tables among the cells of a patch.
+class Rules {
+ public:
+  Rules(const std::vector<Point>& patch, const BarPlace& place)
+      : down_{std::cos(place.angle), std::sin(place.angle)},
+        first_{place.alongMin / kCell, place.acrossMin / kCell},
+        cells_(ToInt(place.Length() / kCell) + 2, ToInt(place.Width() / kCell) + 2) {
+    for (const Point cell : patch) {
+      const Point seen = AlongBars(cell);
+      cells_.Row(seen.y)[seen.x] = kBars;
+    }
+    for (int y = 0; y < cells_.Height(); ++y) MarkRules(y);
+    if (areAny_) LeaveSymbolsWhole();
+  }
+
+  bool AreAny() const { return areAny_; }
+  bool Hold(Point cell) const {
+    const Point seen = AlongBars(cell);
+    return cells_.Row(seen.y)[seen.x] == kRule;
+  }
+
+ private:
+  enum : uint8_t { kNone, kBars, kRule };
+
+  Point AlongBars(Point cell) const {
+    const PointD middle{cell.x + 0.5, cell.y + 0.5};
+    return {std::clamp(ToInt(Dot(middle, down_) - first_.x), 0, cells_.Width() - 1),
+            std::clamp(ToInt(Dot(middle, Across(down_)) - first_.y), 0, cells_.Height() - 1)};
+  }
+
+  uint8_t At(int x, int y) const {
+    return y >= 0 && y < cells_.Height() ? cells_.Row(y)[x] : uint8_t{kNone};
+  }
+
+  // They go on where nothing is beside them. Bars have others beside them all the way.
+  void MarkRules(int y) {
+    constexpr int kFewestAlone = 3;
+    constexpr int kNext = 2;  // one may be missing where another line crosses
+    constexpr double kLeastAlone = 0.1;
+    uint8_t* row = cells_.Row(y);
+    for (int x = 0; x < cells_.Width(); ++x) {
+      if (row[x] == kNone) continue;
+      const int first = x;
+      int last = x, count = 0, alone = 0;
+      for (; x < cells_.Width() && x - last <= kNext; ++x) {
+        if (row[x] == kNone) continue;
+        last = x;
+        ++count;
+        alone += !HasBarsBeside(x, y);
+      }
+      if (count < kShortestRule || alone < kFewestAlone || alone <= kLeastAlone * count) continue;
+      areAny_ = true;
+      std::replace(row + first, row + last + 1, uint8_t{kBars}, uint8_t{kRule});
+    }
+  }
+
+  bool HasBarsBeside(int x, int y) const {
+    constexpr int kNearest = 2, kFarthest = 5;
+    for (int way = kNearest; way <= kFarthest; ++way) {
+      if (At(x, y - way) != kNone || At(x, y + way) != kNone) return true;
+    }
+    return false;
+  }
+
+  // Dust on a scanner makes lines across symbols, too, whose bars stand right beside both sides.
+  void LeaveSymbolsWhole() {
+    const auto hasBars = [&](int x, int y, int way) {
+      while (At(x, y) == kRule) y += way;
+      return At(x, y) == kBars;
+    };
+    std::vector<uint8_t*> within;
+    for (int y = 0; y < cells_.Height(); ++y) {
+      for (int x = 0; x < cells_.Width(); ++x) {
+        if (At(x, y) != kRule || !hasBars(x, y, -1) || !hasBars(x, y, 1)) continue;
+        within.push_back(cells_.Row(y) + x);
+      }
+    }
+    for (uint8_t* cell : within) *cell = kBars;
+  }
+
+  const PointD down_, first_;
+  GrayImage cells_;  // each row runs along the bars
+  bool areAny_ = false;
+};
+
 class Search {
  public:
   explicit Search(const GrayImage& image)
       : image_(image),
         size_{image.Width() / kCell, image.Height() / kCell},
-        isFree_(size_.width + 3, size_.height + 2) {
+        states_(size_.width + 3, size_.height + 2) {
     cells_.reserve(static_cast<size_t>(size_.width) * size_.height);
     // One more of each row, which is even.
     std::vector<HalfCell> upper(size_.width + 1), lower(upper), next(upper);
@@ -150,7 +235,7 @@ class Search {
         const HalfCell whole = upper[column] + lower[column];
         const Change& cell = cells_.emplace_back(ChangeOf(whole));
         const bool hasBars = HasBars(cell);
-        IsFree({column, row}) = hasBars;
+        StateOf({column, row}) = hasBars ? kFree : kTaken;
         if (hasBars || cell.total <= kLeastChange) continue;
         // Low bars may end in each cell that they touch, but not half a cell farther on.
         const Point place{column, row};
@@ -200,71 +285,36 @@ class Search {
     });
     for (const LowBars& bars : low_) {
       cells_[IndexOf(bars.cell)] = bars.change;
-      IsFree(bars.cell) = true;
+      StateOf(bars.cell) = kFree;
     }
   }
 
   // The upright lines of a table run past all labels in it, and would make one patch of them.
-  // Returns whether there were any; all other cells are free then.
+  // Returns whether there were any; all other cells are free then, and no patch reaches over these.
   bool LeaveOutRules() {
-    if (PlaceOfPatch().Length() < kShortestRule * kCell) return false;
-    const std::vector<Point> all = patch_;
-    const Change sum = sum_;
-    for (const Point cell : all) IsFree(cell) = true;
-    std::vector<Point> others;
-    bool hasRule = false;
-    for (const Point cell : all) {
-      if (!IsFree(cell)) continue;
-      Begin(cell);
-      GrowBeside(1);
-      if (IsRule()) {
-        hasRule = true;
-      } else {
-        others.insert(others.end(), patch_.begin(), patch_.end());
-      }
-    }
-    for (const Point cell : others) IsFree(cell) = true;
-    if (hasRule) return true;
-    for (const Point cell : all) IsFree(cell) = false;
-    patch_ = all;
-    sum_ = sum;
-    return false;
-  }
-
-  // Bars of large symbols may be as long and thin as that, but have others beside them all the way.
-  bool IsRule() {
-    constexpr int kBeside = 5;  // in cells
-    constexpr double kNearlyAll = 0.9;
-    if (patch_.size() < kShortestRule) return false;
     const BarPlace place = PlaceOfPatch();
-    if (place.Length() < kShortestRule * place.Width()) return false;
-    const PointD across{-std::sin(place.angle), std::cos(place.angle)};
-    const auto hasBarsBeside = [&](Point cell) {
-      for (int way = -kBeside; way <= kBeside; ++way) {
-        const Point next{cell.x + ToInt(std::round(way * across.x)),
-                         cell.y + ToInt(std::round(way * across.y))};
-        if (std::abs(way) <= place.Width() / kCell || !IsInside(next)) continue;
-        const Change& change = cells_[IndexOf(next)];
-        if (HasBars(change) && change.HasDirectionOf(sum_)) return true;
-      }
-      return false;
-    };
-    return std::ranges::count_if(patch_, hasBarsBeside) < kNearlyAll * patch_.size();
+    if (place.Length() < kShortestRule * kCell) return false;
+    const Rules rules(patch_, place);
+    if (!rules.AreAny()) return false;
+    for (const Point cell : patch_) StateOf(cell) = rules.Hold(cell) ? kRule : kFree;
+    hasRules_ = true;
+    return true;
   }
 
   size_t IndexOf(Point cell) const { return static_cast<size_t>(cell.y) * size_.width + cell.x; }
-  uint8_t& IsFree(Point cell) { return isFree_.Row(cell.y + 1)[cell.x + 1]; }
+  uint8_t& StateOf(Point cell) { return states_.Row(cell.y + 1)[cell.x + 1]; }
+  bool IsFree(Point cell) { return StateOf(cell) == kFree; }
 
   // Or the cell itself.
   bool IsAnyFreeBeside(Point cell) const {
-    constexpr uint32_t kThree = 0xFFFFFF;
+    constexpr uint32_t kThreeFree = 0x010101 * kFree;
     uint32_t any = 0;
     for (int y = cell.y; y < cell.y + 3; ++y) {
       uint32_t four;
-      std::memcpy(&four, isFree_.Row(y) + cell.x, sizeof four);
+      std::memcpy(&four, states_.Row(y) + cell.x, sizeof four);
       any |= four;
     }
-    return (any & kThree) != 0;
+    return (any & kThreeFree) != 0;
   }
 
   void Begin(Point seed) {
@@ -365,11 +415,22 @@ class Search {
       const PointF across = cells_[IndexOf(cell)].Across();
       for (int way = 2; way <= widestSpace; ++way) {
         const Point aside = Way(across, way);
-        TakeIfAlike(cell + aside);
-        TakeIfAlike(cell - aside);
+        for (const Point next : {cell + aside, cell - aside}) {
+          if (!hasRules_ || !IsBehindRule(cell, next)) TakeIfAlike(next);
+        }
       }
       if (widestEven > 0) GrowOverEven(cell, across, widestEven);
     }
+  }
+
+  bool IsBehindRule(Point cell, Point next) {
+    const Point way = next - cell;
+    const int steps = std::max(std::abs(way.x), std::abs(way.y));
+    for (int i = 1; i < steps; ++i) {
+      const Point between{cell.x + way.x * i / steps, cell.y + way.y * i / steps};
+      if (IsInside(between) && StateOf(between) == kRule) return true;
+    }
+    return false;
   }
 
   // So many cells in a direction.
@@ -403,7 +464,7 @@ class Search {
   }
 
   void Take(Point cell) {
-    IsFree(cell) = false;
+    StateOf(cell) = kTaken;
     sum_ += cells_[IndexOf(cell)];
     patch_.push_back(cell);
   }
@@ -430,10 +491,13 @@ class Search {
     Change change;
   };
   std::vector<LowBars> low_;
-  // Whether it has bars that belong to no patch yet. One more on each side, where there are none.
-  GrayImage isFree_;
+  // Free are those with bars that belong to no patch yet. One more on each side, where there are
+  // none.
+  enum : uint8_t { kTaken = 0, kFree = 1, kRule = 2 };
+  GrayImage states_;
   std::vector<Point> patch_, middles_;
   Change sum_;  // of the patch
+  bool hasRules_ = false;
 };
 
 }  // namespace

@@ -47,6 +47,22 @@ TEST(RegionFinder, PartsTheLabelsOfAColumn) {
   for (int i = 0; i < kLabels; ++i) ExpectIsSymbol(finder.Records()[i], 0, symbol);
 }
 
+// Its upright lines run past all labels, close to their bars.
+TEST(RegionFinder, PartsTheLabelsOfATable) {
+  const auto symbol = peers::DrawZint({.height = 15}, "REGION 123", 3);
+  constexpr int kColumns = 2, kRows = 5, kLine = 3, kText = 20;
+  const int width = symbol.width + kLine, height = symbol.height + kText + kLine;
+  peers::GrayPicture page(kColumns * width + kLine, kRows * height + kLine, 0);
+  for (int i = 0; i < kColumns * kRows; ++i) {
+    const int x = kLine + i % kColumns * width, y = kLine + i / kColumns * height;
+    peers::Paste(page, peers::GrayPicture(width - kLine, height - kLine), x, y);
+    peers::Paste(page, symbol, x, y);
+  }
+  const RegionFinder finder(ToImage(page));
+  ASSERT_GE(finder.Records().size(), kColumns * kRows);
+  for (int i = 0; i < kColumns * kRows; ++i) ExpectIsSymbol(finder.Records()[i], 0, symbol);
+}
+
 TEST(RegionFinder, FindsNothingOnEmptyAndTinyImages) {
   EXPECT_TRUE(RegionFinder(GrayImage()).Records().empty());
   EXPECT_TRUE(RegionFinder(GrayImage(1, 1, 0)).Records().empty());

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "extras/scanner/more_gray_image_ops.h"
 #include "scanner/linear/locating/linear_region_locator.h"
@@ -169,6 +170,35 @@ TEST(Locating, CountsTheBarsBesideAHighOne) {
   };
   EXPECT_EQ(countAround(1), 2);
   EXPECT_GE(countAround(8), 9);
+}
+
+// Blades that lean more or less one way, drawn larger and made smaller, so that their edges do,
+// too.
+GrayPicture Grass(int width, int height) {
+  constexpr int kScale = 4, kBlade = 60 * kScale;
+  constexpr double kMostLean = 0.4;
+  GrayPicture picture(kScale * width, kScale * height);
+  std::minstd_rand dice(1);
+  for (int i = 0; i < width * height / 60; ++i) {
+    const double lean = kMostLean * (static_cast<double>(dice() % 201) / 100 - 1);
+    const auto x = static_cast<int>(dice() % picture.width);
+    const auto y = static_cast<int>(dice() % picture.height) - kBlade / 2;
+    const GrayPicture part(2 * kScale, 1, static_cast<uint8_t>(dice() % 256));
+    for (int down = 0; down < kBlade; ++down) {
+      peers::Paste(picture, part, x + static_cast<int>(std::lround(lean * down)), y + down);
+    }
+  }
+  return peers::Resize(picture, 1.0 / kScale);
+}
+
+// Each place that is handed on costs a hundred looks. Noise scatters the edges of bars, too.
+TEST(Locating, TellsGrassFromNoisyBars) {
+  const auto locate = [](const GrayPicture& picture) {
+    return LinearRegionLocator::Locate(ImageView(GrayImage(picture.pixels, picture.width)));
+  };
+  EXPECT_TRUE(locate(Grass(640, 480)).empty());
+  const auto symbol = peers::DrawZint({.height = 30}, "Korvo 2026", 2);
+  EXPECT_FALSE(locate(peers::AddNoise(symbol, 50, 1)).empty());
 }
 
 TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
