@@ -64,6 +64,11 @@ bool IsOfFewBars(const DecodeResult& result) {
   return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
 }
 
+// Parts of other symbols read as such texts.
+bool IsShort(const DecodeResult& result) {
+  return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
+}
+
 int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun) / 2 + 1; }
 
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
@@ -82,7 +87,7 @@ struct Rereading {
 };
 
 Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
-                    double quietZone) {
+                    double margin) {
   Rereading rereading;
   const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
   const auto read = [&](RegionScanLine& line) {
@@ -99,7 +104,7 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
   };
   for (int i = 0; i < kRereadings; ++i) {
     const auto strip =
-        around.StripAcross((i + 0.25) / kRereadings, (i + 0.75) / kRereadings, quietZone);
+        around.StripAcross((i + 0.25) / kRereadings, (i + 0.75) / kRereadings, margin);
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
@@ -135,11 +140,16 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
   return height > kHighestLetter * result.module;
 }
 
-// Whether nearly all lines across its bars read the same, few as there were at first: their place
-// may have been one of much else.
+// How many of all lines across its bars read the same. At first there may have been few because
+// their place was one of much else.
+int CountLines(ScanContext& context, const DecodeResult& result) {
+  // More than the quiet zones that any of them asks for.
+  constexpr double kModules = 12, kPartOfWidth = 0.12;
+  const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
+  return ReadAgain(context, result, {context.Gray(), result}, margin).lines;
+}
 bool IsReadAgain(ScanContext& context, const DecodeResult& result) {
-  const Surroundings around(context.Gray(), result);
-  return ReadAgain(context, result, around, kPaper * result.module).lines >= kFewestRereadings;
+  return CountLines(context, result) >= kFewestRereadings;
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
@@ -233,8 +243,10 @@ void SettleAddOns(ScanContext& context) {
 bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
   const bool isPostal = ReadTypeMask::IsPostal(a.readType);
   if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
-  // Few bars are found in all other symbols.
-  if (isPostal || (IsOfFewBars(a) && !IsOfFewBars(b))) return true;
+  if (isPostal) return true;
+  // Few bars are found in all other symbols; but their spaces are equal, which hardly a short one
+  // has that two widths make of anything.
+  if (IsOfFewBars(a) != IsOfFewBars(b)) return IsOfFewBars(a) ? !IsShort(b) : IsShort(a);
   const ReaderPlugin& plugin = ReaderRegistry::PluginOf(b.readType);
   if (plugin.withoutZero == a.readType) return a.Text() == u"0" + b.Text();
   return Contains(plugin.preferredOver, a.readType);
@@ -282,10 +294,14 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
           StandsAlone(context, result, *traits.clearance) && IsWhole(context, result);
       return standsAlone ? nullptr : "its few bars may be part of what stands around them";
     }
-    if (traits.isProved) return nullptr;
-    const bool isShort = result.Text().size() <= traits.shortText;
+    if (traits.isProved) {
+      const bool isDoubtful =
+          result.VoteCount() < kFewestLines && HeightOf(result) < traits.lowest * WidthOf(result);
+      return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
+                                                                      : nullptr;
+    }
     if (!IsClearlyRead(result) && !IsReadAgain(context, result)) return "too few lines read it";
-    if (result.confidence < (isShort ? kLeastOfShort : kLeastConfidence)) {
+    if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }
     const std::vector<size_t> near = map.Near(result, 0);

@@ -108,7 +108,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {PZN, PznReader::Read, kCheckedCode39, Code39Standard | Code39Extended},
     {DatabarOmniDirectional, DataBarOmniReader::Read, kDataBar},
     {DatabarTruncated, DataBarOmniReader::Read, kDataBar},
-    {DatabarLimited, DataBarLimitedReader::Read, {}},
+    {DatabarLimited, DataBarLimitedReader::Read, {.lowest = 0.12}},
     {DatabarExpanded, DataBarExpandedReader::Read, {}},
     {Code16K, Code16KReader::Read, kStacked},
     {Pharmacode, PharmacodeReader::Read, kPharmacode},

@@ -30,6 +30,9 @@ struct SymbolTraits {
   Bars bars = Bars::Modules;
   // Whether a check character tells a whole symbol from what is left of a damaged one.
   bool isProved = true;
+  // How high a symbol is at least, in its widths, where words now and then have the right check
+  // characters: of lower ones a single line proves nothing.
+  double lowest = 0;
   // Parts of other symbols read as texts up to this length.
   size_t shortText = 0;
   // Parts of a symbol begin and end like a whole one, and read as texts up to this length.
