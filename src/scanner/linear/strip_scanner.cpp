@@ -22,6 +22,8 @@ constexpr double kMostStrips = 64;
 // Strips are read in rounds, each of which halves the distances. So many that show nothing tell
 // whether a place that looks like other things is one, and so many that no place is worth more.
 constexpr int kFirstRounds = 2, kMostVainRounds = 5;
+// The same in pixels that all strips together are long: textures may fill a large picture.
+constexpr double kMostVainPixels = 60'000;
 // Where so many places were read, the others hold labels, too.
 constexpr int kPageOfLabels = 5;
 // The confidence of drawings that look like the picture from one end only; others had 83 at most.
@@ -30,8 +32,8 @@ constexpr float kSureDrawing = 90;
 // where their place is high enough; how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
 // The same where nothing but drawings may read them, as a part of their place: wood, grass and
-// cloth have long lines, too, which come and go. Blurred symbols that were read had 0.87 at least.
-constexpr double kPartOfBlurredBar = 0.15, kLikenessOfBlurred = 0.86;
+// cloth have long lines, too, which come and go.
+constexpr double kPartOfBlurredBar = 0.15, kLikenessOfBlurred = 0.81;
 constexpr double kLeastBlurred = 45, kClearSlant = 0.25;  // the first in pixels
 // How wide the edge of a label is that stands right beside the bars.
 constexpr double kFrame = 4;
@@ -283,7 +285,10 @@ bool StripScanner::HasBars(const BarPlace& place, double length, double likeness
 }
 
 bool StripScanner::IsVain(const BarPlace& place, int rounds, bool hasManyBars) const {
-  if (rounds != kFirstRounds) return rounds == kMostVainRounds;
+  if (rounds > kFirstRounds) {
+    return rounds == kMostVainRounds || (1 << rounds) * place.Width() > kMostVainPixels;
+  }
+  if (rounds < kFirstRounds) return false;
   const bool mayBeBent = place.share > kSureShare;
   return !hasManyBars || (!mayBeBent && !HasLongBars(place));
 }

@@ -13,9 +13,10 @@
 namespace korvo::scanner {
 namespace {
 
-// The sum of a few lines along a strip.
-std::vector<float> SampleLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
+// How the grey changes along a strip: light and shades are alike anywhere.
+std::vector<float> SampleChanges(const GrayImage& image, const std::array<PointD, 4>& corners) {
   constexpr int kLines = 4;
+  constexpr size_t kStep = 3;  // in pixels
   const auto between = [&](int a, int b, int line) {
     return Between(corners[a], corners[b], (line + 0.5) / kLines);
   };
@@ -23,7 +24,11 @@ std::vector<float> SampleLines(const GrayImage& image, const std::array<PointD, 
   for (int i = 0; i < kLines; ++i) {
     AddSamples(image, between(0, 3, i), between(1, 2, i), sums);
   }
-  return {sums.begin(), sums.end()};
+  std::vector<float> changes;
+  for (size_t i = kStep; i < sums.size(); ++i) {
+    changes.push_back(static_cast<float>(sums[i] - sums[i - kStep]));
+  }
+  return changes;
 }
 
 // How much two lines look alike, 1 being the same, where the second one may be moved by up to so
@@ -98,8 +103,8 @@ bool ShowSameBars(const BarPlace& a, const BarPlace& b) {
 float LikenessAlongBars(const GrayImage& image, const BarPlace& place, double along,
                         double distance) {
   const auto samples = [&](double middle) {
-    return SampleLines(image,
-                       CornersOf(Part(place, middle - kComparedHeight / 2, kComparedHeight)));
+    return SampleChanges(image,
+                         CornersOf(Part(place, middle - kComparedHeight / 2, kComparedHeight)));
   };
   // Noise and letters beside the bars make the place lean.
   const size_t mostShift = 2 + ToInt(distance / 5);

@@ -123,14 +123,16 @@ bool StandsBetweenQuietZones(const ScanLineBase& line, int first, int last,
          IsQuiet(line, last + 1, rules.QuietZoneBehind() * module);
 }
 
-// The symbol from one bar to another, if a program moved its bars to whole pixels.
+// The symbol from one bar to another, if a program moved its bars to whole pixels. `edgesLeft` are
+// those that may still be compared with grids.
 template <typename Engine, typename Symbology>
 std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, int last,
-                                          const Symbology& symbology) {
+                                          const Symbology& symbology, int& edgesLeft) {
   for (const auto& [least, most] : ModuleCountsOf(symbology, last - first + 1)) {
-    for (int modules = least; modules > 0 && modules <= most; ++modules) {
+    for (int modules = least; modules > 0 && modules <= most && edgesLeft > 0; ++modules) {
       const float module = line.WidthOf(first, last) / modules;
       if (!StandsBetweenQuietZones(line, first, last, symbology, kLeastQuiet * module)) continue;
+      edgesLeft -= last - first;
       const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
       if (!unrounded) continue;
       auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
@@ -144,12 +146,12 @@ std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, i
 // between.
 template <typename Engine, typename Symbology>
 DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& symbology) {
-  // What elements measure on average: in pixels, where rounding matters, and in modules. Pictures
-  // of stripes have quiet zones everywhere.
+  // What elements measure on average: in pixels, where rounding matters, and in modules.
   constexpr float kWidestRounded = 8, kWidestElement = 2.5f;
-  constexpr int kMostTries = 40;
+  // Pictures of stripes have quiet zones everywhere, and long lines of them.
+  constexpr int kMostTries = 40, kMostEdges = 50'000;
   DecodeResultList found;
-  int tries = 0;
+  int tries = 0, edgesLeft = kMostEdges;
   const int end = static_cast<int>(line.GetRuns().size());
   const int elements = symbology.MinElementCount();
   for (int first = FindStart(line, 1, symbology); first < end - elements;
@@ -160,8 +162,8 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
       if (element > kWidestRounded) break;
       if (!StandsBetweenQuietZones(line, first, last, symbology, element / kWidestElement))
         continue;
-      if (++tries > kMostTries) return found;
-      if (auto result = DecodeRounded<Engine>(line, first, last, symbology)) {
+      if (++tries > kMostTries || edgesLeft <= 0) return found;
+      if (auto result = DecodeRounded<Engine>(line, first, last, symbology, edgesLeft)) {
         first = last;
         found.push_back(std::move(*result));
         break;
