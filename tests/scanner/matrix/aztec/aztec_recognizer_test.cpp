@@ -95,5 +95,16 @@ TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
                                             symbols[3].text, symbols[4].text, symbols[5].text));
 }
 
+// Hardly a pixel for each module of one, and somebody has read the other already.
+TEST(AztecRecognizer, ReadsATinyBlurredSymbolBesideASharpOne) {
+  const GrayPicture large = peers::DrawZint({.symbology = 92, .option2 = 10}, "dim", 3, 4);
+  for (const double blur : {0.6, 0.75, 0.9}) {
+    GrayPicture page(400, 300);
+    peers::Paste(page, peers::DrawZint({.symbology = 58}, "sharp", 3, 4), 20, 100);
+    peers::Paste(page, peers::Defocus(peers::Resize(large, 0.36), blur), 200, 100);
+    EXPECT_EQ(Describe(ScanPicture(page)), "QR sharp|\nAztec dim|\n") << blur;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
