@@ -40,6 +40,24 @@ TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
   }
 }
 
+// Frames and text around a symbol may look like a larger pattern.
+TEST(QrFinderClusterer, FindsPatternsBesideTheMiddleOfALargerOne) {
+  const auto symbol = peers::DrawZint({.symbology = 97}, "12", 3, 4);
+  const GrayImage binary(symbol.pixels, symbol.width);
+  std::vector<FinderCandidate> found;
+  QrFinderClusterer::FindCandidates(binary, found);
+  ASSERT_EQ(found.size(), 1u);
+  FinderCandidate larger = found[0];
+  const PointF centre = larger.centre;
+  larger.crossingAlong = {{centre.x - 32, centre.y}, {centre.x + 32, centre.y}};
+  larger.crossingAcross = {{centre.x, centre.y - 32}, {centre.x, centre.y + 32}};
+  for (const bool isKnown : {false, true}) {
+    std::vector<FinderCandidate> candidates{isKnown ? found[0] : larger};
+    QrFinderClusterer::FindCandidates(binary, candidates);
+    EXPECT_EQ(candidates.size(), isKnown ? 1u : 2u);
+  }
+}
+
 TEST(QrFinderClusterer, FindsNothingOnOtherPages) {
   const peers::GrayPicture pages[] = {peers::TextPage(800, 600), peers::PhotoPage(800, 600),
                                       peers::HalftonePage(800, 600), peers::HatchingPage(800, 600),
