@@ -108,7 +108,8 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
-    if (!isSame) {
+    // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few.
+    if (!isSame && !IsOfFewBars(result)) {
       RegionScanLine clean(context, strip);
       clean.lineNumber = 0;
       isSame = clean.Mend(RegionScanLine::Fault::Specks) && read(clean);
@@ -182,6 +183,7 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
 // Whether the picture shows a whole symbol, nothing of which is hidden.
 bool IsWhole(ScanContext& context, const DecodeResult& result) {
   const Surroundings around(context.Gray(), result);
+  if (IsShort(result) && !around.HasBarsEverywhere(BarsOf(result))) return false;
   const double stroke = around.WidestStroke() / result.module;
   return stroke < kLeastStroke && (stroke < kLeastDust || IsReadAgain(context, result)) &&
          around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);

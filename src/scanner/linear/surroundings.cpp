@@ -96,21 +96,14 @@ std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
 }
 
 std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, double widths) const {
-  constexpr int kSteps = 200;
-  const double begin = isBefore ? -edge_ : 1 + edge_, step = (isBefore ? -1 : 1) * widths / kSteps;
-  double end = begin;
-  for (int i = 0; i < kSteps && IsInImage(At(0.5, end + step)); ++i) end += step;
-  const auto [first, last] = std::minmax(begin, end);
+  const double first = isBefore ? Reach(0, -widths) : Reach(1, 1);
+  const double last = isBefore ? Reach(0, 0) : Reach(1, 1 + widths);
   const double upper = (1 - height) / 2, lower = 1 - upper;
   return {At(upper, first), At(upper, last), At(lower, last), At(lower, first)};
 }
 
 std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
-  // From the middle of a pixel to that of another, where the bars stand upright.
-  const double pixel = 1 / width_, most = margin / width_ + edge_;
-  double first = -edge_ - pixel / 2, last = 1 + edge_ + pixel / 2;
-  while (first > -most && IsInImage(At(0.5, first - pixel))) first -= pixel;
-  while (last < 1 + most && IsInImage(At(0.5, last + pixel))) last += pixel;
+  const double first = Reach(0, -margin / width_), last = Reach(1, 1 + margin / width_);
   return {At(from, first), At(from, last), At(to, last), At(to, first)};
 }
 
@@ -159,6 +152,16 @@ PointD Surroundings::At(double down, double across) const {
   };
   const auto& [a, b, c, d] = std::tie(corners_[0], corners_[1], corners_[2], corners_[3]);
   return {between(a.x, b.x, c.x, d.x), between(a.y, b.y, c.y, d.y)};
+}
+
+double Surroundings::Reach(double end, double farthest) const {
+  const double pixel = end == 0 ? -1 / width_ : 1 / width_;
+  // Where the bars stand upright, this is the middle of one.
+  double place = end + (end == 0 ? -edge_ : edge_) + pixel / 2;
+  while (std::abs(place - end) < std::abs(farthest - end) && IsInImage(At(0.5, place + pixel))) {
+    place += pixel;
+  }
+  return place;
 }
 
 bool Surroundings::IsInImage(PointD p) const {

@@ -47,6 +47,9 @@ class Surroundings {
   // Places are told as parts of the bars: `down` their height, `across` from the first to the last,
   // all 0 and 1 at the outermost ones.
   PointD At(double down, double across) const;
+  // How far lines go across from right beside the bars, at 0 or 1, to a place beyond them or to the
+  // border: in whole pixels.
+  double Reach(double end, double farthest) const;
   // With all pixels around it: beyond the border everything is white.
   bool IsInImage(PointD p) const;
   // Of one line, or of several, which quiets noise and rows that a printer left out.

@@ -203,6 +203,8 @@ TEST(Locating, TellsGrassFromNoisyBars) {
 
 TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
   EXPECT_TRUE(Read(peers::TextPage(1200, 900)).empty());
+  // The modules of one line make a number whose check character is right.
+  EXPECT_TRUE(Read(peers::TextPage(571, 870)).empty());
   EXPECT_TRUE(Read(peers::PhotoPage(1200, 900)).empty());
   EXPECT_TRUE(Read(peers::HalftonePage(1200, 900)).empty());
   EXPECT_TRUE(Read(peers::HatchingPage(1200, 900)).empty());
