@@ -40,8 +40,9 @@ constexpr double kFrame = 4;
 // Between light and dark, across a symbol: only a Pharmacode has fewer than the four bars of a
 // Patch Code. All others have at least nine, and blur leaves half of what changes there.
 constexpr int kChangesOfPatchCode = 8, kFewestChanges = 9;
-// Text and matrix symbols have edges in two directions.
-constexpr double kClearShare = 0.74;
+// Text and matrix symbols have edges in two directions. Only very low symbols have as many in both,
+// and patterns that fill a page.
+constexpr double kClearShare = 0.74, kLeastShare = 0.53;
 // Nothing but bars, however bent.
 constexpr double kSureShare = 0.85;
 
@@ -95,7 +96,10 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
         [&] { return ScanNote("linear symbol", "a place of too few bars", place.Corners()); });
     return false;
   }
+  const bool isPattern = number >= 0 && place.share < kLeastShare;
+  if (isPattern && patternPixels_ > kMostVainPixels) return false;
   const bool found = ScanClosely(place, number, hasManyBars);
+  if (isPattern && !found) patternPixels_ += place.Width();
   if (hasManyBars) scanned_.push_back({place, number});
   return found;
 }

@@ -72,6 +72,7 @@ class StripScanner {
   std::vector<Scanned> scanned_;
   std::vector<BarPlace> vainPlaces_;
   int placesRead_ = 0, lines_ = 0, vainLooks_ = 0;
+  double patternPixels_ = 0;  // across places that seem to be no more than a pattern
 };
 
 }  // namespace korvo::scanner

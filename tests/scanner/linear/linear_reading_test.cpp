@@ -177,6 +177,7 @@ TEST(LinearReading, ReadsSymbolsWhoseNarrowBarsAreGrey) {
   const struct {
     int symbology;
     const char *text, *found;
+    double blur = 3.3;
   } symbols[] = {{2, "31415926", "Matrix2of5 31415926\n"},
                  {3, "31415926", "Interleaved2of5 31415926\n"},
                  {4, "31415927", "IATA2of5 3141592\n"},
@@ -188,10 +189,15 @@ TEST(LinearReading, ReadsSymbolsWhoseNarrowBarsAreGrey) {
                  // More blurred than it seems at first.
                  {2, "867975091656", "Matrix2of5 867975091656\n"},
                  // White beside the grey middle.
-                 {13, "4451403688375", "EAN13 445140368837\n"}};
-  for (const auto& [symbology, text, found] : symbols) {
+                 {13, "4451403688375", "EAN13 445140368837\n"},
+                 // Both ends tell how blurred the rest is.
+                 {8, "KORVO-39", "Code39Standard KORVO-39\n", 3.7},
+                 {13, "4006381333931", "EAN13 400638133393\n", 4.1},
+                 {20, "Korvo-4711", "Code128 Korvo-4711\n", 4.1},
+                 {25, "KORVO-93", "Code93Standard KORVO-93\n", 4.1}};
+  for (const auto& [symbology, text, found, blur] : symbols) {
     const auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, 3.7);
-    EXPECT_EQ(Read(peers::Blur(drawn, 3.3), BarCodeReadType::AllSupportedTypes), found);
+    EXPECT_EQ(Read(peers::Blur(drawn, blur), BarCodeReadType::AllSupportedTypes), found);
   }
 }
 
