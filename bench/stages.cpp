@@ -18,10 +18,18 @@
 namespace korvo::bench {
 namespace {
 
-constexpr const char* kStages[] = {
-    "file",         "QR Code", "Data Matrix",         "Aztec",           "PDF417",
-    "linear",       "postal",  "Data Matrix, harder", "QR Code, harder", "PDF417, harder",
-    "Aztec, harder"};
+constexpr const char* kStages[] = {"file",
+                                   "QR Code",
+                                   "Data Matrix",
+                                   "Aztec",
+                                   "PDF417",
+                                   "Code 16K",
+                                   "linear",
+                                   "postal",
+                                   "Data Matrix, harder",
+                                   "QR Code, harder",
+                                   "PDF417, harder",
+                                   "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.
 class Watch {

@@ -6,6 +6,7 @@
 #include "scanner/matrix/data_matrix/data_matrix_recognizer.h"
 #include "scanner/matrix/qr/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
+#include "scanner/stacked/code16k_recognizer.h"
 #include "scanner/stacked/pdf417_recognizer.h"
 
 namespace korvo::scanner {
@@ -22,6 +23,10 @@ constexpr Recognizer kRecognizers[] = {
      .covers = true},
     {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
      .process = Pdf417Recognizer::Process,
+     .covers = true},
+    {.types = BarCodeReadType::Code16K,
+     .process = Code16KRecognizer::Process,
+     .fullScanOnly = true,
      .covers = true},
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.

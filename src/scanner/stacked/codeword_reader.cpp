@@ -87,7 +87,7 @@ std::vector<ModuleLine> CodewordReader::SampleRows() const {
   return rows;
 }
 
-PatternMatch CodewordReader::ReadCodeword(const ModuleLine& line, int row, double from) const {
+LikelyPattern CodewordReader::ReadCodeword(const ModuleLine& line, int row, double from) const {
   return CodewordsOf(row).Match(line.Read(from, kCodeword));
 }
 
@@ -128,16 +128,16 @@ void CodewordReader::Align() {
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.
-std::vector<PatternMatch> CodewordReader::ReadRows(const std::vector<ModuleLine>& lines,
-                                                   bool isEven) const {
-  std::vector<PatternMatch> matches;
+std::vector<LikelyPattern> CodewordReader::ReadRows(const std::vector<ModuleLine>& lines,
+                                                    bool isEven) const {
+  std::vector<LikelyPattern> matches;
   for (int row = 0; row < layout_.rows; ++row) {
     for (size_t i = 0; i < shifts_.size(); ++i) {
       const double from = layout_.columns[i] + shifts_[i];
-      PatternMatch best = ReadCodeword(lines[row], row, from);
+      LikelyPattern best = ReadCodeword(lines[row], row, from);
       for (const double aside : {-0.25, 0.25}) {
         if (isEven) break;
-        const PatternMatch match = ReadCodeword(lines[row], row, from + aside);
+        const LikelyPattern match = ReadCodeword(lines[row], row, from + aside);
         if (match.score > best.score) best = match;
       }
       matches.push_back(best);
@@ -147,13 +147,13 @@ std::vector<PatternMatch> CodewordReader::ReadRows(const std::vector<ModuleLine>
 }
 
 // Where there are too many errors, the codewords that were hardest to tell may count as unread.
-std::optional<Pdf417Text> CodewordReader::Correct(const std::vector<PatternMatch>& matches) const {
+std::optional<Pdf417Text> CodewordReader::Correct(const std::vector<LikelyPattern>& matches) const {
   std::vector<int> order(matches.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [&](int i) { return matches[i].Certainty(); });
   for (const double share : {0.0, 0.3, 0.6, 0.9}) {
     std::vector<int> codewords;
-    for (const PatternMatch& match : matches) codewords.push_back(match.pattern);
+    for (const LikelyPattern& match : matches) codewords.push_back(match.pattern);
     const int unread = static_cast<int>(share * (layout_.checkCodewords - 2));
     for (int i = 0; i < unread; ++i) codewords[order[i]] = Pdf417DataDecoder::kUnread;
     auto text = layout_.isMicro ? Pdf417DataDecoder::DecodeMicro(codewords, layout_.checkCodewords)

@@ -49,10 +49,10 @@ class CodewordReader {
   }
   ModuleLine SampleRow(int row) const;
   std::vector<ModuleLine> SampleRows() const;
-  PatternMatch ReadCodeword(const ModuleLine& line, int row, double from) const;
+  LikelyPattern ReadCodeword(const ModuleLine& line, int row, double from) const;
   void Align();
-  std::vector<PatternMatch> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
-  std::optional<Pdf417Text> Correct(const std::vector<PatternMatch>& matches) const;
+  std::vector<LikelyPattern> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
+  std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& matches) const;
 
   const GrayImage& image_;
   SymbolFrame frame_;

@@ -131,7 +131,7 @@ class KnownPart {
         }
       }
     }
-    const PatternMatch match = StackedPatterns::Codewords(blur_, row % 3).Match(modules);
+    const LikelyPattern match = StackedPatterns::Codewords(blur_, row % 3).Match(modules);
     if (match.Certainty() < kLeastCertainty) return;
     Draw(symbology::kPdf417Patterns[row % 3][match.pattern], row, from);
   }

@@ -73,7 +73,7 @@ class Attempt {
     return StackedSymbol{std::move(*text), true, reader.Corners(0, layout.modules)};
   }
 
-  PatternMatch ReadAddress(double place, bool isLeft, int blur) const {
+  LikelyPattern ReadAddress(double place, bool isLeft, int blur) const {
     const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
     return StackedPatterns::OuterAddresses(blur).Match(
         ReadModules(image_, frame_.LineAt(place, place), from, kAddress));
@@ -149,7 +149,7 @@ class Attempt {
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         const double place = (i + 0.5) / lines * (1 + 2 * beyond) - beyond;
-        const PatternMatch match = ReadAddress(place, isLeft, blur_);
+        const LikelyPattern match = ReadAddress(place, isLeft, blur_);
         if (match.Certainty() > kLeastCertainty)
           seen_.push_back({place, isLeft, match.pattern + 1});
       }

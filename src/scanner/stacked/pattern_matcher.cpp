@@ -165,11 +165,11 @@ PatternSet::PatternSet(std::span<const Widths> patterns, double blur)
   }
 }
 
-PatternMatch PatternSet::Match(const Modules& modules) const {
+LikelyPattern PatternSet::Match(const Modules& modules) const {
   constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
   std::array<float, kMostBlocks * kLanes> scores;
   const TopScores top = Correlate(values_.data(), modules.data(), scores.data(), modules_, blocks_);
-  PatternMatch match{-1, top.first, top.second};
+  LikelyPattern match{-1, top.first, top.second};
   if (match.score <= 0) return {};
   size_t best = top.lane;
   while (scores[best] != top.first) best += kLanes;
@@ -201,6 +201,19 @@ const PatternSet& Codewords(int blur, int table) {
 const PatternSet& OuterAddresses(int blur) {
   return SetFor(blur, [](double sigma) {
     return PatternSet(symbology::MicroPdf417Tables::kOuterAddresses, sigma);
+  });
+}
+
+const PatternSet& Code16KGuards(int blur) {
+  return SetFor(blur, [](double sigma) { return PatternSet(symbology::kCode16KGuards, sigma); });
+}
+
+const PatternSet& Code16KCharacters(int blur) {
+  return SetFor(blur, [](double sigma) {
+    std::vector<Widths> patterns(std::begin(symbology::kCode128),
+                                 std::begin(symbology::kCode128) + 106);
+    patterns.push_back(symbology::kCode16KLast);
+    return PatternSet(patterns, sigma);
   });
 }
 

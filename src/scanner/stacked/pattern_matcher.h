@@ -14,7 +14,7 @@ inline constexpr int kMostModules = 18;  // of a pattern
 // How dark each of a pattern's modules is: larger is darker. What follows them is not looked at.
 using Modules = std::array<float, kMostModules>;
 
-struct PatternMatch {
+struct LikelyPattern {
   int pattern = -1;
   float score = 0;   // 1 is perfect
   float second = 0;  // of the best one but this
@@ -47,7 +47,7 @@ class PatternSet {
 
   PatternSet(std::span<const symbology::Widths> patterns, double blur);
 
-  PatternMatch Match(const Modules& modules) const;
+  LikelyPattern Match(const Modules& modules) const;
 
  private:
   int modules_;
@@ -67,6 +67,9 @@ const BlurredPattern& Stop(int blur);
 // Of table 0 to 2.
 const PatternSet& Codewords(int blur, int table);
 const PatternSet& OuterAddresses(int blur);  // of MicroPDF417 rows
+// Of Code 16K rows. All but the first guard are as if bars were spaces.
+const PatternSet& Code16KGuards(int blur);
+const PatternSet& Code16KCharacters(int blur);
 
 }  // namespace StackedPatterns
 }  // namespace korvo::scanner

@@ -121,9 +121,9 @@ class Attempt {
   Indication ReadIndicator(double place, bool isLeft) const {
     const Modules modules = ReadModulesAt(place, isLeft);
     int best = 0;
-    PatternMatch match;
+    LikelyPattern match;
     for (int table = 0; table < 3; ++table) {
-      PatternMatch next = StackedPatterns::Codewords(blur_, table).Match(modules);
+      LikelyPattern next = StackedPatterns::Codewords(blur_, table).Match(modules);
       if (next.score > match.score) {
         std::swap(next, match);
         best = table;

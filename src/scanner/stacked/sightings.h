@@ -11,13 +11,13 @@ namespace korvo::scanner {
 
 // What may be a piece of a symbol's left or right end, as one line shows it.
 struct Sighting {
-  enum Kind { kStart, kStop, kLeftAddress, kRightAddress, kSegment };
+  enum Kind { kStart, kStop, kLeftAddress, kRightAddress, kSegment, kRow };
   static constexpr double kSegmentModules = 60;  // about as many as MicroPDF417 symbols have
 
   Kind kind;
   PointD place;          // where its first module begins, as the symbol is read
   PointD module;         // from there to the next one
-  int address = 0;       // of a row
+  int address = 0;       // of a row, or its number
   int bars = 0;          // of a segment
   bool isSharp = false;  // all elements of a start or stop pattern can be told apart
 };

@@ -1,0 +1,42 @@
+#include "scanner/stacked/code16k_recognizer.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "tests/support/random_texts.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+// Three symbols in a ruled table, hardly apart: at one pixel a module many of their rows cannot be
+// told on a line of their own, and nothing but their numbers parts one symbol from the next.
+TEST(Code16KRecognizer, ReadsFineSymbolsInATable) {
+  std::mt19937 random(16);
+  for (int i = 0; i < 40; ++i) {
+    std::multiset<std::string> texts;
+    peers::GrayPicture page(140, 420);
+    int y = 10;
+    for (int cell = 0; cell < 3; ++cell) {
+      const std::string text = RandomText(random, 4 + 5 * (random() % 6), 'A', 'y');
+      texts.insert(text);
+      const auto symbol = peers::DrawZint({.symbology = 23}, text, 1 + random() % 20 / 100.0);
+      peers::Paste(page, symbol, 10, y + 4);
+      peers::Paste(page, peers::GrayPicture(120, 2, 0), 8, y);
+      y += symbol.height + 8;
+    }
+    const auto turned = peers::Turn(page, 90 * (i % 4));
+    std::multiset<std::string> found;
+    for (const DecodeResult& result : ScanPicture(turned)) {
+      found.insert(ToUtf8(result.Text()));
+    }
+    EXPECT_EQ(found, texts) << 90 * (i % 4) << " degrees";
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
