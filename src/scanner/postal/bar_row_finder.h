@@ -30,11 +30,14 @@ std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& i
 // Finds seeds anywhere.
 class BarRowFinder {
  public:
+  static constexpr int kLeastChange = 15;  // by bars that are as far apart as any
   // Bars are so many pixels apart at least.
   BarRowFinder(const ImageView& view, double leastPitch);
 
-  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart.
-  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
+  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart, where it changes so
+  // much from pixel to pixel: the closer bars are, the more.
+  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing,
+                                    int leastChange = kLeastChange) const;
 
  private:
   const double leastPitch_;

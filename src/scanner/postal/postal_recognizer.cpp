@@ -90,6 +90,7 @@ class PostalScanEngine {
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
       for (SearchedView& view : views) ReadLines(view, degrees, 0, 3500);
+      ReadFineBars(views[0], degrees);
     }
     if (isLarge) ReadThinBars();
     std::vector<double> angles = AnglesOfResults();
@@ -174,6 +175,12 @@ class PostalScanEngine {
     const int spacing = view.leastPitch + farther + longer / sidePerPixel;
     view.tries.AllowMore();
     ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
+  }
+
+  // What bars of a pixel share is no higher than two or three.
+  void ReadFineBars(SearchedView& view, double degrees) {
+    constexpr int kLeastChange = 80;
+    ReadSeeds(view, view.finder.FindSeeds(degrees, 1, kLeastChange));
   }
 
   void ReadSeeds(View& view, const std::vector<BarRowSeed>& seeds) {

@@ -109,8 +109,8 @@ StripedCells::StripedCells(const GrayImage& image)
   }
 }
 
-StripedCells::Marks StripedCells::Along(PointD direction) const {
-  constexpr int32_t kLeastChange = 3000;
+StripedCells::Marks StripedCells::Along(PointD direction, int leastChange) const {
+  constexpr int kPixels = 3 * kSide * kSide;
   Marks marks;
   marks.direction_ = direction;
   marks.columns_ = columns_;
@@ -136,7 +136,7 @@ StripedCells::Marks StripedCells::Along(PointD direction) const {
           changes_[(second + 2) % 4].data(), more, all, size);
   AddNeighbours(more, nexts[angle], moreAround, size);
   AddNeighbours(all, nexts[angle], allAround, size);
-  Mark(moreAround, allAround, nexts[(angle + 4) % 8], kLeastChange * (1 + angle % 2),
+  Mark(moreAround, allAround, nexts[(angle + 4) % 8], leastChange * kPixels * (1 + angle % 2),
        marks.isStriped_.data(), size);
   const Rectangle striped = AreaOf(marks.isStriped_, columns_);
   marks.area_ = Intersection<int>(

@@ -58,7 +58,8 @@ class StripedCells {
   };
 
   explicit StripedCells(const GrayImage& image);
-  Marks Along(PointD direction) const;
+  // Where it changes by so many levels of grey from pixel to pixel, on average.
+  Marks Along(PointD direction, int leastChange) const;
 
  private:
   int width_, height_, columns_, rows_;

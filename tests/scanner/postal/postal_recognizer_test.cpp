@@ -135,6 +135,28 @@ TEST(PostalRecognizer, TakesNoPartForAWholeCode) {
   EXPECT_GT(parts, 0);
 }
 
+// Where something covers bars in the middle, what is left on one side may be as long as a code and
+// have the right check digit. The bars behind the gap tell, and so does half a bar.
+TEST(PostalRecognizer, TakesNoPartBesideAGapForAWholeCode) {
+  constexpr int kPitch = 6;
+  std::mt19937 random(9);
+  for (int i = 0; i < 500; ++i) {
+    const bool isPlanet = i % 2;
+    const std::string digits =
+        RandomText(random, isPlanet ? 13 : 11, std::string_view("0123456789"));
+    auto torn = peers::DrawZint({.symbology = isPlanet ? 82 : 40}, digits, kPitch / 2, 10);
+    // The bars that are left on one side are as many as a shorter code has.
+    const int bars = isPlanet ? 72 : 62, left = isPlanet ? 62 : random() % 2 ? 32 : 52;
+    const int hidden = 1 + static_cast<int>(random() % (bars - left - 1));
+    const int cut = random() % 3 == 0 ? kPitch / 4 : 0;
+    const int first = 30 + (random() % 2 ? left : bars - left - hidden) * kPitch;
+    peers::Paste(torn, peers::GrayPicture(hidden * kPitch + cut, torn.height), first, 0);
+    for (const DecodeResult& result : Read(torn)) {
+      EXPECT_EQ(ToUtf8(result.Text()), digits) << hidden << " bars hidden from " << first;
+    }
+  }
+}
+
 // Dust on a scanner, or a line of a form, where the next bar would stand.
 TEST(PostalRecognizer, LeavesAStrokeBesideTheBars) {
   std::mt19937 random(6);
