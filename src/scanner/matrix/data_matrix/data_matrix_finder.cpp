@@ -56,21 +56,27 @@ constexpr auto NearestBits() {
 // steps.
 class EdgeFollower {
  public:
-  EdgeFollower(const EdgeRows& rows, int step, int place, bool darkAfter,
+  EdgeFollower(const EdgeRows& rows, int step, int place, bool darkAfter, bool isJagged,
                int most = std::numeric_limits<int>::max())
-      : rows_(rows), step_(step), place_(place), most_(most), darkAfter_(darkAfter) {}
+      : rows_(rows),
+        step_(step),
+        place_(place),
+        most_(most),
+        darkAfter_(darkAfter),
+        isJagged_(isJagged) {}
 
-  // None where it is too short.
-  std::optional<Edge> Follow() {
-    const Extent extent = FindExtent();
+  // None where it is too short. Looks ahead first, 1 or -1.
+  std::optional<Edge> Follow(int ahead = 1) {
+    const Extent extent = FindExtent(ahead);
     if (extent == kShort) return std::nullopt;
     Begin();
-    End last = extent == kLongAhead ? Go(1) : End{step_, place_};
+    End last = extent == kLongAhead ? Go(ahead) : End{step_, place_};
     // An edge seems to go on for some pixels behind a corner, which must not tell its direction.
-    const bool isAtCorner = last.step - step_ < kLeastLength;
+    const bool isAtCorner = std::abs(last.step - step_) < kLeastLength;
     if (isAtCorner) Begin();
-    const End first = Go(-1);
-    if (isAtCorner) last = Go(1);
+    End first = Go(-ahead);
+    if (isAtCorner) last = Go(ahead);
+    if (ahead < 0) std::swap(first, last);
     if (last.step - first.step < kLeastLength - 1) return std::nullopt;
     const Edge edge = Fit(first, last);
     if (edge.Length() < kLeastLength) return std::nullopt;
@@ -109,10 +115,10 @@ class EdgeFollower {
 
   // How far places hang together, on a line or not: many edges are too short even so.
   enum Extent { kShort, kLong, kLongAhead };
-  Extent FindExtent() const {
+  Extent FindExtent(int ahead) const {
     constexpr int kReach = kLeastLength + 2;
     int length = 0;
-    for (const int way : {1, -1}) {
+    for (const int way : {ahead, -ahead}) {
       unsigned reached = 1u << kReach;
       for (int i = 1, missing = 0; missing <= kMostMissing; ++i) {
         const int step = step_ + i * way;
@@ -129,7 +135,7 @@ class EdgeFollower {
         reached = edges;
         length += missing + 1;
         missing = 0;
-        if (length >= kLeastLength - 1) return way > 0 ? kLongAhead : kLong;
+        if (length >= kLeastLength - 1) return way == ahead ? kLongAhead : kLong;
       }
     }
     return kShort;
@@ -197,6 +203,9 @@ class EdgeFollower {
     if (edges == 0) return std::nullopt;
     static constexpr auto kNearest = NearestBits<kReach>();
     const int off = kNearest[edges];
+    // Two pixels aside may lie something else, unless the line is steep.
+    constexpr float kSteep = 0.6f;
+    if (std::abs(off) > 1 && !isJagged_ && std::abs(cone.Middle()) < kSteep) return std::nullopt;
     if (!cone.Narrow(step, place + off)) return std::nullopt;
     return place + off;
   }
@@ -249,7 +258,7 @@ class EdgeFollower {
 
   const EdgeRows& rows_;
   const int step_, place_, most_;
-  const bool darkAfter_;
+  const bool darkAfter_, isJagged_;
   Cone cone_;
   bool isBent_;
   int64_t count_, steps_, places_, squares_, products_;  // sums over all places
@@ -301,11 +310,12 @@ bool HasModulesBehind(const EdgeRows& rows, const Edge& edge) {
 class EdgeScanner {
  public:
   // Looks at one row of so many. `columns` is the image with rows for columns.
-  EdgeScanner(const BitImage& dark, const BitImage& columns, int rowStep)
+  EdgeScanner(const BitImage& dark, const BitImage& columns, int rowStep, bool isJagged)
       : dark_(dark),
         columns_(columns),
         rows_(dark),
         rowStep_(rowStep),
+        isJagged_(isJagged),
         known_(dark.Width() + 1, dark.Height() / rowStep_ + 1) {}
 
   // Those that stand quite upright, as all of a symbol of single pixels do, whatever rows they
@@ -324,7 +334,7 @@ class EdgeScanner {
         for (size_t i = 0; i < paper.size(); ++i) edges[i] = dark[i] & ~light[i];
         ForEachRun(edges, [&](int first, int last) {
           const int gap = std::min(Gap(x, first, -1, darkAfter), Gap(x, last, 1, darkAfter));
-          if (gap < kLeastGap) return;
+          if (gap == 0) return;
           const Edge edge{first, last, static_cast<double>(x), 0, darkAfter};
           if (gap == kMostGap) Mark(edge, first);
           report(edge);
@@ -349,7 +359,7 @@ class EdgeScanner {
       for (; changes != 0; changes &= changes - 1) {
         const int bit = std::countr_zero(changes), place = 64 * i + bit;
         if (known[place]) continue;
-        const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1).Follow();
+        const auto edge = EdgeFollower(rows_, row, place, dark >> bit & 1, isJagged_).Follow();
         if (!edge) continue;
         Mark(*edge, row + 1);
         report(*edge);
@@ -359,8 +369,8 @@ class EdgeScanner {
 
  private:
   // Rows from an end of an upright edge to its next part, which may lie a pixel aside. One that is
-  // near makes both a longer edge that is not upright; one that is less so, perhaps.
-  static constexpr int kLeastGap = 2, kMostGap = 5;
+  // next makes both a longer edge that is not upright; one that is near, perhaps.
+  static constexpr int kMostGap = 5;
 
   // Calls see(first, last) where enough bits are set, one after the other. The last word is 0.
   template <typename See>
@@ -409,6 +419,7 @@ class EdgeScanner {
   const BitImage &dark_, &columns_;
   const EdgeRows rows_;
   const int rowStep_;
+  const bool isJagged_;
   GrayImage known_;  // where edges that were followed cross the rows
 };
 
@@ -426,8 +437,8 @@ struct Leg {
 
 class CornerFinder {
  public:
-  CornerFinder(const BitImage& dark, const BitImage& columns, int mostWrong)
-      : dark_(dark), columns_(columns), mostWrong_(mostWrong) {}
+  CornerFinder(const BitImage& dark, const BitImage& columns, const Edges& edges)
+      : dark_(dark), columns_(columns), edges_(edges) {}
 
   // Of an edge that leads down: another one leads away from its first or last step, at about a
   // right angle and round the same dark.
@@ -458,7 +469,9 @@ class CornerFinder {
       if (column < 0 || column >= columns_.Count()) return std::nullopt;
       const auto place = FindPlace(column, darkBelow ? y : y + 1, darkBelow);
       if (!place) continue;
-      const auto edge = EdgeFollower(columns_, column, *place, darkBelow, most).Follow();
+      // Behind the corner, something else may lie a pixel or two from where this would go on.
+      const auto edge =
+          EdgeFollower(columns_, column, *place, darkBelow, edges_.isJagged, most).Follow(way);
       if (edge) return edge;
     }
     return std::nullopt;
@@ -498,7 +511,8 @@ class CornerFinder {
     const double widest = std::min(lengthA, lengthB) / kLeastModules;
     const double module = Module(legs, widest);
     if (module > widest) return std::nullopt;
-    if (std::max(lengthA, lengthB) < kLeastSide * module) return std::nullopt;
+    // Modules of part of a pixel more were drawn with a whole one more.
+    if (std::max(lengthA, lengthB) < kLeastSide * (module - 0.5)) return std::nullopt;
     if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
     const auto toFloat = [](PointD p) {
@@ -541,18 +555,19 @@ class CornerFinder {
   // Whether an edge is dark without gaps, and there is paper beside it.
   bool IsSolid(const Leg& leg, double module) const {
     constexpr int kSamples = 16;
+    const int mostWrong = edges_.isJagged ? 8 : 3;
     int wrong = 0;
-    for (int i = 1; i < kSamples && wrong <= mostWrong_; ++i) {
+    for (int i = 1; i < kSamples && wrong <= mostWrong; ++i) {
       const PointD edge = leg.At(static_cast<double>(i) / kSamples);
       wrong += !IsDark(edge + leg.inwards * (0.4 * module));
       wrong += IsDark(edge - leg.inwards * (0.7 * module));
     }
-    return wrong <= mostWrong_;
+    return wrong <= mostWrong;
   }
 
   const BitImage& dark_;
   const EdgeRows columns_;
-  const int mostWrong_;
+  const Edges& edges_;
 };
 
 // EdgeScanner looks at one row of so many. Large pictures are finer.
@@ -568,7 +583,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
   std::vector<DataMatrixFinderL> found;
   if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
   const BitImage columns = dark.Columns();
-  const CornerFinder corners(dark, columns, edges.mostWrong);
+  const CornerFinder corners(dark, columns, edges);
   const EdgeRows rows(dark);
   const auto add = [&](const Edge& edge) {
     if (edge.Length() * std::sqrt(1 + edge.slope * edge.slope) < edges.leastLength) return;
@@ -578,7 +593,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
     }
   };
   const int step = std::max(RowStep(dark), edges.leastLength);
-  EdgeScanner scanner(dark, columns, step);
+  EdgeScanner scanner(dark, columns, step, edges.isJagged);
   scanner.ScanUpright(add);
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
   const auto size = [](const DataMatrixFinderL& l) {

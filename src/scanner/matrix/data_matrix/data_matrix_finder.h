@@ -28,15 +28,14 @@ namespace DataMatrixFinder {
 
 // What the solid edges of symbols are like.
 struct Edges {
-  int leastLength;  // in pixels
-  int mostWrong;    // of 30 places beside an edge that should be dark or paper
+  int leastLength = 8;  // in pixels
+  bool isJagged = false;
 };
-inline constexpr Edges kPlainEdges{8, 3};
 
 // The largest of a black and white image, the largest first. Ends early, with what it has, once
 // `stop` says so.
 std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop,
-                                    const Edges& edges = kPlainEdges);
+                                    const Edges& edges = {});
 
 }  // namespace DataMatrixFinder
 }  // namespace korvo::scanner

@@ -59,11 +59,11 @@ class Pass {
   // Looks for symbols of dots that touch each other, whose edges are nearly straight in a smaller
   // picture. How small, depends on the dots.
   void ReadDotted() {
-    constexpr int kLeastDot = 6, kLeastModules = 8, kMostWrong = 8;
+    constexpr int kLeastDot = 6, kLeastModules = 8;
     for (const int side : {3, 4}) {
       const int leastLength = kLeastModules * kLeastDot / side - 2;
       const BitImage small = plain_.Dark().Shrink(side);
-      const auto finders = FindIn(small, 1.0f / side, {leastLength, kMostWrong});
+      const auto finders = FindIn(small, 1.0f / side, {leastLength, true});
       for (const DataMatrixFinderL& finder : Unread(finders)) {
         if (context_.IsTimedOut()) return;
         if (!IsRead(finder.upper, finder.right)) failures_.Guard([&] { ReadFramed(finder); });
@@ -80,9 +80,8 @@ class Pass {
   static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
 
   // In a black and white picture that is `scale` times as large as the scanned one.
-  std::vector<DataMatrixFinderL> FindIn(
-      const BitImage& dark, float scale,
-      const DataMatrixFinder::Edges& edges = DataMatrixFinder::kPlainEdges) const {
+  std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, float scale,
+                                        const DataMatrixFinder::Edges& edges = {}) const {
     const auto stop = [&] { return context_.IsTimedOut(); };
     auto finders = DataMatrixFinder::Find(dark, stop, edges);
     if (finders.empty()) Note("no two solid edges that meet", {});
@@ -211,7 +210,8 @@ class Pass {
     const PointQuad corners = guesses[0].corners;
     const float most = kMostAside * Length(corners[2] - corners[0]);
     const auto isSame = [&](const PointQuad& other) {
-      return std::ranges::equal(corners, other, [&](PointF a, PointF b) { return Length(a - b) < most; });
+      return std::ranges::equal(corners, other,
+                                [&](PointF a, PointF b) { return Length(a - b) < most; });
     };
     if (std::ranges::any_of(noFrames_, isSame)) return {};
     auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));

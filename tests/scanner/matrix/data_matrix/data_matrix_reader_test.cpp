@@ -127,6 +127,23 @@ TEST(DataMatrixReader, ReadsSymbolsOfSinglePixelsWhereverTheyStand) {
   }
 }
 
+// As in a table: with one row of paper between its edge and a line.
+TEST(DataMatrixReader, ReadsSymbolsOfSinglePixelsBesideLines) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kDataMatrix}, "a line", 1, 0);
+  GrayPicture cell(symbol.width + 20, symbol.height + 20);
+  peers::Paste(cell, symbol, 10, 10);
+  for (int x = 0; x < cell.width; ++x) cell.At(x, 11 + symbol.height) = 0;
+  for (int turn = 0; turn < 360; turn += 90) EXPECT_EQ(Read(peers::Turn(cell, turn)), "a line\n");
+}
+
+// Their edges were rounded: all modules seem to be wider than they are.
+TEST(DataMatrixReader, ReadsTheSmallestSymbolsWithFractionsOfPixels) {
+  for (const double module : {1.6, 2.55, 3.4}) {
+    EXPECT_EQ(Read(peers::DrawZint({.symbology = kDataMatrix}, "9052", module, 2)), "9052\n")
+        << module;
+  }
+}
+
 // The ends of all bars lie on the same long edge.
 TEST(DataMatrixReader, LooksAtLongRowsOfBarsInNoTime) {
   GrayPicture bars(70'000, 24);
