@@ -22,7 +22,7 @@ struct Effort {
   int step, aslantStep;  // pixels between two lines
   double leastRatio;     // see BarTiles: blur leaves less of the bars. By camera and sharp
 };
-constexpr Effort kQuick{4, 7, 2.2}, kHard{3, 3, 1.5};
+constexpr Effort kQuick{3, 7, 2.2}, kHard{3, 3, 1.5};
 
 bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 
