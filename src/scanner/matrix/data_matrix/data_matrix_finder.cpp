@@ -573,7 +573,7 @@ class CornerFinder {
 // EdgeScanner looks at one row of so many. Large pictures are finer.
 int RowStep(const BitImage& dark) {
   const double area = static_cast<double>(dark.Width()) * dark.Height();
-  return std::max(10, ToInt(std::sqrt(area) / 200));
+  return std::max(13, ToInt(std::sqrt(area) / 200));
 }
 
 }  // namespace
