@@ -234,6 +234,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     return vainCentres >= kMostVainCentres * (1 + megapixels / 4) + more ||
            vainLooks > kMostVainLooks * megapixels + more;
   };
+  // Of rings: seven modules, and some tolerance. Noise is full of smaller ones.
+  const int least = 5 * leastModule;
   std::vector<int> edges(width + 1);
   for (int y = 0; y < height && !isVain(); y += leastModule) {
     if (y % 64 == 0 && stop()) break;
@@ -248,6 +250,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
       if (e[5] - e[0] >= most) continue;
       const auto rings = RingsFrom(e, last);
+      if (rings && (*rings)[5] - (*rings)[0] < least) continue;
       inARow = rings ? inARow + 1 : 0;
       if (rings && inARow <= kMostInARow) look(*rings, y);
     }
