@@ -74,9 +74,9 @@ KORVO_VECTORIZED void SharpenRow(const uint8_t* __restrict above, const uint8_t*
                                  const uint8_t* __restrict below, uint8_t* __restrict result,
                                  int count) {
   for (int x = 0; x < count; ++x) {
-    const int around = above[x + 2] + below[x + 2] + row[x] + row[x + 4];
-    const int value = 3 * row[x + 2] - around / 2;
-    result[x] = static_cast<uint8_t>(std::clamp(value, 0, 255));
+    const uint16_t around = above[x + 2] + below[x + 2] + row[x] + row[x + 4];
+    const int16_t value = static_cast<int16_t>(3 * row[x + 2] - (around >> 1));
+    result[x] = static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(value, 0), 255));
   }
 }
 
@@ -89,10 +89,10 @@ KORVO_VECTORIZED void AddRows(const uint8_t* __restrict a, const uint8_t* __rest
 // The mean of each three neighbours of which `sums` has three pixels each.
 KORVO_VECTORIZED void MeanOfNine(const uint16_t* __restrict sums, uint8_t* __restrict result,
                                  int count) {
-  constexpr uint32_t kNinth = 7282;  // of 65536, exact for all sums of nine pixels
+  constexpr uint16_t kNinth = 7282;  // of 65536, exact for all sums of nine pixels
   for (int x = 0; x < count; ++x) {
     const uint16_t sum = static_cast<uint16_t>(sums[x] + sums[x + 1] + sums[x + 2] + 4);
-    result[x] = static_cast<uint8_t>(sum * kNinth >> 16);
+    result[x] = static_cast<uint8_t>(static_cast<uint32_t>(sum) * kNinth >> 16);
   }
 }
 

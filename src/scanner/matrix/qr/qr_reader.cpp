@@ -30,7 +30,7 @@ using QrFinderPatternFinder::FinderGroup;
 // How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
 // before it reads the next. A page full of symbols has more finder patterns than one that only some
 // views show.
-constexpr int kMostUnseen = 200, kMostUnseenHarder = 40, kMostUnread = 10;
+constexpr int kMostUnseen = 200, kMostUnseenHarder = 20, kMostUnread = 10;
 
 constexpr float kBeyondDoubt = 0.85f;
 constexpr size_t kMostGuessed = 20;  // finder patterns that may be a blurred Micro QR Code's
