@@ -264,7 +264,7 @@ bool StripScanner::WasVain(const BarPlace& place) const {
 
 bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
   return ReaderRegistry::TraitsOf(context_.ReadTypeMask()).isOfFewBars ||
-         (!place.isPart && place.share >= kClearShare && placesRead_ == 0);
+         (!place.isPart && place.share >= kClearShare);
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {

@@ -89,20 +89,29 @@ TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
   }
 }
 
-// Whole ones stand where nothing else explains their bars.
-TEST(Pharmacode, IsReadBesideOtherSymbols) {
-  peers::GrayPicture page(500, 420);
-  int y = 20;
-  for (const char* number : {"1234", "4711"}) {
-    peers::Paste(page, peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 2), 80,
-                 y);
-    y += 120;
+// In a frame, above others.
+TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
+  for (const char* number : {"7", "19", "42", "191", "3490", "4711"}) {
+    const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 2);
+    const int right = 60 + symbol.width, below = 60 + symbol.height;
+    peers::GrayPicture page(400, 300);
+    peers::Paste(page, peers::GrayPicture(right - 46, below - 46, 0), 53, 53);
+    peers::Paste(page, peers::GrayPicture(right - 50, below - 50), 55, 55);
+    peers::Paste(page, symbol, 60, 60);
+    peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 60, below + 20);
+    const std::string texts =
+        Describe(ScanPicture(page, {.readTypes = BarCodeReadType::AllSupportedTypes}));
+    EXPECT_EQ(texts, std::string("Code128 Korvo|6\nPharmacode ") + number + "|\n");
   }
-  peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 80, y);
-  const std::string texts =
-      Describe(ScanPicture(page, {.readTypes = BarCodeReadType::AllSupportedTypes}));
-  for (const char* text : {"Pharmacode 1234|", "Pharmacode 4711|", "Code128 Korvo"}) {
-    EXPECT_NE(texts.find(text), std::string::npos) << text << " in " << texts;
+}
+
+// Beside a stroke and white paper the rest of another symbol looks like one.
+TEST(Pharmacode, IsNoPartOfACoveredSymbol) {
+  const auto symbol = peers::DrawZint({.symbology = 8, .height = 40}, "QENBVXV1", 3);
+  for (int x = 60; x < symbol.width - 140; x += 9) {
+    peers::GrayPicture covered = symbol;
+    peers::Paste(covered, peers::GrayPicture(80, symbol.height), x, 0);
+    EXPECT_EQ(Describe(ScanPicture(covered, {})), "") << x;
   }
 }
 
