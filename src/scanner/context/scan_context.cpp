@@ -70,10 +70,7 @@ const ImageView& ScanContext::Sharpened() {
   return *views_.sharpened;
 }
 
-bool ScanContext::IsLarge() const {
-  constexpr int64_t kMostPixels = 1'000'000;
-  return int64_t{Width()} * Height() > kMostPixels;
-}
+bool ScanContext::IsLarge() const { return int64_t{Width()} * Height() > 1'000'000; }
 
 const ImageView* ScanContext::Enlarged() {
   if (IsLarge()) return nullptr;

@@ -25,14 +25,13 @@ constexpr double kLeastHeight = 4;  // of the bars, in pixels
 // What is asked of a text that no check character proves, and more of a short one: parts of other
 // symbols read as such. Few lines are enough for that where all bars are clear.
 constexpr int kFewestLines = 2, kFewestOfShort = 5, kFewestOfClearShort = 3;
-constexpr float kClear = 95;
-constexpr float kLeastConfidence = 77, kLeastOfShort = 90;
+constexpr float kLeastConfidence = 77, kLeastOfShort = 90;  // by sheets
 // Lines that read another text count from this part of those that read this one.
 constexpr int kMajority = 4;
 
 // What the picture may show around its bars. The ink of a stroke that may hide a bar or a space,
 // and of dust, without which the bars must read the same. In narrow elements, like all that follow.
-constexpr double kLeastStroke = 0.4, kLeastDust = 0.05;
+constexpr double kLeastStroke = 0.4, kLeastDust = 0.05;  // by sharp
 // What beside the bars must be as light as the spaces between them.
 constexpr double kPaper = 5;
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
@@ -271,7 +270,7 @@ bool IsClearlyRead(const DecodeResult& result) {
   const int lines = result.VoteCount();
   const bool isShort = result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
   if (!isShort) return lines >= kFewestLines;
-  return lines >= (result.confidence >= kClear ? kFewestOfClearShort : kFewestOfShort);
+  return lines >= (result.confidence >= 95.0f ? kFewestOfClearShort : kFewestOfShort);
 }
 
 void DropDoubtful(ScanContext& context, DecodeResultList& results) {

@@ -16,7 +16,7 @@ namespace {
 // Places that get a second look and show nothing, one after the other: then the rest is no better.
 // Where nothing was read at all, fewer tell that.
 constexpr int kMostVainLooks = 24, kMostVainAtFirst = 5;
-constexpr double kLeastHeight = 4;
+constexpr double kLeastHeight = 4;  // by camera
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
 constexpr double kMostStrips = 64;
 // Strips are read in rounds, each of which halves the distances. So many that show nothing tell
@@ -30,25 +30,26 @@ constexpr int kPageOfLabels = 5;
 constexpr float kSureDrawing = 90;
 // Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
 // where their place is high enough; how much lines at both ends are alike, 1 being the same.
-constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;
+constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;  // by photographs
 // The same where nothing but drawings may read them, as a part of their place: wood, grass and
 // cloth have long lines, too, which come and go.
 constexpr double kPartOfBlurredBar = 0.15, kLikenessOfBlurred = 0.81;
 constexpr double kLeastBlurred = 45, kClearSlant = 0.25;  // the first in pixels
 // How wide the edge of a label is that stands right beside the bars.
-constexpr double kFrame = 4;
+constexpr double kFrame = 4;  // by photographs
 // Between light and dark, across a symbol: only a Pharmacode has fewer than the four bars of a
 // Patch Code. All others have at least nine, and blur leaves half of what changes there.
 constexpr int kChangesOfPatchCode = 8, kFewestChanges = 9;
 // Text and matrix symbols have edges in two directions. Only very low symbols have as many in both,
 // and patterns that fill a page.
-constexpr double kClearShare = 0.74, kLeastShare = 0.53;
+constexpr double kClearShare = 0.74, kLeastShare = 0.53;  // by photographs
 // Nothing but bars, however bent.
 constexpr double kSureShare = 0.85;
 
 // Whether edges are so steep, and so far from each other, that blur hides no bars. `margin` pixels
 // at both ends may show other things.
 bool IsSharp(const ScanLine& line, size_t margin) {
+  // By photographs.
   constexpr double kLeast = 3.6;  // symbols that only a drawing reads had 3.2 at most
   std::span<const uint8_t> samples = line.Samples();
   const double meanRun = static_cast<double>(samples.size()) / line.GetRuns().size();
@@ -71,7 +72,7 @@ float MostConfidence(const DecodeResultList& results) {
 // Whether a place shows the same bars as another one, and hardly less beside them: letters and
 // frames spoil a place, so that one without is worth another look.
 bool ShowsNoMore(const BarPlace& place, const BarPlace& known) {
-  constexpr double kPurer = 0.05;
+  constexpr double kPurer = 0.05;  // by photographs
   return place.share <= known.share + kPurer && ShowSameBars(known, place);
 }
 
@@ -106,7 +107,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
 
 bool StripScanner::ScanRest() {
   // Neighbours may share a place. Each one that is read leaves less around the next.
-  constexpr int kMostRounds = 2;
+  constexpr int kMostRounds = 2;  // by camera
   bool found = false, foundHere = false;
   for (const auto& [place, number] : scanned_) {
     if (place.slant != 0 && foundHere) continue;
@@ -171,7 +172,7 @@ bool StripScanner::IsRead(const BarPlace& place) const {
 
 std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
   constexpr int kSteps = 20;
-  constexpr double kLeastPart = 0.35;
+  constexpr double kLeastPart = 0.35;  // by photographs
   // A symbol is about as wide as high at least.
   const double least = std::min(kLeastPart * place.Width(), place.Length());
   const double step = place.Width() / kSteps;

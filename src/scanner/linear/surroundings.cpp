@@ -78,7 +78,7 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
 }
 
 bool Surroundings::IsPaperBeside(double width) const {
-  constexpr double kLightest = 0.7;
+  constexpr double kLightest = 0.7;  // by sheets
   constexpr int kNoise = 5;
   width /= width_;
   const auto isPaper = [&](double from, double to, double end) {
@@ -113,7 +113,7 @@ bool Surroundings::Shows(double width) const {
 }
 
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
-  constexpr int kHeights = 30, kMostOthers = 1;
+  constexpr int kHeights = 30, kMostOthers = 1;       // by sharp
   constexpr int kPerPixel = 3;                        // bars may be no wider
   const double end = std::min(0.2, kEdge / height_);  // low bars are hardly higher than an error
   int others = 0;

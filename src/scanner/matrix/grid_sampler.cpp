@@ -73,7 +73,7 @@ namespace GridSampler {
 
 GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge) {
   // Of larger modules in pixels no more is seen by looking between these.
-  constexpr float kAside = 0.2f, kLargeModule = 4;
+  constexpr float kAside = 0.2f, kLargeModule = 4;  // by photographs
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };

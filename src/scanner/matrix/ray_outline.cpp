@@ -171,7 +171,7 @@ std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& cen
 }
 
 bool RayOutline::MayBePattern() const {
-  constexpr float kMostStray = 0.2f;
+  constexpr float kMostStray = 0.2f;  // by photographs
   const auto sides = FindSides();
   if (!sides) return false;
   const Stray stray = StrayFrom(*sides);

@@ -47,7 +47,7 @@ bool IsOnBar(const GrayImage& binary, PointF place, float across, float down);
 
 // What rays from the centre to all sides meet: a middle three modules wide and two rings around it.
 struct RayOutline {
-  static constexpr int kRays = 32, kLeastSeen = 20;
+  static constexpr int kRays = 32, kLeastSeen = 20;  // by photographs
   static const std::array<PointF, kRays>& Directions();
 
   std::array<float, kRays> module{};  // the width of a module in that direction; 0 where no rings

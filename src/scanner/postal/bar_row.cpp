@@ -68,7 +68,6 @@ class RowCourse {
 
   // The bars' tops stand on two lines that run as the row does, and so do their feet.
   void FitEnds(const std::vector<WalkedBar>& bars) {
-    constexpr int kRounds = 3;
     std::vector<std::array<double, 2>> ends;  // tops and feet
     std::array<double, 4> levels{1e9, -1e9, 1e9, -1e9};
     const auto across = [&](PointD p) { return Dot(p, Across(along_)); };
@@ -80,7 +79,7 @@ class RowCourse {
       levels = {std::min(levels[0], top / unit), std::max(levels[1], top / unit),
                 std::min(levels[2], foot / unit), std::max(levels[3], foot / unit)};
     }
-    for (int round = 0; round < kRounds; ++round) {
+    for (int round = 0; round < 3; ++round) {
       LeastSquares<6> fit;
       for (size_t i = 0; i < bars.size(); ++i) {
         const double t = static_cast<double>(i) / last_, unit = UnitAt(t);
@@ -128,7 +127,7 @@ class RowPicture {
 
   // Upwards with -1, downwards with 1. Gives how far bars reach, in distances from bar to bar.
   double MeasureEnd(int sign, BarRow::End& end) const {
-    constexpr float kLeastSwing = 0.2f, kPaper = 0.12f;
+    constexpr float kLeastSwing = 0.2f, kPaper = 0.12f;  // by sharp
     int best = 0;
     for (int i = 1; i <= kReach; ++i) {
       const float swing = swing_.At(sign * i), most = swing_.At(sign * best);
@@ -293,7 +292,7 @@ class RowEnd {
 }  // namespace
 
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
-  constexpr double kAside = 0.12;  // as far as every bar is black
+  constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
   const RowCourse course(plane, bars);
   std::vector<BarColumn> grey;
   grey.reserve(bars.size());

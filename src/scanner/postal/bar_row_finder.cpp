@@ -66,9 +66,8 @@ struct SecondLine {
   // Nothing between distant lines, where bars that lean are too far aside, nor on the diagonals,
   // where the bars of sharp symbols touch those of the next line at their corners.
   static std::optional<SecondLine> Beside(PointD along, int spacing, const GrayImage& ink) {
-    constexpr int kMostSpacing = 3;
     const bool isDiagonal = std::abs(std::abs(along.x) - std::abs(along.y)) < 1e-9;
-    if (spacing > kMostSpacing || isDiagonal || ink.IsEmpty()) return std::nullopt;
+    if (spacing > 3 || isDiagonal || ink.IsEmpty()) return std::nullopt;
     int right = ToInt(std::round(-along.y * spacing)), down = ToInt(std::round(along.x * spacing));
     if (down < 0 || (down == 0 && right < 0)) right = -right, down = -down;
     return SecondLine{{1.0 * right, 1.0 * down},

@@ -12,7 +12,7 @@ namespace {
 // Whether each bar is a long one at this end. Nothing where the bars are of all lengths, as those
 // of textures are.
 std::optional<std::vector<bool>> HeightClasses(const BarRow::End& end) {
-  constexpr float kLeastGap = 0.35f;  // of the whole range
+  constexpr float kLeastGap = 0.35f;  // of the whole range; by sharp
   std::vector<float> inks = end.ink;
   std::ranges::sort(inks);
   float gap = 0, middle = 0;

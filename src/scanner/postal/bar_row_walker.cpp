@@ -76,8 +76,8 @@ class RowWalker {
   bool MeasureLight() {
     // Few bars reach as far as the nearer line, and no more than the tall ones of codes with two
     // heights, on one side, as far as the other. There may be a text or a frame instead.
-    constexpr double kNear = 1.5, kFar = 3.2;
-    constexpr float kPaper = 0.75f, kTallBars = 0.4f;
+    constexpr double kNear = 1.5, kFar = 3.2;          // by sharp
+    constexpr float kPaper = 0.75f, kTallBars = 0.4f;  // by postal_sheets
     LightAt(0);
     const auto lightOn = [&](int side) {
       const float near = LightAt(side * kNear);
@@ -115,7 +115,6 @@ class RowWalker {
   // Turns into the row's direction and finds what the bars of the seed share. False where these are
   // no bars of a row.
   bool Straighten() {
-    constexpr int kMostCrowded = 2;
     CentreBars();
     const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
     const auto lean = FindLean(plane_, first, step_, down_);
@@ -130,7 +129,7 @@ class RowWalker {
       const auto ink = InkAt(start_ + crossing * (bar - BarRowSeed::kBars / 2));
       if (!ink) return false;
       crowded += !StandsAlone(*ink);
-      if (crowded > kMostCrowded) return false;
+      if (crowded > 2) return false;
       zone_.Add(*ink);
       ends[bar] = EndsOf(*ink);
     }

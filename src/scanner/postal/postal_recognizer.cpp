@@ -151,7 +151,6 @@ class PostalScanEngine {
 
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
   std::vector<double> AnglesOfResults() const {
-    constexpr double kNear = 8;
     std::vector<double> angles;
     for (const DecodeResult& result : context_.Results()) {
       if (result.points.size() < 2) continue;
@@ -159,7 +158,7 @@ class PostalScanEngine {
       const double angle = std::atan2(b.y - a.y, b.x - a.x) * 180 / std::numbers::pi;
       const double turned = std::fmod(angle + 360, 90);
       const auto isNear = [&](double known) {
-        return std::abs(std::remainder(turned - known, 90)) < kNear;
+        return std::abs(std::remainder(turned - known, 90)) < 8.0;
       };
       if (isNear(0) || std::ranges::any_of(angles, isNear)) continue;
       angles.insert(angles.end(), {turned, turned + 90});
@@ -209,7 +208,7 @@ class PostalScanEngine {
 
   // Dust and the lines of a form may stand where the next bar would.
   static void DropStrokes(std::vector<WalkedBar>& bars) {
-    constexpr double kLonger = 1.4;
+    constexpr double kLonger = 1.4;  // by sharp
     const auto length = [](const WalkedBar& bar) { return bar.foot - bar.top; };
     if (bars.size() < 3) return;
     double longest = 0;

@@ -22,13 +22,12 @@ namespace {
 constexpr int kCell = 8;  // pixels
 // Less change is none, in squared levels of grey; and of the change of a cell at least so much is
 // across its bars.
-constexpr float kLeastChange = 40, kLeastShare = 0.85f;
+constexpr float kLeastChange = 40, kLeastShare = 0.85f;  // by photographs
 // The cosine of twice the angle that the bars of neighbours may differ by.
-constexpr float kOneDirection = 0.765f;
+constexpr float kOneDirection = 0.765f;  // by photographs
 // The widest space in a symbol: in cells, as a part of its height, and in its mean bars and spaces.
-constexpr int kWidestSpace = 3;
+constexpr int kWidestSpace = 3;  // by sharp
 constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
-constexpr size_t kFewestCells = 4;
 constexpr double kLongestBar = 20;  // in widths of what seems to be one
 constexpr int kShortestRule = 8;    // in cells
 
@@ -255,7 +254,7 @@ class Search {
       for (int x = 0; x < size_.width; ++x) {
         if (!IsFree({x, y})) continue;
         Grow({x, y});
-        if (patch_.size() >= kFewestCells) places.push_back(PlaceOfPatch());
+        if (patch_.size() >= 4) places.push_back(PlaceOfPatch());
       }
     }
     std::ranges::stable_sort(places, std::greater<>(),
@@ -350,8 +349,8 @@ class Search {
 
   // Lines of frames and tables beside the bars are as thin as these, but much longer.
   void DropRules() {
-    constexpr int kThickest = 3;  // in cells
-    constexpr double kLonger = 2;
+    constexpr int kThickest = 3;   // in cells
+    constexpr double kLonger = 2;  // by sharp
     const BarPlace place = PlaceOfPatch();
     const double c = std::cos(place.angle), s = std::sin(place.angle);
     // How far the patch reaches at each place across.

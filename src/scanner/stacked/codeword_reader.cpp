@@ -106,12 +106,11 @@ void CodewordReader::Align() {
   shifts_.resize(layout_.columns.size());
   double shift = 0;
   const auto align = [&](int column) {
-    constexpr double kMostAside = 0.7;
     const double from = layout_.columns[column], before = shift;
     float best = clarityAt(from + shift);
     for (const double step : {-0.2, 0.2}) {
       if (shift != before) break;
-      while (std::abs(shift + step - before) < kMostAside) {
+      while (std::abs(shift + step - before) < 0.7) {
         const float clarity = clarityAt(from + shift + step);
         if (clarity <= best) break;
         best = clarity;

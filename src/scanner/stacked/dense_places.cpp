@@ -17,7 +17,6 @@ namespace {
 constexpr int kCell = 16;  // pixels
 // Dark pixels of the cells in a symbol, half of which is ink. Writing has less, a table more.
 constexpr int kLeastDark = 75, kMostDark = 231;
-constexpr int kFewestCells = 8;
 constexpr double kLeastShare = 0.45;  // of the box around them: writing below may hang on
 
 // What a result covers, and a little more: bars may be longer than where they were read.
@@ -106,7 +105,7 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
   for (const DecodeResult& result : results) Cover(cells, result);
   std::vector<Rectangle> places;
   for (const Component& component : FindComponents(cells)) {
-    if (component.pixelCount < kFewestCells || ShareOfBox(component) < kLeastShare) continue;
+    if (component.pixelCount < 8 || ShareOfBox(component) < kLeastShare) continue;
     const Rectangle box = BoxOf(component);
     if (IsPrinted(view, box)) places.push_back(GrayImageOps::ClampRect(view.Image(), Around(box)));
   }

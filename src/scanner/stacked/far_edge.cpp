@@ -40,10 +40,8 @@ class KnownPart {
   // Moves it to where its edges are in the image, `least` times and more if they are not there yet;
   // returns the share of them that are.
   float Fit(int least) {
-    constexpr int kMost = 3;
-    constexpr float kPlainShare = 0.97f;
     float share = 0;
-    for (int round = 0; round < kMost && (round < least || share < kPlainShare); ++round) {
+    for (int round = 0; round < 3 && (round < least || share < 0.97f); ++round) {
       share = grid_.Fit(image_, modules_);
     }
     return share;
@@ -108,8 +106,7 @@ class KnownPart {
 
   // Blur moves the edges of single modules: they count as unknown where there is much of it.
   void Draw(Widths pattern, int row, int from) {
-    constexpr int kMuch = 3;
-    const int least = blur_ < kMuch ? 1 : 2;
+    const int least = blur_ < 3 ? 1 : 2;
     uint8_t* module = modules_.Row(row) + from - first_;
     for (int i = 0; i < symbology::ElementCount(pattern); ++i) {
       const int width = symbology::ElementWidth(pattern, i);
@@ -120,7 +117,6 @@ class KnownPart {
 
   // Leaves out what is hard to tell.
   void Read(int from, int row) {
-    constexpr float kLeastCertainty = 0.3f;
     Modules modules{};
     for (const double height : {0.3, 0.5, 0.7}) {
       const ModuleGrid::Line line(grid_, static_cast<float>(row + height));
@@ -132,7 +128,7 @@ class KnownPart {
       }
     }
     const LikelyPattern match = StackedPatterns::Codewords(blur_, row % 3).Match(modules);
-    if (match.Certainty() < kLeastCertainty) return;
+    if (match.Certainty() < 0.3f) return;
     Draw(symbology::kPdf417Patterns[row % 3][match.pattern], row, from);
   }
 

@@ -18,7 +18,7 @@ namespace {
 
 // How like the pattern a line must be, before and while its place is worked out, and then.
 constexpr float kLeastAtFirst = 0.7f, kLeastMeanwhile = 0.85f, kLeastScore = 0.9f;
-constexpr float kLeastMeanScore = 0.94f;  // of all lines together
+constexpr float kLeastMeanScore = 0.94f;  // of all lines together; by photographs
 constexpr size_t kLeastHits = 2, kMostGuards = 4000;
 
 // What both patterns have: a wide bar that begins them, and a space that is wider than the others.
@@ -59,7 +59,7 @@ std::optional<Sighting> LookBehind(const EdgeLine& line, size_t first, int sign,
   };
   // A space of a module, or two that have grown together.
   constexpr double kWidest = 2.7;
-  constexpr double kMostOff = 1.5;  // of the space's ends
+  constexpr double kMostOff = 1.5;  // of the space's ends; by photographs
   const int spaceBegin = shape.spaceEnd - 3;
   const auto all = static_cast<size_t>(shape.space);
   double widestBar = 0;

@@ -46,7 +46,7 @@ class Attempt {
   Attempt(const GrayImage& image, const SymbolFrame& frame) : image_(image), frame_(frame) {}
 
   std::optional<StackedSymbol> Read() {
-    constexpr float kLeastAtFirst = 0.25f, kLeastClarity = 0.4f;
+    constexpr float kLeastAtFirst = 0.25f, kLeastClarity = 0.4f;  // by photographs
     if (!CountsOn()) return std::nullopt;
     ChooseBlur(2);
     if (clarity_ < kLeastAtFirst) return std::nullopt;
@@ -94,6 +94,7 @@ class Attempt {
   // Whether addresses count on from line to line, at least where they are plain. Most frames hold
   // something else, and should not take long.
   bool CountsOn() const {
+    // By photographs.
     constexpr int kLines = 6, kBlur = 2, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
     std::array<int, kMostSteps + 2> steps{};
     for (const bool isLeft : {true, false}) {
@@ -144,14 +145,12 @@ class Attempt {
   void ReadAddresses(double beyond) {
     seen_.clear();
     constexpr int kMost = 80;
-    constexpr float kLeastCertainty = 0.3f;
     const int lines = std::clamp(ToInt(frame_.Height()), 12, kMost);
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
         const double place = (i + 0.5) / lines * (1 + 2 * beyond) - beyond;
         const LikelyPattern match = ReadAddress(place, isLeft, blur_);
-        if (match.Certainty() > kLeastCertainty)
-          seen_.push_back({place, isLeft, match.pattern + 1});
+        if (match.Certainty() > 0.3f) seen_.push_back({place, isLeft, match.pattern + 1});
       }
     }
   }

@@ -177,7 +177,7 @@ class Attempt {
       right += *most;
     }
     size_ = {3 * numbers[0] + numbers[1] % 3 + 1, numbers[2] + 1, numbers[1] / 3};
-    constexpr float kLeastShare = 0.4f;
+    constexpr float kLeastShare = 0.4f;  // by photographs
     return right > kLeastShare * all;
   }
 
@@ -272,9 +272,8 @@ class Pass {
       }
     }
     for (const Guard& guard : guards_) {
-      constexpr float kLeastAlone = 0.97f;
       if (IsVain()) break;
-      if (guard.score < kLeastAlone) continue;
+      if (guard.score < 0.97f) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
         Try(Lean(guard, lean), guard.blur);

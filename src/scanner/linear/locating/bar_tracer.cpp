@@ -16,14 +16,14 @@ namespace {
 
 // Of a line: between the pixels of short ones, and as close as the pixels of long ones.
 constexpr int kFewSamples = 256, kMostSamples = 4096;
-constexpr int kParts = 4, kPart = 56;  // of a long line, and their samples
-constexpr double kStep = 2;  // pixels from one line to the next
-constexpr double kLeastLikeness = 0.55;
-constexpr float kNoise = 4 * 256;    // standard deviation of what is no bar, see AddSamples
-constexpr double kWell = 0.97;       // so much that the line hardly moved aside
-constexpr double kWorse = 0.01;      // so much that it is worth to look where it went
-constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
-constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length
+constexpr int kParts = 4, kPart = 56;    // of a long line, and their samples
+constexpr double kStep = 2;              // pixels from one line to the next
+constexpr double kLeastLikeness = 0.55;  // by sheets
+constexpr float kNoise = 4 * 256;        // standard deviation of what is no bar, see AddSamples
+constexpr double kWell = 0.97;           // so much that the line hardly moved aside; by photographs
+constexpr double kWorse = 0.01;          // so much that it is worth to look where it went
+constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
+constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length; by camera
 constexpr double kSlanted = 0.03;    // of a line that does not go straight across
 constexpr double kMostSlant = 0.15;  // how much sooner one end of the line leaves the bars
 
@@ -98,7 +98,7 @@ class Tracer {
 
   // All lines that look like the first one.
   std::vector<Line> FollowAll(PointD side) const {
-    constexpr double kLeastGain = 0.004;
+    constexpr double kLeastGain = 0.004;  // by camera
     std::vector<Line> way{line_};
     const double slant = kStep * Slant(side);
     Drift drift{slant, slant};
@@ -134,7 +134,7 @@ class Tracer {
 
   // How far the bars lean: pixels along the line for each to the side.
   double Slant(PointD side) const {
-    constexpr double kFar = 4, kLeastGain = 0.02;
+    constexpr double kFar = 4, kLeastGain = 0.02;  // by camera
     const auto likenessAt = [&](double slant) {
       return LikenessOf(Shift(line_, side, kFar, {kFar * slant, kFar * slant}));
     };
@@ -239,7 +239,7 @@ class Tracer {
 
 // Through the middle of a strip, unless that seems to lie on the symbol in part only.
 Line ChooseLine(const GrayImage& image, const Quad& strip) {
-  constexpr float kMuchMore = 1.7f;
+  constexpr float kMuchMore = 1.7f;  // by camera
   Line best = strip.At(0.5);
   float most = Tracer(image, best).Contrast();
   for (const double part : {0.1, 0.9}) {

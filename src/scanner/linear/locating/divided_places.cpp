@@ -26,7 +26,6 @@ class Neighbours {
   // Whether the bars of one place go on in the other. Labels above each other have other bars.
   bool ShareBars() const {
     constexpr double kLeastCommon = 0.85;
-    constexpr float kLeastLikeness = 0.8f;
     const double from = std::max(a_.acrossMin, b_.acrossMin);
     const double to = std::min(a_.acrossMax, b_.acrossMax);
     if (to - from < kLeastCommon * std::max(a_.Width(), b_.Width())) return false;
@@ -36,7 +35,7 @@ class Neighbours {
     const auto sample = [&](const OrientedBox& place) {
       return Sample((place.alongMin + place.alongMax) / 2, from, to);
     };
-    return Likeness(sample(a_), sample(b_)) > kLeastLikeness;
+    return Likeness(sample(a_), sample(b_)) > 0.8f;
   }
 
   // Whether more bars stand between them, so narrow that blur makes an even grey of them. It ends
@@ -88,7 +87,6 @@ class Neighbours {
 
 void UniteDivided(const GrayImage& image, std::vector<BarPlace>& places) {
   constexpr size_t kMost = 1000;  // of thousands, the others are scraps
-  constexpr double kOneAngle = 0.1;
   std::vector<Point> middles;
   for (const BarPlace& place : places) middles.push_back(place.Middle());
   const auto areNear = [&](size_t i, size_t k) {
@@ -99,7 +97,7 @@ void UniteDivided(const GrayImage& image, std::vector<BarPlace>& places) {
   };
   const auto belongTogether = [&](size_t i, size_t k) {
     if (!areNear(i, k)) return false;
-    if (Geometry::AngleDifference(places[i].angle, places[k].angle) > kOneAngle) return false;
+    if (Geometry::AngleDifference(places[i].angle, places[k].angle) > 0.1) return false;
     const Neighbours neighbours(image, places[i], places[k]);
     return neighbours.ShareBars() || neighbours.ShareGrey();
   };

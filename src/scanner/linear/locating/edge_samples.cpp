@@ -35,7 +35,7 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
   const auto [y0, y1] = std::ranges::minmax(corners, {}, &Point::y);
   const int left = std::max(x0.x - margin, 1), right = std::min(x1.x + margin, image.Width() - 1);
   const int top = std::max(y0.y - margin, 1), bottom = std::min(y1.y + margin, image.Height() - 1);
-  constexpr int kLeastContrast = 10;  // of neighbouring pixels
+  constexpr int kLeastContrast = 10;  // of neighbouring pixels; by photographs
   std::vector<EdgeSample> edges;
   if (left >= right || top >= bottom) return edges;
   const double area = static_cast<double>(right - left) * (bottom - top);
@@ -79,8 +79,8 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
 }
 
 void WeakenStrongest(std::vector<EdgeSample>& edges) {
-  constexpr float kMost = 1.5f;
-  constexpr size_t kEnough = 400;
+  constexpr float kMost = 1.5f;    // by photographs
+  constexpr size_t kEnough = 400;  // by photographs
   if (edges.empty()) return;
   std::vector<float> strengths;
   for (size_t i = 0; i < edges.size(); i += 1 + edges.size() / kEnough) {

@@ -22,7 +22,7 @@ struct EdgeSample {
   }
   // Whether the edge runs along an axis, within ten degrees: nothing changes that way then.
   bool RunsAlong(PointD axis) const {
-    constexpr double kMostChange = 0.1745;
+    constexpr double kMostChange = 0.1745;  // by photographs
     return StrengthAlong(axis) <= kMostChange * kMostChange * Strength();
   }
 };

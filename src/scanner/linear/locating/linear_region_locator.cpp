@@ -16,8 +16,9 @@
 namespace korvo::scanner {
 namespace {
 
+// By photographs.
 constexpr int kMargin = 8;            // pixels around a region whose edges are its own
-constexpr double kMostlyBars = 0.75;  // the share where there is little text
+constexpr double kMostlyBars = 0.75;  // the share where there is little text; by photographs
 constexpr double kSureShare = 0.94;   // and where a look at few edges would tell nothing new
 
 using Values = std::vector<double>;
@@ -84,7 +85,7 @@ struct BarEdges {
 
 BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
   constexpr double kMostNoise = 9;        // 3 standard deviations, squared
-  constexpr double kLeastStrength = 0.3;  // of the mean
+  constexpr double kLeastStrength = 0.3;  // of the mean; by photographs
   BarEdges bars;
   double total = 0, alongBars = 0, strength = 0;
   for (const EdgeSample& edge : all) {
@@ -105,7 +106,7 @@ BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
 
 // Around the edges of one direction: straight, and slanted where they may be a slanted symbol's.
 void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<BarPlace>& places) {
-  // Text leans, too, but has edges in many directions.
+  // Text leans, too, but has edges in many directions. By photographs.
   constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
   const PointD down{std::cos(angle), std::sin(angle)};
   if (!Directions(edges, down).AreOfBars()) return;
@@ -160,7 +161,7 @@ class Spread {
   // The part with the most bars and hardly anything else.
   Range WithoutText() const {
     // A part of a small place has few edges, of which chance makes this or that.
-    constexpr double kWindow = 3;
+    constexpr double kWindow = 3;  // by photographs
     const int aside = ToInt(kWindow / part_);
     const auto around = [&](const auto& values, int i) {
       return std::accumulate(values.begin() + std::max(i - aside, 0),
@@ -185,7 +186,7 @@ class Spread {
 
   // Without what stands farther from the bars than these from each other.
   Range WithoutFrame() const {
-    constexpr double kFarther = 1.5, kLeastOfMean = 0.2;
+    constexpr double kFarther = 1.5, kLeastOfMean = 0.2;  // by photographs
     const double least = kLeastOfMean * std::reduce(all_.begin(), all_.end()) / kParts;
     // From the middle outwards; gaps near the middle are such as bars have.
     const auto end = [&](int step) {
@@ -241,7 +242,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   constexpr double kLeastWidth = 24, kLeastHeight = 4;
   // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
   // fewer.
-  constexpr int kFewestChanges = 5;
+  constexpr int kFewestChanges = 5;  // by photographs
   const GrayImage& image = view.Image();
   std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
@@ -288,7 +289,7 @@ int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& pl
 std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
                                                      const BarPlace& place) {
   // Words have such parts, too, but they are small.
-  constexpr double kSmaller = 0.9, kLeastShare = 0.85, kWide = 50, kHigh = 20;
+  constexpr double kSmaller = 0.9, kLeastShare = 0.85, kWide = 50, kHigh = 20;  // by camera
   std::vector<BarPlace> cores;
   if (place.Width() < kWide || place.Length() < kHigh) return cores;
   std::vector<EdgeSample> edges = SampleEdges(image, place, kMargin);

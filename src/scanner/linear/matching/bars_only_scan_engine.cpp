@@ -9,14 +9,14 @@ namespace {
 // How much spaces may differ, in parts of their mean.
 constexpr float kMostUneven = 0.3f;
 // In narrow bars; two are usual.
-constexpr float kWidestSpace = 4;
+constexpr float kWidestSpace = 4;  // by photographs
 // From here on a bar is wide, beside the narrowest one; between the two nobody can tell.
-constexpr float kMostNarrow = 1.5f, kLeastWide = 1.8f;
+constexpr float kMostNarrow = 1.5f, kLeastWide = 1.8f;  // by photographs
 // How many times as far it is to the next bar from where a wide bar begins as from a narrow one:
 // 5 to 3 as a rule, however thick the ink.
-constexpr float kLeastStep = 1.25f, kMostStep = 1.9f;
+constexpr float kLeastStep = 1.25f, kMostStep = 1.9f;  // by sharp
 // Where all bars are alike, in spaces; a half and one and a half are usual. Stripes lie between.
-constexpr float kWidestNarrow = 0.75f, kNarrowestWide = 1.25f;
+constexpr float kWidestNarrow = 0.75f, kNarrowestWide = 1.25f;  // by photographs
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {

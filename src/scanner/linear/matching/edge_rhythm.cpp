@@ -9,8 +9,8 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr float kMostGrowth = 0.25f;
-constexpr float kStep = 1.5f;  // what the middle may be off by, in quarter modules
+constexpr float kMostGrowth = 0.25f;  // by photographs
+constexpr float kStep = 1.5f;         // what the middle may be off by, in quarter modules
 
 // The edges of one symbol.
 struct Edges {

@@ -12,7 +12,7 @@ namespace {
 // What rounding may leave of a quiet zone.
 constexpr float kLeastQuiet = 0.9f;
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
-constexpr float kUncheckedLead = 55;
+constexpr float kUncheckedLead = 55;  // by camera
 
 bool IsQuiet(const ScanLineBase& line, int run, float width) {
   return line.IsEnd(run) || static_cast<float>(line.GetRuns()[run]) >= width;
@@ -147,7 +147,7 @@ std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, i
 template <typename Engine, typename Symbology>
 DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& symbology) {
   // What elements measure on average: in pixels, where rounding matters, and in modules.
-  constexpr float kWidestRounded = 8, kWidestElement = 2.5f;
+  constexpr float kWidestRounded = 8, kWidestElement = 2.5f;  // by sharp
   // Pictures of stripes have quiet zones everywhere, and long lines of them.
   constexpr int kMostTries = 40, kMostEdges = 50'000;
   DecodeResultList found;

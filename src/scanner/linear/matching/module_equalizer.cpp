@@ -15,13 +15,12 @@ constexpr int kSteps = FittedDrawing::kSteps;
 constexpr int kReach = FittedDrawing::kMargin / kSteps;  // modules that blur carries ink to
 constexpr int kWindow = 2 * kReach + 1;
 constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
-constexpr int kMostRounds = 8;
 // What the picture may be off by, as a part of its contrast.
 constexpr float kMostError = 0.25f;
 
 // Standard deviations, in modules.
 constexpr std::array kBlurs = {0.25f, 0.3f, 0.36f, 0.42f, 0.5f, 0.58f, 0.68f, 0.8f, 0.93f, 1.1f};
-constexpr size_t kFirstBlur = 5;
+constexpr size_t kFirstBlur = 5;  // by photographs
 
 // The ink, 0 to 1, at the samples of the module in the middle of each window of modules; the
 // highest bit is the first module.
@@ -177,7 +176,7 @@ std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(std::span<const Mo
     return std::nullopt;
   }
   Equalization drawing(line_, symbol, begin, end);
-  for (int i = 0; i < kMostRounds && drawing.ChooseModules(); ++i) drawing.FitToPicture();
+  for (int i = 0; i < 8 && drawing.ChooseModules(); ++i) drawing.FitToPicture();
   if (drawing.Error() > kMostError) return std::nullopt;
   return Reading{drawing.Modules(), drawing.Certainty()};
 }

@@ -17,18 +17,18 @@ static_assert(kSteps == BlurredPart::kStepsOfModule && kMargin == BlurredPart::k
 constexpr int kLanes = BlurredPart::kLanes;
 constexpr int kMostPatterns = 128, kMostSteps = 64;
 constexpr int kMostRounds = 6;
-constexpr size_t kFirstBlur = 2;  // until the ends of the symbol tell
+constexpr size_t kFirstBlur = 2;  // until the ends of the symbol tell; by photographs
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
-constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;
-constexpr float kMostError = 0.14f, kLeastLead = 25;
+constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;  // by photographs
+constexpr float kMostError = 0.14f, kLeastLead = 25;                // by photographs
 // Of a single character or guard. Where modules are as wide as pixels, a guard may be grey.
 constexpr float kMostErrorOfPart = 0.25f;
 // Modules around the symbol that must be light, and how much ink each may have. The first has some
 // of the symbol's own.
-constexpr int kQuietModules = 4;
-constexpr float kMostInkAround = 0.25f;
+constexpr int kQuietModules = 4;         // by photographs
+constexpr float kMostInkAround = 0.25f;  // by photographs
 
 // Of each column with the wanted samples.
 KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int length,

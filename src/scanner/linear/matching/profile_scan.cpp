@@ -7,9 +7,9 @@ namespace korvo::scanner {
 namespace {
 
 constexpr float kPixel = ScanLine::kPartsOfPixel;
-constexpr float kLeastModule = 0.8f;  // in pixels
+constexpr float kLeastModule = 0.8f;  // in pixels; by camera
 // Blur swallows narrow elements but makes no new ones, noise makes few.
-constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;
+constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;  // by camera
 // Where modules grow less, the decoder finds out for itself.
 constexpr float kLeastGrowth = 0.02f;
 // In modules. Narrow bars in a row may look like a light element of their own.
@@ -20,7 +20,7 @@ constexpr int kShortGuard = 10;  // in modules
 // How well the edges of tilted symbols keep in step, where many layouts would have to be tried.
 constexpr float kLeastStep = 0.35f;
 // Of the quiet zone that sharp symbols need.
-constexpr float kQuiet = 0.8f;
+constexpr float kQuiet = 0.8f;  // by photographs
 
 // Drawings that a line is worth. Symbols were read by the 33rd at most.
 constexpr int kMostDrawings = 40;

@@ -163,7 +163,7 @@ int EdgeBetween(std::span<const uint8_t> samples, int from, int to) {
 RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double noise,
                                         double leastContrast) {
   // How many times as fast as on a shade the grey changes at the edge of a bar.
-  constexpr int kSteepness = 6;
+  constexpr int kSteepness = 6;  // by photographs
   if (samples.empty()) return {0};
   const auto [least, greatest] = std::ranges::minmax(samples);
   const int floor =
@@ -211,16 +211,15 @@ RunLengthList RegionScanLine::BuildRuns(std::span<const uint8_t> samples, double
 }
 
 bool RegionScanLine::IsFine() const {
-  constexpr int kFewest = 15;
   constexpr double kMeanRun = 4;  // in pixels; elements are two modules wide on average
   const auto count = std::ssize(GetRuns()) - 2;
-  return count >= kFewest && !IsWholePixels() &&
+  return count >= 15 && !IsWholePixels() &&
          Offset(static_cast<int>(count) + 1) - Offset(1) < kMeanRun * kPartsOfPixel * count;
 }
 
 bool RegionScanLine::Mend(Fault fault) {
   // Narrow elements are among the narrowest third, but for the faults.
-  constexpr double kShare = 0.35, kWidestFault = 0.7;
+  constexpr double kShare = 0.35, kWidestFault = 0.7;  // by camera
   const RunLengthList& runs = GetRuns();
   const size_t first = fault == Fault::Slits ? 2 : 1;
   std::vector<int> alike;

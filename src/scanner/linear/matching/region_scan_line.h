@@ -19,7 +19,7 @@ class RegionScanLine : public ScanLine {
   RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
                  double leastContrast = kClear, bool isBlurred = false,
                  std::array<double, 2> margins = {});
-  static constexpr double kStrong = 0.35, kClear = 0.2, kFaint = 0.1;
+  static constexpr double kStrong = 0.35, kClear = 0.2, kFaint = 0.1;  // by photographs
 
   // Closes the slits that dead dots of a printer leave in bars, or removes the specks that dust on
   // a scanner leaves between them, all the way down. False where there are none.

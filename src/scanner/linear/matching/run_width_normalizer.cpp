@@ -17,8 +17,7 @@ namespace {
 constexpr int kSteps = BlurredPart::kStepsOfModule;
 constexpr int kMostModules = 250;
 constexpr int kMostGuard = 16;  // modules of a start or stop pattern
-constexpr size_t kMostLayouts = 3;
-constexpr size_t kBlur = 2;  // half of them are sharper
+constexpr size_t kBlur = 2;     // half of them are sharper
 // What a drawing may be off by, as a part of the contrast.
 constexpr float kMostErrorOfGuards = 0.22f, kMostError = 0.3f;
 constexpr float kNever = std::numeric_limits<float>::max();
@@ -155,7 +154,7 @@ SymbolLayout::List RunWidthNormalizer::Normalize(const SampleSequence& line,
   std::ranges::sort(guesses, {}, &Guess::error);
   SymbolLayout::List layouts;
   for (Guess& guess : guesses) {
-    if (layouts.size() < kMostLayouts) layouts.push_back(std::move(guess.layout));
+    if (layouts.size() < 3) layouts.push_back(std::move(guess.layout));
   }
   return layouts;
 }

@@ -12,12 +12,12 @@ using Matcher = SymbolCharacterMatcher;
 
 // How far a character may be from its pattern, in squared modules an element, and how much nearer
 // it must be than to any other pattern.
-constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;
+constexpr float kMostCost = 0.09f, kLeastLead = 0.1f;  // by photographs
 // How much the size of a module, or of narrow elements, may change from one character to the next.
 // Ink spread changes that of guards, too, which have one bar more than spaces, or one fewer.
-constexpr float kMostDrift = 0.35f, kMostNarrowDrift = 0.7f;
+constexpr float kMostDrift = 0.35f, kMostNarrowDrift = 0.7f;  // by photographs
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
-constexpr float kLeastModule = 0.9f * ScanLine::kPartsOfPixel;
+constexpr float kLeastModule = 0.9f * ScanLine::kPartsOfPixel;  // by sharp
 
 // How much the elements of a symbol of two widths may be off on average, in squared modules.
 constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
@@ -25,10 +25,10 @@ constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
 constexpr float kCostOfRounding = 0.2f, kDoubtOfRounding = 0.15f, kMostRounding = 0.09f;
 constexpr float kHalfPixel = ScanLine::kPartsOfPixel / 2.f;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
-constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;
+constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;  // by sheets
 
 // What a wide element is taken for until one was seen.
-constexpr float kUsualRatio = 2.6f;
+constexpr float kUsualRatio = 2.6f;  // by photographs
 
 float Mean(std::span<const float> widths) {
   return std::accumulate(widths.begin(), widths.end(), 0.f) / static_cast<float>(widths.size());

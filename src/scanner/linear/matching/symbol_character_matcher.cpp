@@ -15,7 +15,7 @@ constexpr size_t kMostPatterns = 128;
 constexpr float kNoPattern = 100;  // far from all measured widths
 // How much the ink spread of one character may differ from that of those before it: this many
 // elements speak for the old value.
-constexpr float kInertia = 4;
+constexpr float kInertia = 4;  // by sharp
 
 // Vectorized over patterns: `costs` gets the squared differences that ink spread does not explain.
 KORVO_VECTORIZED void Costs(const float* __restrict columns, int stride, int elements,

@@ -10,9 +10,9 @@ namespace korvo::scanner {
 namespace {
 
 // In pixels. Smaller modules lie near any grid.
-constexpr double kLeastModule = 1.2;
+constexpr double kLeastModule = 1.2;  // by sharp
 // What edges are off by on average, squared: rounding makes a twelfth of a pixel of it.
-constexpr double kMostError = 0.12;
+constexpr double kMostError = 0.12;  // by sharp
 // The same while nothing but the outermost edges, rounded like the others, tells where modules lie.
 constexpr double kMostErrorAtFirst = 0.5;
 
@@ -30,12 +30,11 @@ bool MayFitGrid(const std::vector<double>& edges, double module) {
 
 // The modules at which these edges lie, in pixels. Empty where they don't.
 std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
-  constexpr int kRounds = 4;
   double begin = edges.front(), module = (edges.back() - begin) / modules, error = 0;
   if (module < kLeastModule || !MayFitGrid(edges, module)) return {};
   std::vector<int> places(edges.size());
   const auto count = static_cast<double>(edges.size());
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < 4; ++round) {
     double sumOfPlaces = 0, sumOfEdges = 0, squares = 0, products = 0;
     bool hasChanged = round == 0;
     for (size_t i = 0; i < edges.size(); ++i) {

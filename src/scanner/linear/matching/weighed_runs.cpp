@@ -41,7 +41,7 @@ std::vector<int> ExtremesOf(std::span<const uint8_t> samples, const RunLengthLis
 
 // Some narrow elements hardly reach the grey of paper or ink: their neighbours tell it.
 Light LightAround(std::span<const int> extremes, int bar) {
-  constexpr int kNear = 13;  // an odd number of runs
+  constexpr int kNear = 13;  // an odd number of runs; by photographs
   Light light;
   const int last = static_cast<int>(extremes.size()) - 1;
   for (int i = std::max(bar - kNear, 0); i <= std::min(bar + kNear, last); i += 2) {
@@ -68,7 +68,7 @@ Bar Weigh(std::span<const uint8_t> samples, float begin, float end, const Light&
 }
 
 std::vector<Bar> WeighAll(std::span<const uint8_t> samples, const RunLengthList& runs) {
-  constexpr float kReach = 3;  // pixels beside a bar that may have some of its ink
+  constexpr float kReach = 3;  // pixels beside a bar that may have some of its ink; by photographs
   const std::vector<int> extremes = ExtremesOf(samples, runs);
   std::vector<Bar> bars;
   int edge = runs[0];
@@ -84,7 +84,7 @@ std::vector<Bar> WeighAll(std::span<const uint8_t> samples, const RunLengthList&
 
 // The width of narrow elements, of which there are more than these.
 float NarrowOf(std::vector<float> widths) {
-  constexpr double kShare = 0.3;
+  constexpr double kShare = 0.3;  // by photographs
   const auto narrow = widths.begin() + ToInt(kShare * static_cast<double>(widths.size()));
   std::ranges::nth_element(widths, narrow);
   return *narrow;

@@ -17,7 +17,7 @@ bool TakeCheck(DecodeResult& candidate, const Text& check) {
 // Two check characters end long texts, one ends short ones, and texts of this length end in either.
 // Writers differ in the second.
 bool VerifyCheckCharacters(DecodeResult& candidate) {
-  constexpr size_t kMostShort = 11;
+  constexpr size_t kMostShort = 11;  // by false_readings
   const TextView text = candidate.storedText;
   if (text.size() < 2) return false;
   if (text.size() <= kMostShort) {

@@ -16,11 +16,11 @@ using symbology::DataBarWidths;
 constexpr float kMostDrift = 0.25f, kMostUneven = 0.25f;
 // How far a part may be from its pattern, in squared modules an element, and how much nearer it
 // must be than to any other pattern.
-constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;
+constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;  // by photographs
 // So many elements speak for the ink spread known so far.
 constexpr float kInertia = 4;
 // How much a guard's element may be off, in modules, besides ink spread.
-constexpr float kMostOff = 0.5f;
+constexpr float kMostOff = 0.5f;  // by camera
 
 // The cost of a pattern and that of the next best one.
 struct Cost {

@@ -8,11 +8,10 @@ namespace korvo::scanner {
 namespace {
 
 // Light within a symbol is never wider, in modules.
-constexpr float kWidestSpace = 10;
-constexpr float kLeastModule = 0.9f;  // in pixels
+constexpr float kWidestSpace = 10;    // by photographs
+constexpr float kLeastModule = 0.9f;  // in pixels; by photographs
 // Almost every second module begins a run, but blur hides some and noise adds others.
-constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;
-constexpr float kLeastCertainty = 2;
+constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;  // by photographs
 constexpr size_t kMostPlaces = 6;
 constexpr float kUnlikely = -1e6;
 
@@ -117,6 +116,7 @@ class BlurredScan {
 
   // Blur moves the ends, and the last bars may be lost in the shade of those before.
   Place Aim(const Place& place, double module) const {
+    // By photographs.
     constexpr double kStep = 0.7, kMostInside = 0.7, kMostOutside = 2.1;  // in modules
     Place best = place;
     for (double left = -kMostInside; left <= kMostOutside; left += kStep) {
@@ -133,7 +133,7 @@ class BlurredScan {
   std::optional<DataBarSymbol> Read(const Place& place) const {
     const auto modules = static_cast<int>(place.shape->size());
     const auto reading = picture_.Read(*place.shape, place.begin, place.end);
-    if (!reading || reading->certainty < kLeastCertainty) return std::nullopt;
+    if (!reading || reading->certainty < 2.0f) return std::nullopt;
     std::vector<int> edges = {0, 0};
     for (int i = 1; i < modules; ++i) {
       if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);

@@ -41,7 +41,7 @@ const Patch* PatchAt(const ScanLine& line, int first) {
   constexpr double kWidestSpaces = 1.4;
   const int spaces = runs[first + 1] + runs[first + 3] + runs[first + 5];
 
-  constexpr double kMostNarrow = 1 + 1 / 1.9, kLeastWide = 1 + 1 / 1.1;  // in narrow bars
+  constexpr double kMostNarrow = 1 + 1 / 1.9, kLeastWide = 1 + 1 / 1.1;  // in narrow bars; by sharp
   Text letters;
   std::vector<int> wide;
   for (const int bar : bars) {

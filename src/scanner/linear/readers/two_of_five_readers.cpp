@@ -25,7 +25,7 @@ TwoWidthSymbology BarsOnly(BarCodeReadType type, symbology::Widths start, symbol
 // Whether the first bar or the last is narrower than all others: something hides a part of it, and
 // perhaps more bars behind it.
 bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
-  constexpr int kLeastPart = 70;  // percent
+  constexpr int kLeastPart = 70;  // percent; by sharp
   const RunLengthList& runs = line.GetRuns();
   int narrowest = std::numeric_limits<int>::max();
   for (int i = result.startRun + 2; i < result.endRun; i += 2) {

@@ -62,8 +62,7 @@ namespace {
 // them everywhere. Centres take longest: of a large picture a quarter of its megapixels count.
 constexpr size_t kMostVainCentres = 120, kMostVainLooks = 2000, kMostForEach = 5;
 // So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
-constexpr int kMostInARow = 40;
-constexpr float kMostStray = 0.15f;
+constexpr int kMostInARow = 40;  // by photographs
 
 // The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
 // module in the middle stands in.
@@ -152,7 +151,7 @@ std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF plac
   const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
   if (!outline) return std::nullopt;
   const auto sides = outline->FindSides();
-  if (!sides || outline->StrayFrom(*sides).square > kMostStray) return std::nullopt;
+  if (!sides || outline->StrayFrom(*sides).square > 0.15f) return std::nullopt;
   candidate.module = *sides;
   return candidate;
 }
@@ -184,9 +183,8 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
 // the pixel in the middle of each module tells.
 std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF place,
                                                  SizeF module) {
-  constexpr float kSmall = 2.5f;
   constexpr int kRings = 3, kMostWrong = 8;
-  if (module.width > kSmall || std::abs(module.width - module.height) > 0.2f) return std::nullopt;
+  if (module.width > 2.5f || std::abs(module.width - module.height) > 0.2f) return std::nullopt;
   int wrong = 0;
   for (int y = -kRings; y <= kRings; ++y) {
     for (int x = -kRings; x <= kRings; ++x) {

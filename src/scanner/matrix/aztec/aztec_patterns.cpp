@@ -44,7 +44,6 @@ PointQuad MiddleSquare(int symbolSize, int side) {
 }
 
 bool Complete(GrayImage& modules, const GrayImage& fixed, float radius) {
-  constexpr int kLeastProof = 20;
   int wrong = 0, all = 0;
   for (int y = 0; y < modules.Height(); ++y) {
     for (int x = 0; x < modules.Width(); ++x) {
@@ -61,7 +60,7 @@ bool Complete(GrayImage& modules, const GrayImage& fixed, float radius) {
       }
     }
   }
-  return all < kLeastProof || 3 * wrong <= all;
+  return all < 20 || 3 * wrong <= all;
 }
 
 }  // namespace korvo::scanner::AztecPatterns

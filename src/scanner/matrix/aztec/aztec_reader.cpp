@@ -76,7 +76,7 @@ class Pass {
 
  private:
   void Read(const AztecCentreCandidate& centre) {
-    constexpr float kLeastShare = 0.7f;
+    constexpr float kLeastShare = 0.7f;  // by photographs
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
     if (effort_ < 0) return;
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
@@ -127,7 +127,6 @@ class Pass {
 
   std::optional<AztecSymbol> ReadAround(const ModuleGrid& core,
                                         const AztecSymbolCandidate& candidate) const {
-    constexpr float kPlainShare = 0.95f;
     const symbology::AztecLayout& layout = candidate.Layout();
     PointQuad corners = core.Corners();
     std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
@@ -139,7 +138,7 @@ class Pass {
       if (share == 0) continue;
       if (auto symbol = Decode(grid, fixed, candidate)) return symbol;
       // All modules lie where the grid has them: if they say nothing now, they never will.
-      if (share > kPlainShare) break;
+      if (share > 0.95f) break;
     }
     return std::nullopt;
   }

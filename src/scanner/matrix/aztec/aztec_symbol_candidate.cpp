@@ -52,10 +52,9 @@ CodewordBlock ReadWords(const Modules& modules, int wordSize) {
 // Whether random codewords hardly ever need so few corrections to become a symbol's. With four
 // check words of six bits every thirtieth would with two.
 bool IsProof(int words, int checkWords, int errors, int wordSize) {
-  constexpr double kMostChance = 0.001;
   double chance = std::exp2(-wordSize * (checkWords - errors));
   for (int i = 0; i < errors; ++i) chance *= (words - i) / (i + 1.0);
-  return chance < kMostChance;
+  return chance < 0.001;
 }
 
 // Whether some of the data codewords are check words, too: the mode message was misread then, and

@@ -33,7 +33,7 @@ std::optional<std::vector<uint8_t>> Correct(const Codewords& codewords, const Da
 }  // namespace
 
 bool Validate(const GrayImage& modules) {
-  constexpr double kLeastShare = 0.7;
+  constexpr double kLeastShare = 0.7;  // by photographs
   const int width = modules.Width(), height = modules.Height();
   int left = 0, right = 0, top = 0, bottom = 0;
   for (int y = 0; y < height; ++y) {

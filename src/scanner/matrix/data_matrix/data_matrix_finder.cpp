@@ -17,9 +17,10 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kLeastLength = 8;   // of an edge, in pixels
-constexpr double kLeastSide = 9;  // of the longer one, in pixels and in modules
-constexpr float kMostSlope = 1.1f;
+constexpr int kLeastLength = 8;     // of an edge, in pixels
+constexpr double kLeastSide = 9;    // of the longer one, in pixels and in modules; by crowds
+constexpr float kMostSlope = 1.1f;  // by crowds
+// By crowds.
 constexpr double kMostRatio = 9;  // of two legs: 8 by 32 modules, and seen from aside or squeezed
 constexpr size_t kMostFound = 10000;
 
@@ -287,7 +288,7 @@ bool IsNearlySolid(const EdgeRows& rows, const Edge& edge) {
 // lines are as wide everywhere, and things deep.
 bool HasModulesBehind(const EdgeRows& rows, const Edge& edge) {
   constexpr int kSamples = 16, kReach = EdgeRows::kMostPlaces;
-  constexpr int kLeastModules = 3;  // eight of them, squeezed to less than half
+  constexpr int kLeastModules = 3;  // eight of them, squeezed to less than half; by false_readings
   const int widest = ToInt(edge.Length() * (1 + edge.slope * edge.slope) / kLeastModules) + 1;
   int least = kReach + 1, most = 0;
   for (int i = 0; i < kSamples; ++i) {
@@ -507,7 +508,7 @@ class CornerFinder {
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
-    constexpr double kLeastModules = 6, kMostModules = 700;
+    constexpr double kLeastModules = 6, kMostModules = 700;  // by false_readings
     const double widest = std::min(lengthA, lengthB) / kLeastModules;
     const double module = Module(legs, widest);
     if (module > widest) return std::nullopt;

@@ -168,7 +168,7 @@ GrayImage DataMatrixFrame::FixedModules(Size modules) {
 
 std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
                                                        const DataMatrixFinderL& finder) {
-  constexpr float kMostStretch = 1.35f;  // of modules
+  constexpr float kMostStretch = 1.35f;  // of modules; by crowds
   constexpr float kLeastModule = 0.7f;   // pixels
   constexpr float kMostMistaken = 3;     // the width of a blurred edge against its own
   const float width = Length(finder.right - finder.corner);
@@ -191,6 +191,7 @@ std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
 
 std::vector<DataMatrixFrame> DataMatrixFrame::FitAll(const GrayImage& image,
                                                      std::vector<DataMatrixFrame> frames) {
+  // By crowds.
   constexpr float kLeastLikeness = 0.84f, kLeastAlternation = 0.62f, kLeastAtFirst = 0.2f;
   constexpr float kMostBehind = 0.03f;  // the one that looks best
   constexpr size_t kMostFitted = 3, kMost = 2;

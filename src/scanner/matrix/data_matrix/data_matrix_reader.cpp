@@ -44,7 +44,7 @@ class Pass {
   }
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
-    constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;
+    constexpr float kLevel = 0.2f, kLeastLikeness = 0.4f;  // by crowds
     const GrayImage& binary = view.Threshold(kLevel);
     const auto finders = Unread(FindIn(BitImage(binary), view.Scale()));
     for (const DataMatrixFinderL& finder : finders) {
@@ -121,7 +121,7 @@ class Pass {
 
   // Modules are looked at in their middles alone: they have no edges in line with others.
   void ReadFramed(const DataMatrixFinderL& finder) {
-    constexpr float kLeastLikeness = 0.7f;
+    constexpr float kLeastLikeness = 0.7f;  // by crowds
     auto guesses = DataMatrixFrame::GuessAll(image_, finder);
     if (guesses.empty() || guesses[0].likeness < kLeastLikeness) return;
     for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
@@ -136,8 +136,8 @@ class Pass {
   }
 
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
-    constexpr float kHopeless = 0.5f, kLeastShare = 0.7f, kPlainShare = 0.75f;
-    constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.6f;
+    constexpr float kHopeless = 0.5f, kLeastShare = 0.7f, kPlainShare = 0.75f;  // by photographs
+    constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.6f;        // by photographs
     auto grids = DataMatrixTimingReader::FindGrids(image_, binary, finder);
     if (grids.empty()) {
       Note("two solid edges, and none of dark and light modules that face them",
@@ -171,7 +171,7 @@ class Pass {
 
   // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
   void ReadDrawn(std::span<const DataMatrixFinderL> finders) {
-    constexpr float kLeastLikeness = 0.6f;
+    constexpr float kLeastLikeness = 0.6f;  // by crowds
     constexpr int kMostVain = 5;
     using Guesses = std::vector<DataMatrixFrame>;
     std::vector<Guesses> all;

@@ -28,13 +28,12 @@ GrayImage FixedModules(int size) {
 
 // `left` tells how many modules may still be drawn.
 std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& unclear, int& left) {
-  constexpr int kRounds = 5;
   constexpr float kLeastAtFirst = 0.6f, kLeastLikeness = 0.75f;
   PointQuad corners = unclear.corners;
   // Blurred patterns do not show where the corner without one lies. Most symbols are tilted little.
   corners[2] = corners[1] + corners[3] - corners[0];
   ModuleDrawing drawing(image, corners, FixedModules(unclear.size));
-  for (int round = 0; round < kRounds && left >= 0; ++round) {
+  for (int round = 0; round < 5 && left >= 0; ++round) {
     left -= unclear.size * unclear.size;
     drawing.Improve(1);
     if (drawing.Likeness() < (round == 0 ? kLeastAtFirst : kLeastLikeness)) break;

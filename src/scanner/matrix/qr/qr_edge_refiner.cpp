@@ -20,7 +20,7 @@ using symbology::QrVersionTable;
 
 // Of the edges of fixed patterns that lie where they should. Half of them do so by chance wherever
 // there are edges; a third may be missing, with a finder pattern under a finger.
-constexpr float kLeastShare = 0.6f;
+constexpr float kLeastShare = 0.6f;  // by photographs
 
 // Those that are kept. Places are counted from the nearest edges of the symbol.
 template <typename IsKept>

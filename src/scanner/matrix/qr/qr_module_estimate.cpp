@@ -166,7 +166,7 @@ float QrModuleEstimate::OfFinder(const FinderCandidate& finder) {
 
 std::optional<ModuleCount> QrModuleEstimate::CountBetween(const FinderCandidate& a,
                                                           const FinderCandidate& b) {
-  constexpr float kMostDeviation = 0.36f, kMostDepth = 1.8f;
+  constexpr float kMostDeviation = 0.36f, kMostDepth = 1.8f;  // by photographs
   if (a.lightOnDark != b.lightOnDark) return std::nullopt;
   const Sight there = Look(a, b), back = Look(b, a);
   // Widths shrink with the square of the distance, so that their geometric mean counts modules.
@@ -186,7 +186,7 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
   if (!sideB || !sideC) return std::nullopt;
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
               most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;
-  constexpr float kPlain = 1.4f, kLeast = 0.5f;
+  constexpr float kPlain = 1.4f, kLeast = 0.5f;  // by photographs
   // Data of a symbol too small to tell its size may look like that.
   std::optional<QrModuleEstimate> told;
   const int toldSize = mean > 40 ? ToldSize(state, image) : 0;

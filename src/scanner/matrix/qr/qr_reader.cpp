@@ -30,10 +30,10 @@ using QrFinderPatternFinder::FinderGroup;
 // How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
 // before it reads the next. A page full of symbols has more finder patterns than one that only some
 // views show.
-constexpr int kMostUnseen = 200, kMostUnseenHarder = 20, kMostUnread = 10;
+constexpr int kMostUnseen = 200, kMostUnseenHarder = 20, kMostUnread = 10;  // by crowds
 
-constexpr float kBeyondDoubt = 0.85f;
-constexpr size_t kMostGuessed = 20;  // finder patterns that may be a blurred Micro QR Code's
+constexpr float kBeyondDoubt = 0.85f;  // by photographs
+constexpr size_t kMostGuessed = 20;    // finder patterns that may be a blurred Micro QR Code's
 
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
@@ -173,8 +173,7 @@ class Pass {
 
   // Full of finder patterns that belong to nothing: no other view shows more.
   bool IsTexture() const {
-    constexpr size_t kMostOthers = 1500;
-    return findings_.symbols.empty() && finders_.size() + silent_.size() > kMostOthers;
+    return findings_.symbols.empty() && finders_.size() + silent_.size() > 1500;
   }
 
  private:
