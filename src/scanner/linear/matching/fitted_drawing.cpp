@@ -4,9 +4,19 @@
 #include <cmath>
 #include <limits>
 
+#include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
+namespace {
+
+KORVO_VECTORIZED void Measure(const PaperLight& light, const float* __restrict grey, int count,
+                              float* __restrict ink) {
+  const PaperLight here = light;
+  for (int i = 0; i < count; ++i) ink[i] = here.InkOf(grey[i], PaperLight::Along(i, count));
+}
+
+}  // namespace
 
 FittedDrawing::FittedDrawing(const SampleSequence& picture, const ModulePlace& place, size_t steps,
                              size_t blurs, size_t blur, bool hasInkSpread)
@@ -31,9 +41,7 @@ void FittedDrawing::Resample() {
 
 void FittedDrawing::MeasureInk() {
   const size_t count = ink_.size();
-  for (size_t i = 0; i < count; ++i) {
-    ink_[i] = light_.InkOf(grey_[i], PaperLight::Along(i, count));
-  }
+  Measure(light_, grey_.data(), static_cast<int>(count), ink_.data());
   if (spread_ == 0) return;
   for (size_t i = 1; i + 1 < count; ++i) ink_[i] -= spread_ * std::abs(Change(i));
 }

@@ -10,11 +10,26 @@ namespace {
 // So many halves at once.
 constexpr int kBlock = 64;
 
+// Of at most kBlock halves. The compiler makes vectors of loops that read one value after the
+// other, so that the samples are brought together first.
 KORVO_VECTORIZED void Interpolate(const float* __restrict padded, int size, ModulePlace place,
                                   int first, int count, float* __restrict values) {
+  int pixels[kBlock];
+  float parts[kBlock], samples[4][kBlock];
+  const double last = size + SampleSequence::kPadding;
+  for (int i = 0; i < count; ++i) {
+    const double at = PixelAt(place, (first + i + 0.5) / 2) - 0.5 + SampleSequence::kPadding;
+    const auto pixel = static_cast<float>(std::max(1.0, std::min(at, last)));
+    pixels[i] = static_cast<int>(pixel);
+    parts[i] = pixel - static_cast<float>(pixels[i]);
+  }
+  for (int i = 0; i < count; ++i) {
+    const float* from = padded + pixels[i] - 1;
+    for (int k = 0; k < 4; ++k) samples[k][i] = from[k];
+  }
   for (int i = 0; i < count; ++i) {
     values[i] =
-        SampleSequence::Interpolate(padded, size, PixelAt(place, (first + i + 0.5) / 2) - 0.5);
+        SampleSequence::Curve(samples[0][i], samples[1][i], samples[2][i], samples[3][i], parts[i]);
   }
 }
 
@@ -44,14 +59,17 @@ KORVO_VECTORIZED void Average(const float* __restrict samples, const int32_t* __
 void SampleHalfModules(const SampleSequence& line, const ModulePlace& place, int first,
                        std::span<float> values) {
   const int size = static_cast<int>(line.Size()), count = static_cast<int>(values.size());
-  if (place[1] < 4) {
-    // Pixels that are hardly smaller than halves would blur what they share: take the curve
-    // through their middles.
-    return Interpolate(line.Padded(), size, place, first, count, values.data());
-  }
+  // Pixels that are hardly smaller than halves would blur what they share: take the curve through
+  // their middles.
+  const bool isSmall = place[1] < 4;
   for (int i = 0; i < count; i += kBlock) {
-    Average(line.Padded() + SampleSequence::kPadding, line.Sums(), size, place, first + i,
-            std::min(count - i, kBlock), &values[i]);
+    const int next = std::min(count - i, kBlock);
+    if (isSmall) {
+      Interpolate(line.Padded(), size, place, first + i, next, &values[i]);
+    } else {
+      Average(line.Padded() + SampleSequence::kPadding, line.Sums(), size, place, first + i, next,
+              &values[i]);
+    }
   }
 }
 

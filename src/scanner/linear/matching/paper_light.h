@@ -15,7 +15,9 @@ class PaperLight {
   PaperLight(float darkest, float lightest) : light_{lightest, 0, lightest - darkest, 0} {}
 
   // Where value `i` of so many lies, from -0.5 to 0.5.
-  static float Along(size_t i, size_t count) { return static_cast<float>(i) / count - 0.5f; }
+  static float Along(int i, int count) {
+    return static_cast<float>(i) / static_cast<float>(count) - 0.5f;
+  }
 
   // How much of it is ink: 0 for paper, 1 for a bar.
   float InkOf(double grey, double along) const {
@@ -28,8 +30,9 @@ class PaperLight {
   // By the grey values of the picture and the ink that is drawn there.
   void Fit(std::span<const float> grey, std::span<const float> drawn) {
     LeastSquares<4> fit;
-    for (size_t i = 0; i < grey.size(); ++i) {
-      const float along = Along(i, grey.size());
+    const int count = static_cast<int>(grey.size());
+    for (int i = 0; i < count; ++i) {
+      const float along = Along(i, count);
       fit.Add({1, along, -drawn[i], -drawn[i] * along}, grey[i]);
     }
     light_ = fit.Solve();

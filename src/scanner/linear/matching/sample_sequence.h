@@ -36,7 +36,10 @@ class SampleSequence {
     const auto place = static_cast<float>(std::max(1.0, std::min(at + kPadding, last)));
     const int i = static_cast<int>(place);
     const float t = place - static_cast<float>(i);
-    const float a = padded[i - 1], b = padded[i], c = padded[i + 1], d = padded[i + 2];
+    return Curve(padded[i - 1], padded[i], padded[i + 1], padded[i + 2], t);
+  }
+  // The curve through four values, at a part of the way from the second to the third.
+  static float Curve(float a, float b, float c, float d, float t) {
     return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
   }
 
