@@ -49,15 +49,27 @@ class Likeness {
     const PointF module = (to - from) * (1.0f / static_cast<float>(modules));
     const PointF step = module * static_cast<float>(apart);
     PointF p = from + module * 0.5f;
+    // Of larger modules in pixels no more is seen by looking between these.
+    constexpr float kLargeModule = 5;
+    const bool isLarge = Dot(module, module) > kLargeModule * kLargeModule;
+    // Kept out of memory, which pixels might be part of for all that the compiler knows.
+    float grays = 0, squares = 0, products = 0;
+    int count = 0, lights = 0;
     for (int i = 0; i < modules; i += apart, p = p + step) {
-      const float gray = image_.Bilinear(p.x, p.y);
-      ++count_;
-      grays_ += gray;
-      squares_ += gray * gray;
-      if (!isLight(i)) continue;
-      lights_ += 1;
-      products_ += gray;
+      const float gray =
+          isLarge ? static_cast<float>(image_.GetPixel(p)) : image_.Bilinear(p.x, p.y);
+      const bool light = isLight(i);
+      ++count;
+      lights += light;
+      grays += gray;
+      squares += gray * gray;
+      products += light ? gray : 0;
     }
+    count_ += static_cast<float>(count);
+    lights_ += static_cast<float>(lights);
+    grays_ += grays;
+    squares_ += squares;
+    products_ += products;
   }
 
   const GrayImage& image_;
