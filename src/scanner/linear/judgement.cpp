@@ -7,6 +7,7 @@
 
 #include "common/numbers.h"
 #include "scanner/context/read_types.h"
+#include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/surroundings.h"
@@ -20,7 +21,6 @@ namespace {
 constexpr float kLeastOfLine = 65, kLeastOfNoisy = 85;
 constexpr float kLeastOfTwo = 75, kLeastOfLikelyTwo = 90;
 constexpr int kMostControls = 2;
-constexpr double kLeastHeight = 4;  // of the bars, in pixels
 
 // What is asked of a text that no check character proves, and more of a short one: parts of other
 // symbols read as such. Few lines are enough for that where all bars are clear.
@@ -194,7 +194,8 @@ const char* DoubtAbout(const DecodeResult& result) {
   const Text& text = result.Text();
   if (text.empty()) return "it says nothing";
   const bool isLinear = ReadTypeMask::IsLinear(result.readType);
-  if (isLinear && HasArea(result) && HeightOf(result) < kLeastHeight) return "its bars are too low";
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastBarHeight)
+    return "its bars are too low";
   const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
   if (isLinear && result.VoteCount() < 2) {
     const bool isNoisy =

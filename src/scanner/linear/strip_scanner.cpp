@@ -16,7 +16,6 @@ namespace {
 // Places that get a second look and show nothing, one after the other: then the rest is no better.
 // Where nothing was read at all, fewer tell that.
 constexpr int kMostVainLooks = 24, kMostVainAtFirst = 5;
-constexpr double kLeastHeight = 4;  // by camera
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
 constexpr double kMostStrips = 64;
 // Strips are read in rounds, each of which halves the distances. So many that show nothing tell
@@ -301,7 +300,7 @@ bool StripScanner::IsVain(const BarPlace& place, int rounds, bool hasManyBars) c
 bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBars) {
   // One less than a power of two, so that every round halves the distances.
   const double least =
-      std::max(kLeastHeight, std::min(place.Length(), place.Width()) / kMostStrips);
+      std::max(kLeastBarHeight, std::min(place.Length(), place.Width()) / kMostStrips);
   int count = 3;
   while (place.Length() / (2 * count + 1) >= least) count = 2 * count + 1;
   const double height = place.Length() / count;

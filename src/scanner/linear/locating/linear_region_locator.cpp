@@ -239,7 +239,7 @@ bool MayShowBars(const GrayImage& image, const BarPlace& region) {
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   // In pixels. What is smaller is no symbol.
-  constexpr double kLeastWidth = 24, kLeastHeight = 4;
+  constexpr double kLeastWidth = 24;
   // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
   // fewer.
   constexpr int kFewestChanges = 5;  // by photographs
@@ -247,7 +247,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
-    return place.Width() < kLeastWidth || place.Length() < kLeastHeight ||
+    return place.Width() < kLeastWidth || place.Length() < kLeastBarHeight ||
            CountChanges(image, place) < kFewestChanges;
   });
   // An image may show a symbol and hardly anything else.

@@ -7,6 +7,9 @@
 
 namespace korvo::scanner {
 
+// Nobody reads lower bars, in pixels.
+inline constexpr double kLeastBarHeight = 4;  // by camera
+
 // Finds where linear symbols may lie in an image, at any angle and several side by side.
 namespace LinearRegionLocator {
 
