@@ -97,7 +97,12 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     return false;
   }
   const bool isPattern = number >= 0 && place.share < kLeastShare;
-  if (isPattern && patternPixels_ > kMostVainPixels) return false;
+  if (isPattern && patternPixels_ > kMostVainPixels) {
+    context_.Note([&] {
+      return ScanNote("linear symbol", "a place like many that showed nothing", place.Corners());
+    });
+    return false;
+  }
   const bool found = ScanClosely(place, number, hasManyBars);
   if (isPattern && !found) patternPixels_ += place.Width();
   if (hasManyBars) scanned_.push_back({place, number});
@@ -153,12 +158,12 @@ std::vector<BarPlace> StripScanner::FindCores(const BarPlace& place) const {
 bool StripScanner::IsReadAt(const BarPlace& place, double across) const {
   // A wrinkle or a glare may have ended what is known of the bars, and symbols above each other
   // have places of their own.
-  const auto isReadAt = [&](double along) {
+  const auto isReadThere = [&](double along) {
     BarPlace point = Part(place, along * place.Length(), 0);
     point.acrossMin = point.acrossMax = place.acrossMin + across * place.Width();
     return groups_.IsProvedAt(point.Middle()) || groups_.IsAddOnAt(point.Middle());
   };
-  return isReadAt(0.5) || isReadAt(0.25) || isReadAt(0.75);
+  return isReadThere(0.5) || isReadThere(0.25) || isReadThere(0.75);
 }
 
 bool StripScanner::IsRead(const BarPlace& place) const {

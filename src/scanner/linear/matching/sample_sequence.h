@@ -30,13 +30,12 @@ class SampleSequence {
   const int32_t* Sums() const { return sums_.data(); }
 
   // At one place, on the curve through the pixels' middles.
-  float Interpolate(double at) const { return Interpolate(padded_.data(), size_, at); }
-  static float Interpolate(const float* padded, size_t size, double at) {
-    const double last = static_cast<double>(size + kPadding);
+  float Interpolate(double at) const {
+    const double last = static_cast<double>(size_ + kPadding);
     const auto place = static_cast<float>(std::max(1.0, std::min(at + kPadding, last)));
     const int i = static_cast<int>(place);
-    const float t = place - static_cast<float>(i);
-    return Curve(padded[i - 1], padded[i], padded[i + 1], padded[i + 2], t);
+    const float* from = &padded_[i - 1];
+    return Curve(from[0], from[1], from[2], from[3], place - static_cast<float>(i));
   }
   // The curve through four values, at a part of the way from the second to the third.
   static float Curve(float a, float b, float c, float d, float t) {
