@@ -23,7 +23,7 @@ class BarTiles {
   enum Way { kRight, kDown, kRightDown, kLeftDown, kWays };
   // How often a tile's colour changes each way, and how often where gaps in bars don't count.
   struct Changes {
-    std::array<int, kWays> all{}, even{};
+    std::array<uint16_t, kWays> all{}, even{};
   };
 
   // By tile: 1 where such bars may be.

@@ -28,15 +28,15 @@ KORVO_VECTORIZED void FindChanges(const uint64_t* __restrict row, const uint64_t
 
 }  // namespace
 
-EdgeLines::EdgeLines(const BitImage& dark, Point corner, PointD way, int step) : step_(step) {
+EdgeLines::EdgeLines(BitImage dark, Point corner, PointD way, int step) : step_(step) {
   // Lines go down the columns, or up, and to the right by up to one pixel with each row. Those that
   // lie flatter do so with rows for columns.
   const bool isTurned = std::abs(way.x) > std::abs(way.y), isUp = way.x * way.y < 0;
   const auto turned = [&](PointD p) { return isTurned ? PointD{p.y, p.x} : p; };
   const double slope = std::abs(turned(way).x / turned(way).y);
   const int height = isTurned ? dark.Width() : dark.Height();
-  if (isTurned && slope == 0) {
-    FollowRows(dark);
+  if (slope == 0) {
+    rows_ = isTurned ? std::move(dark) : dark.Columns();
   } else {
     FollowColumns(isTurned ? dark.Columns() : dark, slope, isUp);
   }
@@ -49,35 +49,31 @@ EdgeLines::EdgeLines(const BitImage& dark, Point corner, PointD way, int step) :
 }
 
 const EdgeLine* EdgeLines::Next() {
-  if (next_ >= ends_.size()) return nullptr;
-  const size_t begin = next_ == 0 ? 0 : ends_[next_ - 1];
-  line_.edges = std::span(edges_).subspan(begin, ends_[next_] - begin);
+  if (rows_.Height() > 0) {
+    const size_t row = next_ + step_ / 2;
+    if (row >= static_cast<size_t>(rows_.Height())) return nullptr;
+    FollowRow(static_cast<int>(row));
+    line_.edges = edges_;
+  } else {
+    if (next_ >= ends_.size()) return nullptr;
+    const size_t begin = next_ == 0 ? 0 : ends_[next_ - 1];
+    line_.edges = std::span(edges_).subspan(begin, ends_[next_] - begin);
+  }
   line_.from = first_ + aside_ * static_cast<double>(next_);
   ++line_.number;
   next_ += step_;
   return &line_;
 }
 
-void EdgeLines::FollowRows(const BitImage& dark) {
-  const auto forEachChange = [&](int y, auto see) {  // 64 pixels at a time
-    uint64_t before = 0;
-    for (int i = 0; i < dark.Words(); ++i) {
-      const uint64_t bits = dark.Row(y)[i];
-      see(bits ^ (bits << 1 | before), 64 * i);
-      before = bits >> 63;
-    }
-  };
-  // Textures have so many edges that room is made for them once.
-  size_t count = 0;
-  for (int y = step_ / 2; y < dark.Height(); y += step_) {
-    forEachChange(y, [&](uint64_t changes, int) { count += std::popcount(changes); });
-  }
-  edges_.reserve(count);
-  for (int y = step_ / 2; y < dark.Height(); y += step_) {
-    forEachChange(y, [&](uint64_t changes, int first) {
-      ForEachBit(changes, first, [&](int x) { edges_.push_back(x); });
-    });
-    ends_.resize(ends_.size() + step_, static_cast<uint32_t>(edges_.size()));
+// 64 pixels at a time.
+void EdgeLines::FollowRow(int y) {
+  edges_.clear();
+  const uint64_t* row = std::as_const(rows_).Row(y);
+  uint64_t before = 0;
+  for (int i = 0; i < rows_.Words(); ++i) {
+    const uint64_t bits = row[i];
+    ForEachBit(bits ^ (bits << 1 | before), 64 * i, [&](int x) { edges_.push_back(x); });
+    before = bits >> 63;
   }
 }
 

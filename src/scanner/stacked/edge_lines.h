@@ -23,17 +23,18 @@ class EdgeLines {
  public:
   // `dark` is the part of an image that begins at `corner`. Lines run along `way` or against it,
   // `step` pixels apart on the axis that they cross.
-  EdgeLines(const BitImage& dark, Point corner, PointD way, int step);
+  EdgeLines(BitImage dark, Point corner, PointD way, int step);
 
   // The next line; null after the last one.
   const EdgeLine* Next();
 
  private:
-  void FollowRows(const BitImage& dark);
+  void FollowRow(int y);
   void FollowColumns(const BitImage& dark, double slope, bool isUp);
 
   const int step_;
-  std::vector<int> edges_;      // of all lines
+  BitImage rows_;               // that straight lines follow one by one; empty for others
+  std::vector<int> edges_;      // of that line, or of all that run aslant
   std::vector<uint32_t> ends_;  // of each one's edges, by the pixel that it begins at
   size_t next_ = 0;
   PointD first_, aside_;  // where lines begin, and from there one pixel on
