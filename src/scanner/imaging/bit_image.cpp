@@ -108,6 +108,11 @@ uint64_t BitImage::BitsFrom(const uint64_t* row, int x) const {
   return row[word] >> bits | next;
 }
 
+void BitImage::Keep(int y, std::span<const uint64_t> mask) {
+  uint64_t* row = Row(y);
+  for (size_t i = 0; i < mask.size(); ++i) row[i] &= mask[i];
+}
+
 BitImage BitImage::Crop(const Rectangle& area) const {
   BitImage part(area.width, area.height);
   for (int y = 0; y < area.height; ++y) {

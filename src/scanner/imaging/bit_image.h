@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <span>
 
 #include "common/geometry.h"
 #include "common/large_memory.h"
@@ -48,6 +49,8 @@ class BitImage {
   }
   // Makes the pixels from x `first` up to `last` light.
   void Whiten(int y, int first, int last);
+  // Makes all pixels of a row light but those whose bits are set in a mask with as many words.
+  void Keep(int y, std::span<const uint64_t> mask);
   BitImage Crop(const Rectangle& area) const;
   // The same with rows for columns.
   BitImage Columns() const;

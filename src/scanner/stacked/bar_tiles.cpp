@@ -9,7 +9,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kTile = 16;  // pixels a side: a quarter of a word
+constexpr int kTile = 16, kInWord = 4;  // pixels a side, and how many lie in a word
 
 // How many bits are set, in each quarter of a word. Those near its ends, whose neighbours lie in
 // the next word, are left out.
@@ -40,10 +40,32 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
   }
 }
 
+// Some tiles decide together, and with them all that lie near: a symbol has places that look
+// otherwise, and lines or another symbol may stand beside it.
+Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
+  constexpr int kBefore = 4, kBehind = 6;
+  const int width = tiles.Width(), height = tiles.Height();
+  Raster<uint8_t> spread(width, height);
+  std::vector<uint8_t> near(width);
+  for (int row = 0; row < height; ++row) {
+    std::ranges::fill(near, 0);
+    for (int x = 0, filled = 0; x < width; ++x) {
+      if (!tiles.Row(row)[x]) continue;
+      const int end = std::min(x + kBehind + 1, width);
+      std::fill(near.begin() + std::max(x - kBefore, filled), near.begin() + end, uint8_t{1});
+      filled = end;
+    }
+    for (int y = std::max(row - kBefore, 0); y < std::min(row + kBehind + 1, height); ++y) {
+      for (int x = 0; x < width; ++x) spread.Row(y)[x] |= near[x];
+    }
+  }
+  return spread;
+}
+
 }  // namespace
 
 BarTiles::BarTiles(const BitImage& dark)
-    : dark_(dark), tiles_(4 * dark.Words(), (dark.Height() + kTile - 1) / kTile, Changes{}) {
+    : dark_(dark), tiles_(kInWord * dark.Words(), (dark.Height() + kTile - 1) / kTile, Changes{}) {
   const int words = dark.Words();
   std::vector<uint64_t> all(kWays * words), even(kWays * words);
   for (int row = 0; row < tiles_.Height(); ++row) {
@@ -55,10 +77,10 @@ BarTiles::BarTiles(const BitImage& dark)
                  even.data(), words);
     }
     for (int i = 0; i < kWays * words; ++i) {
-      for (int quarter = 0; quarter < 4; ++quarter) {
-        Changes& tile = tiles_.Row(row)[4 * (i % words) + quarter];
-        tile.all[i / words] = static_cast<uint16_t>(all[i] >> 16 * quarter);
-        tile.even[i / words] = static_cast<uint16_t>(even[i] >> 16 * quarter);
+      for (int quarter = 0; quarter < kInWord; ++quarter) {
+        Changes& tile = tiles_.Row(row)[kInWord * (i % words) + quarter];
+        tile.all[i / words] = static_cast<uint16_t>(all[i] >> kTile * quarter);
+        tile.even[i / words] = static_cast<uint16_t>(even[i] >> kTile * quarter);
       }
     }
   }
@@ -71,54 +93,50 @@ BitImage BarTiles::Crossing(PointD way, double leastRatio) const {
                      : slope > 1 / kFlat ? kDown
                      : way.x * way.y > 0 ? kRightDown
                                          : kLeftDown;
-  const Raster<uint8_t> mayBeBars = FindBars(across, leastRatio);
+  const Raster<uint8_t> mayBeBars = Spread(FindBars(across, leastRatio));
   BitImage bars = dark_;
+  std::vector<uint64_t> mask(dark_.Words());
   for (int row = 0; row < tiles_.Height(); ++row) {
-    for (int column = 0; column < tiles_.Width(); ++column) {
-      if (mayBeBars.Row(row)[column]) continue;
-      const int first = column * kTile, last = std::min(first + kTile, dark_.Width());
-      for (int y = row * kTile; y < std::min((row + 1) * kTile, dark_.Height()); ++y) {
-        bars.Whiten(y, first, last);
+    const uint8_t* mayBe = mayBeBars.Row(row);
+    for (int i = 0; i < dark_.Words(); ++i) {
+      mask[i] = 0;
+      for (int tile = 0; tile < kInWord; ++tile) {
+        if (mayBe[kInWord * i + tile]) mask[i] |= uint64_t{0xFFFF} << kTile * tile;
       }
     }
+    const int end = std::min((row + 1) * kTile, dark_.Height());
+    for (int y = row * kTile; y < end; ++y) bars.Keep(y, mask);
   }
   return bars;
 }
 
-// Some tiles together decide, and with them all that lie near: a symbol has places that look
-// otherwise, and lines or another symbol may stand beside it.
 Raster<uint8_t> BarTiles::FindBars(Way across, double leastRatio) const {
-  constexpr int kReach = 4;
-  const int width = tiles_.Width(), height = tiles_.Height();
-  Raster<uint8_t> mayBeBars(width, height);
-  for (int row = 0; row < height; ++row) {
-    for (int column = 0; column < width; ++column) {
-      // Fewer tiles differ more by chance.
-      const int side = AreBars({column, row, 3, 3}, across, leastRatio)         ? 3
-                       : AreBars({column, row, 2, 2}, across, 1.3 * leastRatio) ? 2
-                                                                                : 0;
-      if (side == 0) continue;
-      const int first = std::max(column - kReach, 0), end = std::min(column + side + kReach, width);
-      const int bottom = std::min(row + side + kReach, height);
-      for (int y = std::max(row - kReach, 0); y < bottom; ++y) {
-        std::fill(mayBeBars.Row(y) + first, mayBeBars.Row(y) + end, uint8_t{1});
+  constexpr int kMostTogether = 3, kFewestChanges = 10;
+  const int along = across ^ 1, width = tiles_.Width(), height = tiles_.Height();
+  Raster<uint8_t> begin(width, height);
+  // Of some tiles below each other, all with two more columns of none.
+  std::vector<int> all(width + 2), even(width + 2);
+  for (const int side : {2, kMostTogether}) {
+    // Fewer tiles differ more by chance.
+    const double least = side == kMostTogether ? leastRatio : 1.3 * leastRatio;
+    for (int row = 0; row < height; ++row) {
+      std::ranges::fill(all, 0);
+      std::ranges::fill(even, 0);
+      for (int y = row; y < std::min(row + side, height); ++y) {
+        for (int x = 0; x < width; ++x) {
+          all[x] += tiles_.Row(y)[x].all[across];
+          even[x] += tiles_.Row(y)[x].even[along];
+        }
+      }
+      for (int x = 0; x < width; ++x) {
+        const int behind = side - 2;  // columns after the next one
+        const int changes = all[x] + all[x + 1] + behind * all[x + 2];
+        const int others = even[x] + even[x + 1] + behind * even[x + 2];
+        if (changes >= kFewestChanges && changes > least * others) begin.Row(row)[x] = 1;
       }
     }
   }
-  return mayBeBars;
-}
-
-bool BarTiles::AreBars(const Rectangle& tiles, Way across, double leastRatio) const {
-  constexpr int kFewestChanges = 10;
-  const int along = across ^ 1;
-  int all = 0, even = 0;
-  for (int y = tiles.y; y < std::min(tiles.Bottom(), tiles_.Height()); ++y) {
-    for (int x = tiles.x; x < std::min(tiles.Right(), tiles_.Width()); ++x) {
-      all += tiles_.Row(y)[x].all[across];
-      even += tiles_.Row(y)[x].even[along];
-    }
-  }
-  return all >= kFewestChanges && all > leastRatio * even;
+  return begin;
 }
 
 }  // namespace korvo::scanner

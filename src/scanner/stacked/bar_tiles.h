@@ -26,9 +26,8 @@ class BarTiles {
     std::array<uint16_t, kWays> all{}, even{};
   };
 
-  // By tile: 1 where such bars may be.
+  // Where such bars begin, or may: 1 for the top left one of some tiles that show them.
   Raster<uint8_t> FindBars(Way across, double leastRatio) const;
-  bool AreBars(const Rectangle& tiles, Way across, double leastRatio) const;
 
   const BitImage& dark_;
   Raster<Changes> tiles_;
