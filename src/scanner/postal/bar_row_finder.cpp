@@ -13,6 +13,7 @@
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
@@ -285,7 +286,14 @@ float LeastContrast(const GrayImage& image) {
 }
 
 BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch)
-    : leastPitch_(leastPitch), ink_(InkOf(view)), cells_(ink_) {}
+    : BarRowFinder(InkOf(view), leastPitch) {}
+
+BarRowFinder::BarRowFinder(GrayImage ink, double leastPitch)
+    : leastPitch_(leastPitch), ink_(std::move(ink)), cells_(ink_) {}
+
+BarRowFinder BarRowFinder::Halved(double leastPitch) const {
+  return BarRowFinder(GrayImageOps::BlockMean(ink_, 2), leastPitch);
+}
 
 std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
                                                 int leastChange) const {

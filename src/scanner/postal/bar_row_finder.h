@@ -33,6 +33,8 @@ class BarRowFinder {
   static constexpr int kLeastChange = 15;  // by bars that are as far apart as any
   // Bars are so many pixels apart at least.
   BarRowFinder(const ImageView& view, double leastPitch);
+  // The same in a picture half as large.
+  BarRowFinder Halved(double leastPitch) const;
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart, where it changes so
   // much from pixel to pixel: the closer bars are, the more.
@@ -40,6 +42,8 @@ class BarRowFinder {
                                     int leastChange = kLeastChange) const;
 
  private:
+  BarRowFinder(GrayImage ink, double leastPitch);
+
   const double leastPitch_;
   GrayImage ink_;  // grey, but 0 where it is black and 255 on paper
   StripedCells cells_;

@@ -83,8 +83,11 @@ class PostalScanEngine {
     const ImageView& fine = isLarge ? context_.Halved() : context_.Plain();
     const int scale = isLarge ? 2 : 1;
     // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    const ImageView coarse(GrayImageOps::BlockMean(fine.Image(), 2));
-    SearchedView views[] = {{fine, scale, 2}, {coarse, 2 * scale, 4}};
+    const GrayImage coarse = GrayImageOps::BlockMean(fine.Image(), 2);
+    constexpr int kFinePitch = 2, kCoarsePitch = 4;
+    const BarRowFinder finder(fine, kFinePitch), coarseFinder = finder.Halved(kCoarsePitch);
+    SearchedView views[] = {{fine.Image(), finder, scale, kFinePitch},
+                            {coarse, coarseFinder, 2 * scale, kCoarsePitch}};
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
@@ -130,10 +133,10 @@ class PostalScanEngine {
 
   // One that is searched everywhere.
   struct SearchedView : View {
-    SearchedView(const ImageView& view, int pixelSize, int pitch)
-        : View(view.Image(), pixelSize), finder(view, pitch), leastPitch(pitch) {}
+    SearchedView(const GrayImage& picture, const BarRowFinder& seeds, int pixelSize, int pitch)
+        : View(picture, pixelSize), finder(seeds), leastPitch(pitch) {}
 
-    const BarRowFinder finder;
+    const BarRowFinder& finder;
     const int leastPitch;  // from bar to bar
   };
 
