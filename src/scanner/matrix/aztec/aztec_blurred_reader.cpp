@@ -136,9 +136,11 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   const GrayImage ripples = FindAztecRipples(view);
   std::vector<AztecCentreCandidate> centres;
   AztecCentreMap known(1);
-  // Ripples are plain where modules have three pixels in one of the views. There is time for more
-  // in a small picture.
-  const int leastModule = context.IsCutOut() ? 1 : 3;
+  // Ripples are plain where modules have three pixels in one of the views, and no module has less
+  // than two in the largest. There is time for more in a small picture.
+  constexpr size_t kSmall = 75'000;  // pixels
+  const bool isSmall = context.Gray().Data().size() < kSmall;
+  const int leastModule = isSmall ? 1 : view.Scale() > 1 ? 2 : 3;
   AztecDetector::FindCentres(
       view.Image(), ripples, known, leastModule,
       [&] { return centres.size() >= kMost || context.IsTimedOut(); },

@@ -126,10 +126,10 @@ TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
 // As programs do that know no greys: some modules are a pixel wide there, and others two.
 TEST(AztecReader, ReadsModulesRoundedToWholePixels) {
   int read = 0;
-  for (int i = 0; i < 100; ++i) {
-    const std::string text = std::to_string(1000 + i);
+  for (int i = 0; i < 200; ++i) {
+    const std::string text = std::to_string(1000 + i) + (i < 100 ? "" : "H0exCGERY9jZVgKq");
     const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 4);
-    const double size = 1.7 + i * 0.01;
+    const double size = 1.7 + i % 100 * 0.01;
     const int side = static_cast<int>(modules.width * size);
     GrayPicture picture(side, side);
     for (int y = 0; y < side; ++y) {
@@ -140,7 +140,7 @@ TEST(AztecReader, ReadsModulesRoundedToWholePixels) {
     }
     read += Read(picture) == text + "\n";
   }
-  EXPECT_GE(read, 99);
+  EXPECT_GE(read, 198);
 }
 
 // Some of them torn: each that was read is worth a look at others.
