@@ -137,7 +137,7 @@ class Pass {
 
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.7f, kPlainShare = 0.75f;  // by photographs
-    constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.6f;        // by photographs
+    constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.7f;        // by photographs
     auto grids = DataMatrixTimingReader::FindGrids(image_, binary, finder);
     if (grids.empty()) {
       Note("two solid edges, and none of dark and light modules that face them",
