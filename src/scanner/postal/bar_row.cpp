@@ -226,7 +226,7 @@ class RowEnd {
     constexpr int kWidest = 7, kMostAside = 2;
     int first = 0, last = 0;  // parts of the last bar
     for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
-      if (InkAt(part / (1.0 * kParts)) < 0.5f) continue;
+      if (!IsAnyInkAt(part / (1.0 * kParts))) continue;
       if (part != last + 1) first = part;
       last = part;
     }
@@ -282,6 +282,17 @@ class RowEnd {
     return ToInk((LightAt(away, -0.2) + LightAt(away, 0) + LightAt(away, 0.2)) / 3);
   }
 
+  // At either end of the bars or between: of some only the tips may be left.
+  bool IsAnyInkAt(double away) const {
+    constexpr double kTip = 0.2, kAside = 0.1;
+    for (const double height : {kTip - up_, 0.0, down_ - kTip}) {
+      const float light =
+          LightAt(away, height - kAside) + LightAt(away, height) + LightAt(away, height + kAside);
+      if (ToInk(light / 3) > 0.5f) return true;
+    }
+    return false;
+  }
+
   const GreyPlane& plane_;
   const RowCourse& course_;
   const double up_, down_;
@@ -313,8 +324,11 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   row.corners = SymbolBox(course, up, down);
   const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
   row.isWhole = first.IsWhole() && last.IsWhole();
-  row.before = first.BarBehindGap();
-  row.behind = last.BarBehindGap();
+  // Only codes of two heights are a code in part.
+  if (row.up.varies != row.down.varies) {
+    row.before = first.BarBehindGap();
+    row.behind = last.BarBehindGap();
+  }
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;
