@@ -19,7 +19,8 @@ struct BarPlace : OrientedBox {
 
 // Finds where linear symbols may lie: patches in which the grey changes across one direction and
 // hardly along the other. What stands a little above or below is a patch of its own, such as each
-// label of a column, and so is what is farther aside than the bars of one symbol.
+// label of a column, and so is what is farther aside than the bars of one symbol, or behind a line
+// of a table.
 class RegionFinder {
  public:
   explicit RegionFinder(const GrayImage& image);

@@ -28,7 +28,7 @@ struct EdgeSample {
 };
 
 // Those in a box and so many pixels around it, found at about so many places.
-constexpr int kFewPlaces = 500, kManyPlaces = 4000;
+constexpr int kFewPlaces = 700, kManyPlaces = 4000;
 std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& box, int margin,
                                     int places = kManyPlaces);
 

@@ -19,7 +19,7 @@ namespace {
 // By photographs.
 constexpr int kMargin = 8;            // pixels around a region whose edges are its own
 constexpr double kMostlyBars = 0.75;  // the share where there is little text; by photographs
-constexpr double kSureShare = 0.94;   // and where a look at few edges would tell nothing new
+constexpr double kSureShare = 0.94;   // and where few edges do not tell that there is no symbol
 
 using Values = std::vector<double>;
 
@@ -73,6 +73,12 @@ struct Directions {
     const double noise = across / 4;  // in 10 degrees
     return along >= (kLeastAlong - doubt) * total &&
            aside - 2 * noise <= (kMostAside + 4 * doubt) * (along - noise);
+  }
+
+  // These have slanted strokes and bows, too. The ends of low bars have edges straight across.
+  bool AreOfLetters() const {
+    constexpr double kMostAlong = 0.45, kLeastSlanted = 0.1;
+    return along < kMostAlong * total && total - along - across > kLeastSlanted * total;
   }
 };
 
@@ -224,15 +230,25 @@ void AddPlacesNear(const std::vector<EdgeSample>& edges, double direction,
   }
 }
 
-// A look at few edges, which is enough for most of what is no symbol.
-bool MayShowBars(const GrayImage& image, const BarPlace& region) {
+// The edges of a region, none where it is no symbol. A few are enough to tell, and for text.
+std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) {
   constexpr double kDoubt = 0.1;
-  std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin, kFewPlaces);
-  WeakenStrongest(edges);
-  return std::ranges::any_of(MainAngles(edges), [&](double angle) {
-    const PointD down{std::cos(angle), std::sin(angle)};
-    return AreNear(angle, region.angle) && Directions(edges, down).AreOfBars(kDoubt);
-  });
+  const auto sample = [&](int places) {
+    std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin, places);
+    WeakenStrongest(edges);
+    return edges;
+  };
+  std::vector<EdgeSample> few = sample(kFewPlaces);
+  bool mayBeBars = region.share >= kSureShare, isText = false;
+  for (const double angle : MainAngles(few)) {
+    const Directions directions(few, {std::cos(angle), std::sin(angle)});
+    if (!AreNear(angle, region.angle) || !directions.AreOfBars(kDoubt)) continue;
+    mayBeBars = true;
+    isText = directions.AreOfLetters();
+    break;
+  }
+  if (!mayBeBars) return {};
+  return isText ? few : sample(kManyPlaces);
 }
 
 }  // namespace
@@ -256,10 +272,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   }
   std::vector<BarPlace> places;
   for (const BarPlace& region : regions) {
-    if (region.share < kSureShare && !MayShowBars(image, region)) continue;
-    std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin);
-    WeakenStrongest(edges);
-    AddPlacesNear(edges, region.angle, places);
+    AddPlacesNear(EdgesOf(image, region), region.angle, places);
   }
   return places;
 }
