@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "common/vectorized.h"
@@ -129,6 +130,7 @@ class Stack {
     Settle();
     const int count = FindEnds();
     if (count == 0) return std::nullopt;
+    MeasureRows(count);
     DecodeResultList rows;
     for (int row = 0; row < count; ++row) {
       DecodeResult& result = rows.emplace_back(ReadRow(row), BarCodeReadType::Code16K);
@@ -219,6 +221,19 @@ class Stack {
       isSeen = true;
     }
     return isSeen;
+  }
+
+  // Once more by lines that lie closer together, which tells where the first and the last one end.
+  void MeasureRows(int count) {
+    constexpr int kLines = 12;  // for each row
+    const std::vector<SeenRow> before = std::exchange(seen_, {});
+    for (int i = -kLines; i < (count + 1) * kLines; ++i) {
+      const double row = (i + 0.5) / kLines - 0.5, place = rows_.At(row);
+      const RowGuards guards = ReadGuards(image_, frame_.LineAt(place, place), blur_);
+      const bool isThere = guards.row >= 0 && guards.row < count && std::abs(guards.row - row) < 1;
+      if (isThere) seen_.push_back({place, guards.row});
+    }
+    if (!FitRows()) seen_ = before;
   }
 
   // Its values.

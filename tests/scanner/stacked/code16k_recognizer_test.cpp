@@ -4,7 +4,9 @@
 
 #include <random>
 #include <set>
+#include <utility>
 
+#include "scanner/imaging/vectors.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
@@ -35,6 +37,25 @@ TEST(Code16KRecognizer, ReadsFineSymbolsInATable) {
       found.insert(ToUtf8(result.Text()));
     }
     EXPECT_EQ(found, texts) << 90 * (i % 4) << " degrees";
+  }
+}
+
+// Round the rows, without the lines above and below.
+TEST(Code16KRecognizer, TellsItsCorners) {
+  constexpr int kModule = 3, kLeft = 14, kRight = 5, kAbove = 5;
+  const auto symbol = peers::DrawZint({.symbology = 23}, "Where are the corners?", kModule, 4);
+  const double left = kLeft * kModule, right = symbol.width - kRight * kModule;
+  const double top = kAbove * kModule, bottom = symbol.height - top;
+  PointD corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+  int height = symbol.height, width = symbol.width;
+  for (int quarter = 0; quarter < 4; ++quarter, std::swap(width, height)) {
+    const auto results = ScanPicture(peers::Turn(symbol, 90 * quarter));
+    ASSERT_EQ(results.size(), 1) << quarter;
+    for (int corner = 0; corner < 4; ++corner) {
+      EXPECT_LT(Length(ToDouble(results[0].points[corner]) - corners[corner]), kModule)
+          << "corner " << corner << " at " << 90 * quarter << " degrees";
+    }
+    for (PointD& corner : corners) corner = {height - corner.y, corner.x};
   }
 }
 
