@@ -32,6 +32,8 @@ constexpr int kMajority = 4;
 // What the picture may show around its bars. The ink of a stroke that may hide a bar or a space,
 // and of dust, without which the bars must read the same. In narrow elements, like all that follow.
 constexpr double kLeastStroke = 0.4, kLeastDust = 0.05;  // by sharp
+// How wide elements are on average, at most.
+constexpr double kWidestElement = 4.5;  // by sharp
 // What beside the bars must be as light as the spaces between them.
 constexpr double kPaper = 5;
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
@@ -148,9 +150,6 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
   return ReadAgain(context, result, {context.Gray(), result}, margin).lines;
 }
-bool IsReadAgain(ScanContext& context, const DecodeResult& result) {
-  return CountLines(context, result) >= kFewestRereadings;
-}
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
 // one beside others of their kind.
@@ -181,11 +180,16 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
 
 // Whether the picture shows a whole symbol, nothing of which is hidden.
 bool IsWhole(ScanContext& context, const DecodeResult& result) {
+  // Quiet zones are measured in narrow elements: dust is none.
+  const int elements = result.endRun - result.startRun + 1;
+  if (WidthOf(result) > kWidestElement * result.module * elements) return false;
   const Surroundings around(context.Gray(), result);
-  if (IsShort(result) && !around.HasBarsEverywhere(BarsOf(result))) return false;
+  // The dot of a letter shows only above it.
+  if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) return false;
   const double stroke = around.WidestStroke() / result.module;
-  return stroke < kLeastStroke && (stroke < kLeastDust || IsReadAgain(context, result)) &&
-         around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);
+  if (stroke >= kLeastStroke) return false;
+  if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) return false;
+  return around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);
 }
 
 // Why a text is not worth telling, wherever it stands; null where it is.
@@ -302,7 +306,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
                                                                       : nullptr;
     }
-    if (!IsClearlyRead(result) && !IsReadAgain(context, result)) return "too few lines read it";
+    if (!IsClearlyRead(result) && CountLines(context, result) < kFewestRereadings)
+      return "too few lines read it";
     if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }
