@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -90,11 +91,22 @@ std::optional<Sighting> ReadRowBetween(const GrayImage& image, PointD from, Poin
   return best;
 }
 
+// Whether all bars stand equally far apart, as stripes do and those of no row.
+bool AreStripes(std::span<const int> edges) {
+  int least = edges[2] - edges[0], most = least;
+  for (size_t i = 1; i + 2 < edges.size(); ++i) {
+    least = std::min(least, edges[i + 2] - edges[i]);
+    most = std::max(most, edges[i + 2] - edges[i]);
+  }
+  return 4 * most < 5 * least;
+}
+
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
   if (line.edges.size() <= kElements) return;
   std::vector<uint8_t> fits(line.edges.size() - kElements);
   FindFits(line.edges.data(), fits.data(), static_cast<int>(fits.size()));
   for (size_t i = 0; i < fits.size(); i += 2) {
+    if (fits[i] == kNone || AreStripes(line.edges.subspan(i, kElements + 1))) continue;
     const PointD first = line.At(line.edges[i]), last = line.At(line.edges[i + kElements]);
     const auto add = [&](PointD from, PointD to) {
       const auto row = ReadRowBetween(image, from, to);
