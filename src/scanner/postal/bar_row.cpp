@@ -226,7 +226,8 @@ class RowEnd {
     constexpr int kWidest = 7, kMostAside = 2;
     int first = 0, last = 0;  // parts of the last bar
     for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
-      if (!IsAnyInkAt(part / (1.0 * kParts))) continue;
+      const double away = part / (1.0 * kParts);
+      if (!IsAnyInkAt(away) || IsStrokeAt(away)) continue;
       if (part != last + 1) first = part;
       last = part;
     }
@@ -237,37 +238,42 @@ class RowEnd {
 
  private:
   static constexpr double kBeyond = 0.8;
+  static constexpr float kInk = 0.4f;
 
-  // What reaches farther than bars do is no bar, but it may cover some.
+  // What reaches farther than bars do is no bar.
+  bool IsStrokeAt(double away) const {
+    return ToInk(LightAt(away, -up_ - kBeyond)) > kInk &&
+           ToInk(LightAt(away, down_ + kBeyond)) > kInk;
+  }
+
+  // A stroke may cover some bars.
   bool IsPaperBeside() const {
-    constexpr double kFirst = 1.1, kLast = 3.1, kStep = 0.1;
+    constexpr double kLast = 3.1, kStep = 0.1, kEdge = 1.2;  // the last one in pixels
+    const double first = 0.5 + kEdge / Length(course_.At(1) - course_.At(0));
     constexpr int kWidestStroke = 6;  // steps
-    constexpr float kInk = 0.4f;
     int stroke = 0;
-    for (double away = kFirst; away < kLast; away += kStep) {
+    for (double away = first; away < kLast; away += kStep) {
       if (InkAt(away) <= kInk) {
         stroke = 0;
         continue;
       }
-      const bool isStroke = ToInk(LightAt(away, -up_ - kBeyond)) > kInk &&
-                            ToInk(LightAt(away, down_ + kBeyond)) > kInk;
-      if (!isStroke || ++stroke > kWidestStroke) return false;
+      if (!IsStrokeAt(away) || ++stroke > kWidestStroke) return false;
     }
     return true;
   }
 
-  // It has as much ink as those beside it.
+  // It has as much ink as others, some of which may be a pixel narrower than the rest.
   bool IsLastBarWhole() const {
-    constexpr int kParts = 10, kOthers = 4;
+    constexpr int kParts = 10, kOthers = 12;
     constexpr float kLeastShare = 0.65f;
     const auto inkOfBar = [&](int bar) {
       float ink = 0;
       for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
       return ink;
     };
-    float others = 0;
-    for (int bar = 1; bar <= kOthers; ++bar) others += inkOfBar(bar) / kOthers;
-    return inkOfBar(0) >= kLeastShare * others;
+    float least = inkOfBar(1);
+    for (int bar = 2; bar <= kOthers; ++bar) least = std::min(least, inkOfBar(bar));
+    return inkOfBar(0) >= kLeastShare * least;
   }
 
   // So many bars away from the last one, and so far below the middle.

@@ -74,14 +74,16 @@ class RowReader {
     return read(BarCodeReadType::Planet, true);
   }
 
-  // With what stands behind a gap it may be as long as another code is.
+  // With what stands behind a gap it may be as long as codes usually are. One of another length is
+  // what is left of a longer one wherever something stands there.
   bool IsPartOfLonger(bool isPlanet) const {
-    const auto isLonger = [&](int before, int behind) {
-      return before + behind > 0 &&
-             PostnetDigitTables::IsLength(row_.Size() + before + behind, isPlanet);
+    const auto isUsual = [&](int before, int behind) {
+      return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
-    return isLonger(row_.before, 0) || isLonger(0, row_.behind) ||
-           isLonger(row_.before, row_.behind);
+    const int before = row_.before, behind = row_.behind;
+    if (!isUsual(0, 0)) return before > 0 || behind > 0;
+    return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
+           (before > 0 && behind > 0 && isUsual(before, behind));
   }
 
   template <typename Decode>

@@ -43,8 +43,7 @@ std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(Te
 
 bool IsPostalLength(size_t bars) {
   return bars == symbology::kIntelligentMailBars || IsAustralianLength(bars) ||
-         IsRoyalLength(bars) || PostnetDigitTables::IsLength(bars, false) ||
-         PostnetDigitTables::IsLength(bars, true);
+         IsRoyalLength(bars) || PostnetDigitTables::IsLength(bars);
 }
 
 std::string TurnFourState(std::string_view bars) {
@@ -245,16 +244,18 @@ Text FourStateGroups::Decode(std::string_view bars) {
   return text;
 }
 
-// Five bars a digit, check digit included, and one at each end: POSTNET has 5, 9 or 11 digits,
-// PLANET 11 or 13. Other numbers are what is left of torn codes, of which each tenth part has the
-// right check digit.
-bool PostnetDigitTables::IsLength(size_t bars, bool isPlanet) {
+// Five bars a digit, check digit included, and one at each end. The shortest are as long as a ZIP
+// code.
+bool PostnetDigitTables::IsLength(size_t bars) { return bars % 5 == 2 && bars >= 32; }
+
+// Posts give POSTNET 5, 9 or 11 digits, and PLANET 11 or 13.
+bool PostnetDigitTables::IsUsualLength(size_t bars, bool isPlanet) {
   return isPlanet ? bars == 62 || bars == 72 : bars == 32 || bars == 52 || bars == 62;
 }
 
 std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
                                                      CheckMode mode) {
-  if (!IsLength(bars.size(), isPlanet)) return std::nullopt;
+  if (!IsLength(bars.size())) return std::nullopt;
   if (bars.front() != 'H' || bars.back() != 'H') return std::nullopt;
   Text text;
   for (size_t i = 1; i + 5 < bars.size(); i += 5) {

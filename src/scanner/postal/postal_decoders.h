@@ -43,7 +43,8 @@ struct FourStateGroups {
 
 // POSTNET and PLANET, frame bars included; the right way up.
 struct PostnetDigitTables {
-  static bool IsLength(size_t bars, bool isPlanet);
+  static bool IsLength(size_t bars);
+  static bool IsUsualLength(size_t bars, bool isPlanet);
   static std::optional<PostalText> Decode(std::string_view bars, bool isPlanet, CheckMode mode);
 };
 

@@ -67,6 +67,21 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
+// Some are a pixel wider than others then, the last one among them. Posts print 5, 9 or 11 digits,
+// but others can be drawn, too.
+TEST(PostalRecognizer, ReadsAnyNumberOfDigitsWhoseBarsWereRoundedToPixels) {
+  const std::string digits = "71802083461";
+  for (size_t count = 5; count <= digits.size(); ++count) {
+    for (const double width : {1.2, 1.8, 2.6}) {
+      auto symbol = peers::DrawZint({.symbology = 40}, digits.substr(0, count), width);
+      for (uint8_t& pixel : symbol.pixels) pixel = pixel < 128 ? 0 : 255;
+      const DecodeResultList results = Read(symbol);
+      ASSERT_EQ(results.size(), 1) << count << " digits, " << width;
+      EXPECT_EQ(ToUtf8(results[0].Text()), digits.substr(0, count));
+    }
+  }
+}
+
 TEST(PostalRecognizer, ReadsSymbolsSeenFromAside) {
   // By how much each edge of the picture is shorter than the one that faces it.
   const struct {
