@@ -71,9 +71,10 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   }
   const float space = group.Space();
   if (space > kWidestSpace * narrowest) return std::nullopt;
-  // Where no bar is narrow, half a space is as wide as one.
-  const float quiet = std::min<float>(narrowest, space / 2);
-  const float quietZone = symbology.quietZoneRatio * quiet;
+  // However thick the ink, a narrow bar and a space have three modules, a wide one and a space
+  // five.
+  const bool isNarrow = widest >= kMostNarrow * narrowest || narrowest < space;
+  const float quietZone = symbology.quietZoneRatio * (narrowest + space) / (isNarrow ? 3 : 5);
   if (!HasQuietZone(line, group.first - 1, -1, quietZone, narrowest) ||
       !HasQuietZone(line, group.last + 1, 1, quietZone, narrowest)) {
     return std::nullopt;

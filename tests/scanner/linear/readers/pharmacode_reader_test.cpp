@@ -60,6 +60,20 @@ TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
   }
 }
 
+// Four bars of a Code 128 symbol with narrow spaces. Those beside them are as thin as dust.
+TEST(Pharmacode, NeedsQuietZonesHoweverNarrowItsSpacesAre) {
+  peers::GrayPicture part(200, 30);
+  int x = 40;
+  bool isBar = true;
+  for (const int width : {3, 6, 3, 12, 3, 6, 6, 3, 12, 3, 6, 3, 6, 12, 3, 6, 6}) {
+    if (isBar) peers::Paste(part, peers::GrayPicture(width, 30, 0), x, 0);
+    isBar = !isBar;
+    x += width;
+  }
+  EXPECT_EQ(ReadMiddle(part), "");
+  EXPECT_EQ(ReadMiddle(part, true), "");
+}
+
 // Of few bars these are wider than the symbol is.
 TEST(Pharmacode, NeedsNoMoreThanItsQuietZones) {
   const auto read = [](const char* number, double module, int quietZone) {
