@@ -112,5 +112,12 @@ TEST(Judgement, TellsNothingElseUnderDust) {
   }
 }
 
+// Some lines across a hatched page read as the same character all along.
+TEST(Judgement, TellsNothingOfHatching) {
+  for (const int pitch : {3, 5, 8}) {
+    EXPECT_EQ(Told(peers::HatchingPage(585, 459, pitch), AllSupportedTypes), "") << pitch;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
