@@ -248,7 +248,9 @@ std::vector<SharpKind> MakeKinds() {
     return symbol;
   });
   linear("VIN", VIN, 10, [](Random& r) {
-    return ByKorvo(SymbologyType::VIN, Vin(RandomText(r, 17, kVinLetters)));
+    SharpSymbol symbol = ByKorvo(SymbologyType::VIN, Vin(RandomText(r, 17, kVinLetters)));
+    symbol.texts[0].other = "I" + symbol.texts[0].text;
+    return symbol;
   });
   linear("Pharmacode", Pharmacode, 12, DrawPharmacode, 16);
   linear("PatchCode", PatchCode, 22, DrawPatch, 20);
