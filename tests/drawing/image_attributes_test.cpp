@@ -4,18 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "drawing/content_hash.h"
+#include "tests/support/changed_pixel.h"
 
 namespace korvo::drawing {
 namespace {
-
-// One pixel before and after a change.
-template <typename Change>
-uint32_t After(uint32_t color, Change change) {
-  raster::Pixels pixels(1, 1);
-  raster::SetArgb(pixels.Row(0), color);
-  change(pixels);
-  return raster::ToArgb(pixels.Row(0));
-}
 
 TEST(ImageAttributes, ChangeColors) {
   const auto opacity = [](float value) {

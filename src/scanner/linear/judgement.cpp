@@ -205,8 +205,9 @@ const char* DoubtAbout(const DecodeResult& result) {
   const Text& text = result.Text();
   if (text.empty()) return "it says nothing";
   const bool isLinear = ReadTypeMask::IsLinear(result.readType);
-  if (isLinear && HasArea(result) && HeightOf(result) < kLeastBarHeight)
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastBarHeight) {
     return "its bars are too low";
+  }
   const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
   if (isLinear && result.VoteCount() < 2) {
     const bool isNoisy =
@@ -313,8 +314,9 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
                                                                       : nullptr;
     }
-    if (!IsClearlyRead(result) && CountLines(context, result) < kFewestRereadings)
+    if (!IsClearlyRead(result) && CountLines(context, result) < kFewestRereadings) {
       return "too few lines read it";
+    }
     if (IsOfStripes(result) && CountLines(context, result) < kFewestRereadings) {
       return "stripes look like that to some lines";
     }

@@ -41,7 +41,7 @@ constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
       .bars = Bars::Others, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
 }
 constexpr SymbolTraits kPharmacode =
-    OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = 7});
+    OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = PharmacodeSymbology::kQuietZone});
 constexpr SymbolTraits kPatchCode =
     OfFewBars({.leastHeight = 5, .mostHeight = 150, .quietZone = 9.5});
 

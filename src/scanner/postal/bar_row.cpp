@@ -248,9 +248,10 @@ class RowEnd {
 
   // A stroke may cover some bars.
   bool IsPaperBeside() const {
-    constexpr double kLast = 3.1, kStep = 0.1, kEdge = 1.2;  // the last one in pixels
-    const double first = 0.5 + kEdge / Length(course_.At(1) - course_.At(0));
+    constexpr double kLast = 3.1, kStep = 0.1;
+    constexpr double kEdge = 1.2;     // of a bar, in pixels
     constexpr int kWidestStroke = 6;  // steps
+    const double first = 0.5 + kEdge / Length(course_.At(1) - course_.At(0));
     int stroke = 0;
     for (double away = first; away < kLast; away += kStep) {
       if (InkAt(away) <= kInk) {

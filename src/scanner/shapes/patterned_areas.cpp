@@ -59,10 +59,8 @@ class Cutter {
     Gap widest;
     const int count = static_cast<int>(used.size());
     for (int first = 0, i = 0; i < count; ++i) {
-      if (used[i])
-        first = i + 1;
-      else if (i + 1 - first > widest.length)
-        widest = {first, i + 1 - first};
+      if (used[i]) first = i + 1;
+      if (i + 1 - first > widest.length) widest = {first, i + 1 - first};
     }
     widest.isAll = widest.length == count;
     return widest;

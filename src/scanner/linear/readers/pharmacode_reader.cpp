@@ -5,8 +5,10 @@
 namespace korvo::scanner {
 
 const BarsOnlySymbology& PharmacodeSymbology::Instance() {
-  static constexpr BarsOnlySymbology kSymbology{
-      .readType = BarCodeReadType::Pharmacode, .minBars = 3, .maxBars = 16, .quietZoneRatio = 7};
+  static constexpr BarsOnlySymbology kSymbology{.readType = BarCodeReadType::Pharmacode,
+                                                .minBars = 3,
+                                                .maxBars = 16,
+                                                .quietZoneRatio = kQuietZone};
   return kSymbology;
 }
 

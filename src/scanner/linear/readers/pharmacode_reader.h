@@ -6,6 +6,8 @@ namespace korvo::scanner {
 
 // Bars are narrow or wide and all spaces alike; that is all there is to see of a Pharmacode.
 struct PharmacodeSymbology {
+  static constexpr int kQuietZone = 7;  // in narrow bars
+
   static const BarsOnlySymbology& Instance();
 
   // The number of bars written as "N" and "W". From the right, the bar at place i counts 2^i where

@@ -16,6 +16,7 @@
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/module_drawing.h"
 #include "scanner/matrix/module_grid.h"
+#include "scanner/matrix/patterned_parts.h"
 
 namespace korvo::scanner::AztecReader {
 namespace {
@@ -201,15 +202,7 @@ std::vector<AztecSymbol> ReadPart(ScanContext& context) {
 }  // namespace
 
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
-  if (context.IsLarge()) return ReadPart(context);
-  std::vector<AztecSymbol> symbols;
-  context.VisitPatterned([&](ScanContext& part, PointF place) {
-    for (AztecSymbol& symbol : ReadPart(part)) {
-      for (PointF& corner : symbol.corners) corner = corner + place;
-      symbols.push_back(std::move(symbol));
-    }
-  });
-  return symbols;
+  return context.IsLarge() ? ReadPart(context) : ReadPatternedParts(context, ReadPart);
 }
 
 }  // namespace korvo::scanner::AztecReader

@@ -14,6 +14,7 @@
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
+#include "scanner/matrix/patterned_parts.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
 #include "scanner/matrix/qr/qr_drawn_reader.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
@@ -426,15 +427,11 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
 }
 
 std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
-  std::vector<QrSymbol> symbols;
-  if (context.IsLarge()) return symbols;
-  context.VisitPatterned([&](ScanContext& part, PointF place) {
+  if (context.IsLarge()) return {};
+  auto symbols = ReadPatternedParts(context, [&](ScanContext& part) {
     Search search(part, qr, micro);
     search.LookHarder();
-    for (QrSymbol& symbol : search.TakeSymbols()) {
-      for (PointF& corner : symbol.corners) corner = corner + place;
-      symbols.push_back(std::move(symbol));
-    }
+    return search.TakeSymbols();
   });
   for (const QrSymbol& symbol : symbols) context.Cover(RoundCorners(symbol.corners));
   return symbols;
