@@ -21,6 +21,9 @@ constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;  // by photographs
 constexpr float kInertia = 4;
 // How much a guard's element may be off, in modules, besides ink spread.
 constexpr float kMostOff = 0.5f;  // by camera
+// How much wider its bar may be. Where a symbol fills its picture, programs that change its size
+// make whole pixels of the outermost bars.
+constexpr float kMostWider = 1;  // by sharp
 
 // The cost of a pattern and that of the next best one.
 struct Cost {
@@ -135,8 +138,11 @@ bool DataBarReading::MayHaveGuards() const {
   const float left = Width(guard_) / sizes_[0].module, size = sizes_[known_ - 1].module;
   const float space = Width(end_) / size, right = Width(end_ + 1) / size;
   // Ink makes a space as much narrower as it makes the bars wider.
-  constexpr float kMost = 2 * kMostOff + 0.01f;
-  return std::abs(left + space - 2) <= kMost && std::abs(right + space - 2) <= kMost;
+  const auto canBe = [&](float bar) {
+    const float off = bar + space - 2;
+    return off >= -2 * kMostOff - 0.01f && off <= kMostWider + kMostOff + 0.01f;
+  };
+  return canBe(left) && canBe(right);
 }
 
 // From the part before to the one behind, where they are known.
@@ -250,8 +256,9 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
 }
 
 bool DataBarReading::IsNarrow(int run, float module) const {
-  const float spread = run % 2 == 1 ? inkSpread_ : -inkSpread_;
-  return std::abs(Width(run) / module - 1 - spread) <= kMostOff;
+  const bool isBar = run % 2 == 1;
+  const float off = Width(run) / module - 1 - (isBar ? inkSpread_ : -inkSpread_);
+  return off >= -kMostOff && off <= (isBar ? kMostWider : kMostOff);
 }
 
 bool DataBarReading::TakeGuards(int elements) {

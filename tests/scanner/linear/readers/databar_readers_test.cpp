@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 #include <random>
 
@@ -118,6 +119,26 @@ TEST(DataBar, IsReadOneModuleAwayFromAFrameWithBarsOfWholePixels) {
         }
       }
       EXPECT_EQ(ScanPicture(page).size(), 1) << text << ", " << module << " pixels a module";
+    }
+  }
+}
+
+// A symbol that fills its picture: where a program makes that smaller, the last column is as dark
+// as the bar in it, however little of the bar is there.
+TEST(DataBar, IsReadWhereTheLastBarIsAPixelWider) {
+  std::mt19937 random(8);
+  for (const double about : {1.3, 1.4, 1.5}) {
+    for (const int zint : {29, 30, 31}) {
+      const std::string digits = "0" + RandomDigits(random, 12), gtin = digits + CheckDigit(digits);
+      const bool expanded = zint == 31;
+      const auto bars =
+          peers::DrawZint({.symbology = zint, .inputMode = expanded ? 2 : 1, .height = 13},
+                          expanded ? "[01]" + gtin : gtin, 1, 0);
+      const double module = (std::floor(about * bars.width) + 0.1) / bars.width;
+      const auto symbol = peers::Resize(bars, module);
+      peers::GrayPicture page(symbol.width + 20, symbol.height + 20);
+      peers::Paste(page, symbol, 10, 10);
+      EXPECT_EQ(ScanPicture(page).size(), 1) << gtin << ", " << module << " pixels a module";
     }
   }
 }
