@@ -361,7 +361,6 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   if (look.weighsBars) line.WeighBars();
   if (look.draws && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
-  line.mayHaveFewBars = MayHaveFewBars(bars);
   Symbols symbols = ReadBothWays(line, look);
   if (!symbols.empty() || look.draws || look.weighsBars || !line.IsFine()) return symbols;
   line.WeighBars();

@@ -48,7 +48,8 @@ class StripScanner {
   bool HasLookedEnough() const;
   // Whether that showed nothing where the same bars were looked at.
   bool WasVain(const BarPlace& place) const;
-  // See ScanLine::mayHaveFewBars.
+  // Whether a few bars may be a whole symbol. Letters have some, too, and so have all other
+  // symbols.
   bool MayHaveFewBars(const BarPlace& place) const;
   bool Shows(const BarPlace& place, Evidence evidence) const;
   bool HasLongBars(const BarPlace& place) const;

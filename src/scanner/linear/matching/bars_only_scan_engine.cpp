@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "scanner/linear/matching/weighed_runs.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -28,12 +30,12 @@ struct EqualWidthGroup {
 };
 
 // What bars and spaces may differ by that a program moved to whole pixels.
-float RoundingOf(const ScanLine& line) {
-  return line.IsWholePixels() ? ScanLine::kPartsOfPixel : 0;
+float RoundingOf(const ScanLineBase& line) {
+  return line.IsWholePixels() ? ScanLineBase::kPartsOfPixel : 0;
 }
 
 // As many of the bars from `first` on as there are.
-EqualWidthGroup FindGroup(const ScanLine& line, int first) {
+EqualWidthGroup FindGroup(const ScanLineBase& line, int first) {
   const RunLengthList& runs = line.GetRuns();
   const float rounding = RoundingOf(line);
   EqualWidthGroup group{first, first};
@@ -58,7 +60,7 @@ float MeanBar(const RunLengthList& runs, const EqualWidthGroup& group, float mid
 }
 
 // One letter for each bar. None where these bars are no symbol.
-std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group,
+std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& group,
                               const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
@@ -102,23 +104,15 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   return letters;
 }
 
-}  // namespace
-
-bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar) {
-  constexpr float kWidestDust = 0.6f;  // in narrow bars
-  const RunLengthList& runs = line.GetRuns();
-  const int last = static_cast<int>(runs.size()) - 1;
-  float white = 0;
-  for (; white < width; run += 2 * step) {
-    white += runs[run];
-    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
-    if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
+// The same line, its bars measured by their ink.
+class WeighedLine : public ScanLineBase {
+ public:
+  explicit WeighedLine(const ScanLineBase& line) : ScanLineBase(line) {
+    SetRuns(WeighRuns(Samples(), GetRuns()));
   }
-  return true;
-}
+};
 
-DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
-                                          const BarsOnlySymbology& symbology) {
+DecodeResultList ScanRuns(const ScanLineBase& line, const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   DecodeResultList results;
   for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
@@ -138,6 +132,28 @@ DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
     first = group.last;
   }
   return results;
+}
+
+}  // namespace
+
+bool HasQuietZone(const ScanLineBase& line, int run, int step, float width, float narrowBar) {
+  constexpr float kWidestDust = 0.6f;  // in narrow bars
+  const RunLengthList& runs = line.GetRuns();
+  const int last = static_cast<int>(runs.size()) - 1;
+  float white = 0;
+  for (; white < width; run += 2 * step) {
+    white += runs[run];
+    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
+    if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
+  }
+  return true;
+}
+
+DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
+                                          const BarsOnlySymbology& symbology) {
+  DecodeResultList results = ScanRuns(line, symbology);
+  if (!results.empty() || line.IsWholePixels()) return results;
+  return ScanRuns(WeighedLine(line), symbology);
 }
 
 }  // namespace korvo::scanner

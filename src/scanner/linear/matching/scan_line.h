@@ -103,9 +103,6 @@ class ScanLine : public ScanLineBase {
   // The locator's number for the place that the line crosses; -1 for a line through the whole
   // image.
   int lineNumber = -1;
-  // Whether a few bars may be a whole symbol. Letters have some, too, and so have all other
-  // symbols.
-  bool mayHaveFewBars = true;
 
  protected:
   // Its runs were measured in another way.

@@ -21,11 +21,6 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
 DecodeResultList PharmacodeReader::Read(ScanLine& line) {
   if (line.lineNumber < 0 || line.IsTurned()) return {};
   DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());
-  // More of them are none by chance.
-  constexpr size_t kManyBars = 7;
-  if (!line.mayHaveFewBars) {
-    std::erase_if(found, [](const DecodeResult& bars) { return bars.Text().size() < kManyBars; });
-  }
   for (DecodeResult& result : found) {
     result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
   }

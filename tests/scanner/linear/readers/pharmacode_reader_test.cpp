@@ -33,8 +33,8 @@ TEST(Pharmacode, ReadsItsNumbers) {
     const std::string number = std::to_string(i == 0   ? 131070
                                               : i < 50 ? 6 + i
                                                        : 7 + random() % 131064);
-    auto picture =
-        peers::DrawZint({.symbology = kZintPharmacode}, number, 1.8 + random() % 30 / 10.0);
+    const double module = (i % 2 ? 1.8 : 1.2) + random() % 30 / 10.0;
+    auto picture = peers::DrawZint({.symbology = kZintPharmacode}, number, module);
     if (i % 2) picture = peers::AddNoise(peers::Blur(picture, 0.6), 8, i);
     EXPECT_EQ(ReadMiddle(picture), "Pharmacode " + number + "|\n");
   }
