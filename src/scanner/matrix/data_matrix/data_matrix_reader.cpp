@@ -16,6 +16,7 @@
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
 #include "scanner/matrix/data_matrix/data_matrix_frame.h"
+#include "scanner/matrix/data_matrix/data_matrix_sharp_reader.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_drawing.h"
@@ -115,8 +116,16 @@ class Pass {
   // Whether it could be read.
   bool ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
     const size_t before = symbols_.size();
+    if (ReadSharp(finder)) return true;
     if (!context_.IsTimedOut()) failures_.Guard([&] { ReadGrids(binary, finder); });
     return symbols_.size() > before;
+  }
+
+  bool ReadSharp(const DataMatrixFinderL& finder) {
+    for (const auto& [modules, corners] : DataMatrixSharpReader::FindAll(image_, finder)) {
+      if (Add(DataMatrixEcc200Decoder::Decode(modules), corners)) return true;
+    }
+    return false;
   }
 
   // Modules are looked at in their middles alone: they have no edges in line with others.

@@ -95,6 +95,26 @@ TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
   }
 }
 
+// As software scales them: wherever modules begin, most pixels show several of them.
+TEST(DataMatrixRecognizer, ReadsModulesOfHardlyMoreThanAPixel) {
+  constexpr int k12x26 = 27;
+  const std::pair<std::string, int> kSymbols[] = {
+      {"12", 0}, {"A little more than that", 0}, {"oblong", k12x26}, {std::string(60, 'x'), 0}};
+  for (const auto& [text, size] : kSymbols) {
+    for (const int quietZone : {1, 3, 8}) {
+      const GrayPicture modules =
+          peers::DrawZint({.symbology = kDataMatrix, .option2 = size}, text, 1, quietZone);
+      for (const double module : {1.0, 1.01, 1.04, 1.09, 1.17, 1.3, 1.5, 1.8}) {
+        for (const int degrees : {0, 90, 180, 270}) {
+          const GrayPicture picture = peers::Turn(peers::Resize(modules, module), degrees);
+          EXPECT_EQ(Tell(picture), "DataMatrix " + text + "\n")
+              << module << " pixels, turned by " << degrees << " from " << quietZone;
+        }
+      }
+    }
+  }
+}
+
 TEST(DataMatrixRecognizer, ReadsEachSymbolOfAPageOnce) {
   GrayPicture page = peers::TextPage(900, 700);
   const auto put = [&](int x, int y, const GrayPicture& picture) {
