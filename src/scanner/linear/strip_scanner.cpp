@@ -357,11 +357,16 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   const auto corners = CornersOf(strip), barCorners = CornersOf(inner);
   RegionScanLine line(context_, corners, leastContrast, look.draws,
                       {Length(barCorners[0] - corners[0]), Length(barCorners[1] - corners[1])});
+  if (look.mends || look.weighsBars || look.draws) line.MeasureEdges();
   if (look.mends && !line.Mend(*look.mends)) return {};
   if (look.weighsBars) line.WeighBars();
   if (look.draws && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   Symbols symbols = ReadBothWays(line, look);
+  if (line.IsDrawn() && groups_.AreOfFewBars(symbols)) {
+    line.MeasureEdges();
+    symbols.merge(ReadBothWays(line, look));
+  }
   if (!symbols.empty() || look.draws || look.weighsBars || !line.IsFine()) return symbols;
   line.WeighBars();
   return ReadBothWays(line, look);

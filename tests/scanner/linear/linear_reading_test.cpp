@@ -51,6 +51,29 @@ TEST(LinearReading, ReadsTinySymbolsWhereverTheirBarsFall) {
   }
 }
 
+// However few pixels its modules have, and whatever dust a scanner drew into its quiet zones.
+TEST(LinearReading, ReadsWhateverAComputerDrew) {
+  const struct {
+    int symbology;
+    const char *text, *found;
+    BarCodeReadType type = BarCodeReadType::AllSupportedTypes;
+  } symbols[] = {{3, "31415926", "Interleaved2of5 31415926\n"},
+                 {8, "KORVO-39", "Code39Standard KORVO-39\n", BarCodeReadType::Code39Standard},
+                 {18, "A31415926B", "Codabar 31415926\n"},
+                 {20, "Korvo-4711", "Code128 Korvo-4711\n"},
+                 {25, "WRMGO", "Code93Standard WRMGO\n"},
+                 {47, "34127734906", "MSI 34127734906\n"}};
+  for (const auto& [symbology, text, found, type] : symbols) {
+    for (const double module : {1.03, 1.11, 1.2, 1.8, 2.64}) {
+      auto drawn = peers::DrawZint({.symbology = symbology, .height = 40}, text, module);
+      EXPECT_EQ(Read(drawn, type), found) << module;
+      const int dust = ToInt(8 * module);
+      for (int y = 0; y < drawn.height; ++y) drawn.At(dust, y) = 90;
+      EXPECT_EQ(Read(drawn, type), found) << module << " with dust";
+    }
+  }
+}
+
 // Their bars and spaces are so wide that some are wider than the symbol is high.
 TEST(LinearReading, ReadsLowSymbolsOfWideBars) {
   const struct {

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "common/vectorized.h"
 #include "scanner/imaging/line_sampler.h"
+#include "scanner/linear/matching/drawn_runs.h"
 
 namespace korvo::scanner {
 namespace {
@@ -100,13 +102,19 @@ void DarkenMargin(Iterator begin, Iterator bars, uint8_t paper) {
   std::transform(begin, bars, begin, [&](uint8_t grey) { return std::min(grey, paper); });
 }
 
-void DarkenMargins(std::span<uint8_t> samples, std::array<double, 2> margins) {
+// Empty where the margins leave nothing.
+std::span<uint8_t> BetweenMargins(std::span<uint8_t> samples, std::array<double, 2> margins) {
   const int before = ToInt(margins[0]), behind = ToInt(margins[1]);
   const int bars = static_cast<int>(samples.size()) - before - behind;
-  if (bars <= 0) return;
-  const uint8_t paper = std::ranges::max(samples.subspan(before, bars));
-  DarkenMargin(samples.begin(), samples.begin() + before, paper);
-  DarkenMargin(samples.rbegin(), samples.rbegin() + behind, paper);
+  return bars > 0 ? samples.subspan(before, bars) : std::span<uint8_t>();
+}
+
+void DarkenMargins(std::span<uint8_t> samples, std::array<double, 2> margins) {
+  const std::span<const uint8_t> bars = BetweenMargins(samples, margins);
+  if (bars.empty()) return;
+  const uint8_t paper = std::ranges::max(bars);
+  DarkenMargin(samples.begin(), samples.begin() + ToInt(margins[0]), paper);
+  DarkenMargin(samples.rbegin(), samples.rbegin() + ToInt(margins[1]), paper);
 }
 
 // Whether the line that runs midway between two corners comes to the image's border there.
@@ -245,14 +253,21 @@ bool RegionScanLine::Mend(Fault fault) {
 
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
                                double leastContrast, bool isBlurred, std::array<double, 2> margins)
-    : ScanLine(context, corners, isBlurred) {
+    : ScanLine(context, corners, isBlurred), leastContrast_(leastContrast) {
   const StripLines lines = SampleStrip(context.Gray(), corners);
   samples_ = lines.Mean();
   DarkenMargins(samples_, margins);
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
   endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
-  const double noise = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);
-  SetRuns(BuildRuns(samples_, noise, leastContrast));
+  noise_ = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);
+  auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
+  isDrawn_ = drawn.has_value();
+  SetRuns(isDrawn_ ? std::move(*drawn) : BuildRuns(samples_, noise_, leastContrast_));
+}
+
+void RegionScanLine::MeasureEdges() {
+  if (!std::exchange(isDrawn_, false)) return;
+  ChangeRuns(BuildRuns(Samples(), noise_, leastContrast_));
 }
 
 }  // namespace korvo::scanner

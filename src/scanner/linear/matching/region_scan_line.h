@@ -25,6 +25,10 @@ class RegionScanLine : public ScanLine {
   // a scanner leaves between them, all the way down. False where there are none.
   enum class Fault { Slits, Specks };
   bool Mend(Fault fault);
+  // Whether a computer drew the line, so that its runs are those of MeasureDrawnRuns(). Where they
+  // don't read, it may have put it together of parts: MeasureEdges() finds them as in all others.
+  bool IsDrawn() const { return isDrawn_; }
+  void MeasureEdges();
   // Measures bars by their ink, see WeighRuns().
   void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
   // Whether elements are so narrow that few pixels show nothing else: their edges tell little.
@@ -34,6 +38,11 @@ class RegionScanLine : public ScanLine {
   // theirs.
   static RunLengthList BuildRuns(std::span<const uint8_t> samples, double noise,
                                  double leastContrast);
+
+ private:
+  const double leastContrast_;
+  double noise_ = 0;
+  bool isDrawn_ = false;
 };
 
 }  // namespace korvo::scanner
