@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "scanner/imaging/geometry.h"
 #include "scanner/matrix/module_grid.h"
@@ -53,11 +54,8 @@ class KnownPart {
     const int rows = modules_.Height(), before = modules_.Width();
     const int width = std::min(before + kCodeword, kMostWidth);
     const int first = isFromLeft_ ? first_ + before + kCodeword - width : first_ - kCodeword;
-    const auto left = static_cast<float>(first_ - first), right = left + static_cast<float>(before),
-               bottom = static_cast<float>(rows);
-    grid_ =
-        ModuleGrid({width, rows}, {PointF{left, 0}, {right, 0}, {right, bottom}, {left, bottom}},
-                   grid_.Corners());
+    const int next = isFromLeft_ ? first_ + before : first;
+    const ModuleGrid grids[] = {Continue(first, width, true), Continue(first, width, false)};
     GrayImage modules(width, rows, ModuleGrid::kUnknown);
     const int from = std::max(first, first_), end = std::min(first + width, first_ + before);
     for (int row = 0; row < rows; ++row) {
@@ -66,8 +64,19 @@ class KnownPart {
     }
     modules_ = std::move(modules);
     first_ = first;
-    const int next = isFromLeft_ ? first + width - kCodeword : first;
-    for (int row = 0; row < rows; ++row) Read(next, row);
+    Column column;
+    for (const ModuleGrid& grid : grids) {
+      Column seen = ReadColumn(grid, next);
+      if (seen.score <= column.score) continue;
+      column = std::move(seen);
+      grid_ = grid;
+    }
+    // What is hard to tell is left out.
+    for (int row = 0; row < rows; ++row) {
+      const LikelyPattern& codeword = column.codewords[row];
+      if (codeword.Certainty() < 0.3f) continue;
+      Draw(symbology::kPdf417Patterns[row % 3][codeword.pattern], row, next);
+    }
   }
 
   SymbolEdge EdgeAt(int module) const {
@@ -115,21 +124,43 @@ class KnownPart {
     }
   }
 
-  // Leaves out what is hard to tell.
-  void Read(int from, int row) {
-    Modules modules{};
-    for (const double height : {0.3, 0.5, 0.7}) {
-      const ModuleGrid::Line line(grid_, static_cast<float>(row + height));
-      for (int i = 0; i < kCodeword; ++i) {
-        for (const double part : {0.25, 0.75}) {
-          const PointF place = line.At(static_cast<float>(from - first_ + i + part));
-          modules[i] += 255 - image_.Bilinear(place.x, place.y);
+  // The grid of so many modules from `first` on, some of which lie beyond those that are known:
+  // straight on from the last ones, or as these show perspective. Of few modules that is mostly
+  // chance, and grows with the distance.
+  ModuleGrid Continue(int first, int width, bool isStraight) const {
+    const int end = first_ + modules_.Width(), rows = modules_.Height();
+    const auto place = [&](int module, double row) {
+      if (!isStraight || (module >= first_ && module <= end)) return At(module, row);
+      const int known = module < first_ ? first_ : end;
+      return Between(At(3 * known - 2 * module, row), At(known, row), 1.5);
+    };
+    const auto at = [&](int module, double row) { return Geometry::ToPointF(place(module, row)); };
+    return {{width, rows},
+            {at(first, 0), at(first + width, 0), at(first + width, rows), at(first, rows)}};
+  }
+
+  // The codewords of all rows.
+  struct Column {
+    std::vector<LikelyPattern> codewords;
+    float score = -1;  // of all
+  };
+  Column ReadColumn(const ModuleGrid& grid, int from) const {
+    Column column{{}, 0};
+    for (int row = 0; row < modules_.Height(); ++row) {
+      Modules modules{};
+      for (const double height : {0.3, 0.5, 0.7}) {
+        const ModuleGrid::Line line(grid, static_cast<float>(row + height));
+        for (int i = 0; i < kCodeword; ++i) {
+          for (const double part : {0.25, 0.75}) {
+            const PointF place = line.At(static_cast<float>(from - first_ + i + part));
+            modules[i] += 255 - image_.Bilinear(place.x, place.y);
+          }
         }
       }
+      column.codewords.push_back(StackedPatterns::Codewords(blur_, row % 3).Match(modules));
+      column.score += column.codewords.back().score;
     }
-    const LikelyPattern match = StackedPatterns::Codewords(blur_, row % 3).Match(modules);
-    if (match.Certainty() < 0.3f) return;
-    Draw(symbology::kPdf417Patterns[row % 3][match.pattern], row, from);
+    return column;
   }
 
   const GrayImage& image_;

@@ -37,7 +37,7 @@ struct Indication {
   double place;  // of the line on the edge
   bool isLeft;
   int table = 0, value = -1;
-  float certainty = 0;
+  float score = 0, certainty = 0;
 
   int Row() const { return 3 * (value / 30) + table; }
   // What it tells of the symbol, see Pdf417RowIndicators.
@@ -84,11 +84,14 @@ class Attempt {
     return isWhole ? indicators + kCodeword + kStop : indicators + 1;
   }
 
+  PointD Along() const { return Unit(frame_.right.top - frame_.left.top); }
   bool HasBothEdges() const { return frame_.hasLeft && frame_.hasRight; }
 
   // By the row indicators. A few lines first: they show whether there is a symbol at all.
   bool MeasureSize() {
     constexpr int kFirst = 15, kLeast = 40, kPerRow = 3;
+    if (frame_.hasLeft) MoveToIndicators(true);
+    if (frame_.hasRight) MoveToIndicators(false);
     ReadIndicators(kFirst, RestlessPlace);
     if (!Vote()) return false;
     if (HasBothEdges()) {
@@ -99,6 +102,23 @@ class Attempt {
     ReadIndicators(std::max(kLeast, kPerRow * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)),
                    ScatteredPlace);
     return Vote() && IsPossible();
+  }
+
+  // Where modules were rounded to whole pixels, they may begin half a module beside the guard.
+  void MoveToIndicators(bool isLeft) {
+    constexpr int kLines = 4;
+    double best = 0;
+    float most = 0;
+    for (const double aside : {0.0, -0.4, 0.4}) {
+      float score = 0;
+      for (int i = 0; i < kLines; ++i)
+        score += ReadIndicator(ScatteredPlace(i), isLeft, aside).score;
+      if (score <= most) continue;
+      most = score;
+      best = aside;
+    }
+    SymbolEdge& edge = isLeft ? frame_.left : frame_.right;
+    edge.Move(Along() * (best * edge.module));
   }
 
   void ReadIndicators(int lines, double (*place)(size_t line)) {
@@ -113,13 +133,14 @@ class Attempt {
     }
   }
 
-  Modules ReadModulesAt(double place, bool isLeft) const {
-    return ReadModules(image_, frame_.LineAt(place, place), isLeft ? 0 : frame_.modules - kCodeword,
-                       kCodeword);
+  Modules ReadModulesAt(double place, bool isLeft, double aside = 0) const {
+    const double from = isLeft ? 0 : frame_.modules - kCodeword;
+    return ReadModules(image_, frame_.LineAt(place, place), from + aside, kCodeword);
   }
 
-  Indication ReadIndicator(double place, bool isLeft) const {
-    const Modules modules = ReadModulesAt(place, isLeft);
+  // As it is read so many modules aside.
+  Indication ReadIndicator(double place, bool isLeft, double aside = 0) const {
+    const Modules modules = ReadModulesAt(place, isLeft, aside);
     int best = 0;
     LikelyPattern match;
     for (int table = 0; table < 3; ++table) {
@@ -130,7 +151,7 @@ class Attempt {
       }
       match.second = std::max(match.second, next.score);
     }
-    return {place, isLeft, best, match.pattern, match.Certainty()};
+    return {place, isLeft, best, match.pattern, match.score, match.Certainty()};
   }
 
   // How plain some of the indicators are that were seen. Each stays in its table.
@@ -149,14 +170,16 @@ class Attempt {
   // seen: guards tell that, but not quite.
   void Settle() {
     constexpr float kLeastGain = 1.003f;
-    const PointD along = Unit(frame_.right.top - frame_.left.top);
+    constexpr double kFarther = 4;  // of an edge that is a guess
+    const PointD along = Along();
+    const double left = frame_.hasLeft ? 1 : kFarther, right = frame_.hasRight ? 1 : kFarther;
     float best = Clarity();
     for (const double step : {0.3, 0.15}) {
       const auto attempt = [&](auto change) {
         TryBothWays(frame_, best, kLeastGain, step, change, [&] { return Clarity(); });
       };
-      attempt([&](double way) { frame_.left.Move(along * (way * frame_.left.module)); });
-      attempt([&](double way) { frame_.right.Move(along * (way * frame_.right.module)); });
+      attempt([&](double way) { frame_.left.Move(along * (left * way * frame_.left.module)); });
+      attempt([&](double way) { frame_.right.Move(along * (right * way * frame_.right.module)); });
       if (HasBothEdges()) attempt([&](double way) { frame_.left.module *= 1 + way / 2; });
     }
   }

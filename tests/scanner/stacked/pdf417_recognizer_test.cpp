@@ -9,6 +9,7 @@
 #include <numbers>
 #include <set>
 
+#include "common/numbers.h"
 #include "generator/renderer_factory.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
@@ -75,6 +76,27 @@ TEST(Pdf417Recognizer, ReadsAnyNumberOfRows) {
       const GrayPicture picture = peers::DrawZint(
           {.symbology = symbology, .option1 = 1, .option2 = 2, .option3 = rows}, "417", 2);
       EXPECT_EQ(Tell(picture, Pdf417), "Pdf417 417\n") << symbology << " of " << rows << " rows";
+    }
+  }
+}
+
+// Some modules are a pixel wider than others. Nothing tells at the far end of truncated symbols how
+// they add up.
+TEST(Pdf417Recognizer, ReadsTruncatedSymbolsOfWholePixels) {
+  for (const double module : {2.03, 2.1, 2.3, 2.82, 4.1}) {
+    for (const int rows : {3, 4, 13}) {
+      for (const int columns : {3, 5, 8, 12}) {
+        const GrayPicture modules = peers::DrawZint(
+            {.symbology = kTruncated, .option1 = 1, .option2 = columns, .option3 = rows}, "417", 1);
+        GrayPicture picture(ToInt(modules.width * module), ToInt(modules.height * module));
+        for (int y = 0; y < picture.height; ++y) {
+          for (int x = 0; x < picture.width; ++x) {
+            picture.At(x, y) = modules.At(ToInt((x + 0.5) / module), ToInt((y + 0.5) / module));
+          }
+        }
+        EXPECT_EQ(Tell(picture, Pdf417), "Pdf417 417\n")
+            << module << " pixels a module, " << rows << " rows, " << columns << " columns";
+      }
     }
   }
 }
