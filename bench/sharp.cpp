@@ -48,7 +48,16 @@ struct Scene {
 
 // Smooth edges by area, or each module's edges at the nearest pixel.
 GrayPicture Scale(const GrayPicture& modules, double factor, bool isRounded) {
-  if (!isRounded) return peers::Resize(modules, factor);
+  if (!isRounded) {
+    // What a symbol leaves of its last pixels is paper.
+    GrayPicture onPaper(modules.width + 1, modules.height + 1);
+    peers::Paste(onPaper, modules, 0, 0);
+    const GrayPicture large = peers::Resize(onPaper, factor);
+    GrayPicture picture(ToInt(std::ceil(modules.width * factor - 1e-6)),
+                        ToInt(std::ceil(modules.height * factor - 1e-6)));
+    peers::Paste(picture, large, 0, 0);
+    return picture;
+  }
   GrayPicture picture(std::max(1, ToInt(std::round(modules.width * factor))),
                       std::max(1, ToInt(std::round(modules.height * factor))));
   for (int y = 0; y < picture.height; ++y) {
@@ -62,7 +71,7 @@ GrayPicture Scale(const GrayPicture& modules, double factor, bool isRounded) {
 
 // The row in the middle, which add-ons have too, `height` pixels high.
 GrayPicture Stretch(const GrayPicture& bars, int height) {
-  const auto row = bars.pixels.begin() + bars.height / 2 * bars.width;
+  const auto row = bars.pixels.begin() + (bars.height - 1) / 2 * bars.width;
   GrayPicture picture(bars.width, height);
   for (int y = 0; y < height; ++y) std::copy_n(row, bars.width, &picture.At(0, y));
   return picture;
