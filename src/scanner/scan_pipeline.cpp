@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "common/errors.h"
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
+#include "scanner/imaging/streaks.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/shapes/islands.h"
@@ -36,6 +38,7 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
+  if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
   Recognize(context, failures);
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::Process(context);

@@ -1,0 +1,107 @@
+#include "scanner/imaging/streaks.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "common/vectorized.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kLeastShade = 25;  // of a streak on paper; what is less is noise
+
+// The lightest pixel of each row and of each column.
+struct Lightest {
+  std::vector<uint8_t> rows, columns;
+};
+
+KORVO_VECTORIZED Lightest FindLightest(const GrayImage& image) {
+  const int width = image.Width();
+  Lightest lightest{std::vector<uint8_t>(image.Height()), std::vector<uint8_t>(width)};
+  uint8_t* __restrict columns = lightest.columns.data();
+  for (int y = 0; y < image.Height(); ++y) {
+    const uint8_t* __restrict row = image.Row(y);
+    uint8_t most = 0;
+    for (int x = 0; x < width; ++x) {
+      most = std::max(most, row[x]);
+      columns[x] = std::max(columns[x], row[x]);
+    }
+    lightest.rows[y] = most;
+  }
+  return lightest;
+}
+
+// A row or column and those beside it: both times the same one where the image ends.
+struct Line {
+  uint8_t *pixels, *before, *after;
+  ptrdiff_t step;
+  int length;
+
+  uint8_t& At(int i) const { return pixels[i * step]; }
+  uint8_t Before(int i) const { return before[i * step]; }
+  uint8_t After(int i) const { return after[i * step]; }
+};
+
+// Whether one line alone is darker than those around it. Bars may reach from one end of a picture
+// to the other, too: where they are not as dark as ink, those beside them are grey.
+bool IsAlone(const std::vector<uint8_t>& lightest, int line) {
+  const int first = std::max(line - 2, 0), count = static_cast<int>(lightest.size());
+  const auto around = std::span(lightest).subspan(first, std::min(line + 3, count) - first);
+  const int paper = std::ranges::max(around) - kLeastShade;
+  return std::ranges::count_if(around, [&](uint8_t value) { return value < paper; }) == 1;
+}
+
+// Whether there is paper on both sides in enough places.
+bool IsOnPaper(const Line& line, int shade) {
+  constexpr int kLeastPaper = 10;  // one of so many pixels
+  int paper = 0;
+  for (int i = 0; i < line.length; ++i) {
+    paper += std::min(line.Before(i), line.After(i)) >= shade + kLeastShade;
+  }
+  return paper * kLeastPaper >= line.length;
+}
+
+// What is no darker than the streak was lighter before. Between two bars that is paper.
+void Repair(const Line& line, int shade, uint8_t paper) {
+  for (int i = 0; i < line.length; ++i) {
+    if (line.At(i) < shade - kLeastShade) continue;
+    const uint8_t beside = std::max(line.Before(i), line.After(i));
+    line.At(i) = beside > shade ? beside : paper;
+  }
+}
+
+}  // namespace
+
+std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
+  constexpr int kLeastSide = 3;
+  std::optional<GrayImage> clean;
+  if (std::min(image.Width(), image.Height()) < kLeastSide) return clean;
+  int darkest = -1;
+  bool isDusty = false;
+  const auto look = [&](const std::vector<uint8_t>& lightest, ptrdiff_t step, ptrdiff_t aside,
+                        int length) {
+    const int last = static_cast<int>(lightest.size()) - 1;
+    for (int i = 0; i <= last; ++i) {
+      const int before = i == 0 ? 1 : i - 1, after = i == last ? last - 1 : i + 1;
+      const uint8_t shade = lightest[i], paper = std::min(lightest[before], lightest[after]);
+      if (shade + kLeastShade > paper || !IsAlone(lightest, i)) continue;
+      if (darkest < 0) darkest = std::ranges::min(image.Data());
+      if (shade < darkest + kLeastShade) continue;
+      if (!clean) clean = image;
+      const auto at = [&](int line) { return clean->Row(0) + line * aside; };
+      const Line line{at(i), at(before), at(after), step, length};
+      if (!IsOnPaper(line, shade)) continue;
+      Repair(line, shade, paper);
+      isDusty = true;
+    }
+  };
+  const Lightest lightest = FindLightest(image);
+  look(lightest.columns, image.Width(), 1, image.Height());
+  look(lightest.rows, 1, image.Width(), image.Width());
+  if (!isDusty) clean.reset();
+  return clean;
+}
+
+}  // namespace korvo::scanner

@@ -1,0 +1,60 @@
+#include "scanner/imaging/streaks.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
+
+// Dust takes light away: what is darker stays as it is.
+void AddStreak(GrayPicture& page, int x, int shade) {
+  for (int y = 0; y < page.height; ++y) {
+    page.At(x, y) = static_cast<uint8_t>(std::min<int>(page.At(x, y), shade + y * 7 % 10));
+  }
+}
+
+TEST(Streaks, GoWithoutATrace) {
+  GrayPicture page = peers::TextPage(500, 400);
+  peers::Paste(page, peers::DrawZint({.height = 40}, "beside", 2, 10), 100, 100);
+  const int bar = 120;
+  ASSERT_EQ(page.At(bar, 120), 0);
+  for (const int x : {0, 40, bar - 3, bar - 1, bar + 1, 499}) {
+    for (const int shade : {60, 200}) {
+      for (const int degrees : {0, 90}) {
+        GrayPicture dusty = page;
+        AddStreak(dusty, x, shade);
+        const auto clean = WithoutStreaks(ToImage(peers::Turn(dusty, degrees)));
+        ASSERT_TRUE(clean.has_value()) << x << " as dark as " << shade;
+        // Grey edges of letters may become lighter.
+        const GrayImage before = ToImage(peers::Turn(page, degrees));
+        int changed = 0;
+        for (size_t i = 0; i < before.Data().size(); ++i) {
+          changed += (before.Data()[i] < 128) != (clean->Data()[i] < 128);
+        }
+        EXPECT_LE(changed, 12) << x << " as dark as " << shade;
+      }
+    }
+  }
+}
+
+// Bars may fill a picture from one end to the other.
+TEST(Streaks, AreNoBars) {
+  for (const double module : {1.0, 1.4, 2.0, 3.0}) {
+    const GrayPicture bars = peers::Resize(peers::DrawZint({.height = 40}, "filled", 1, 0), module);
+    for (const GrayPicture& picture :
+         {bars, peers::Recolor(bars, 60, 190), peers::Blur(bars, 0.7 * module)}) {
+      const GrayImage image = ToImage(picture);
+      EXPECT_EQ(WithoutStreaks(image).value_or(image), image) << module;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
