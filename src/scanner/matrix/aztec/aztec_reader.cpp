@@ -89,30 +89,23 @@ class Pass {
       fixed = Rings(kFullRings);
       Fit(core, fixed);
     }
-    const GrayImage centres = GridSampler::SampleCentres(core, image_);
-    for (const bool isBlurred : {false, true}) {
-      const GrayImage modules = isBlurred ? GridSampler::ThresholdBlurred(centres, fixed)
-                                          : GridSampler::Threshold(centres);
-      const auto candidate = AztecSymbolCandidate::Read(
-          isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
-      if (!candidate) {
-        Note("rings, but not what tells the symbol's size around them", core);
-        continue;
-      }
-      const int side = candidate->Layout().size;
-      if (effort_ < 0) continue;
-      auto symbol = ReadAround(core, *candidate);
-      if (!symbol) {
-        effort_ -= EffortFor(side * side);
-        Note("modules around the rings that cannot be read", core);
-        continue;
-      }
-      effort_ += side * side;
-      symbols_.push_back(std::move(*symbol));
-      read_.Add(centre);
-      return;
+    // Where blur hides them, ReadBlurred() comes back.
+    const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(core, image_));
+    const auto candidate = AztecSymbolCandidate::Read(
+        isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
+    if (!candidate) {
+      effort_ -= EffortFor(kSide * kSide);
+      return Note("rings, but not what tells the symbol's size around them", core);
     }
-    effort_ -= EffortFor(kSide * kSide);
+    const int side = candidate->Layout().size;
+    auto symbol = ReadAround(core, *candidate);
+    if (!symbol) {
+      effort_ -= EffortFor(side * side);
+      return Note("modules around the rings that cannot be read", core);
+    }
+    effort_ += side * side;
+    symbols_.push_back(std::move(*symbol));
+    read_.Add(centre);
   }
 
   void Note(const char* why, const ModuleGrid& core) const {
@@ -121,7 +114,11 @@ class Pass {
 
   float Fit(ModuleGrid& grid, const GrayImage& fixed) const {
     float share = 0;
-    for (int round = 0; round < 3 && share < 0.97f; ++round) share = grid.Fit(image_, fixed);
+    for (int round = 0; round < 3 && share < 0.97f; ++round) {
+      share = grid.Fit(image_, fixed);
+      // Where it hardly meets anything it has nothing to go by.
+      if (share < 0.3f) break;
+    }
     return share;
   }
 
