@@ -99,24 +99,14 @@ struct Windows {
 };
 
 Windows MeasureBlocks(const GrayImage& image) {
-  const int columns = (image.Width() + kBlock - 1) / kBlock;
-  const int rows = (image.Height() + kBlock - 1) / kBlock;
-  Windows blocks{{{columns, rows, kUnwritten}, {columns, rows, kUnwritten}}, {columns, rows}};
-  std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock), spare(columns * kBlock);
-  for (int row = 0; row < rows; ++row) {
-    std::ranges::fill(low, 255);
-    std::ranges::fill(high, 0);
-    for (int y = row * kBlock; y < std::min((row + 1) * kBlock, image.Height()); ++y) {
-      ColumnRange(image.Row(y), low.data(), high.data(), image.Width());
-    }
-    GatherRange(low.data(), high.data(), spare.data(), columns);
-    std::copy_n(low.data(), columns, blocks.range.darkest.Row(row));
-    std::copy_n(high.data(), columns, blocks.range.lightest.Row(row));
-    // Those at the edges that are cut tell nothing.
-    if ((row + 1) * kBlock > image.Height()) continue;
+  Windows blocks{BlockContrast::BlocksOf(image), {}};
+  const Range& range = blocks.range;
+  blocks.clearness = ShortImage(range.darkest.Width(), range.darkest.Height());
+  // Those at the edges that are cut tell nothing.
+  for (int row = 0; row < image.Height() / kBlock; ++row) {
     const int y = row * kBlock;
-    MeasureClearness(image.Row(y + 1), image.Row(y + 5), low.data(), high.data(),
-                     blocks.clearness.Row(row), image.Width() / kBlock);
+    MeasureClearness(image.Row(y + 1), image.Row(y + 5), range.darkest.Row(row),
+                     range.lightest.Row(row), blocks.clearness.Row(row), image.Width() / kBlock);
   }
   return blocks;
 }
@@ -306,6 +296,24 @@ BlockContrast::BlockContrast(const GrayImage& image) : image_(image) {
               reach < longer;
     windows = std::move(around);
   }
+}
+
+BlockContrast::Range BlockContrast::BlocksOf(const GrayImage& image) {
+  const int columns = (image.Width() + kBlock - 1) / kBlock;
+  const int rows = (image.Height() + kBlock - 1) / kBlock;
+  Range range{{columns, rows, kUnwritten}, {columns, rows, kUnwritten}};
+  std::vector<uint8_t> low(columns * kBlock), high(columns * kBlock), spare(columns * kBlock);
+  for (int row = 0; row < rows; ++row) {
+    std::ranges::fill(low, 255);
+    std::ranges::fill(high, 0);
+    for (int y = row * kBlock; y < std::min((row + 1) * kBlock, image.Height()); ++y) {
+      ColumnRange(image.Row(y), low.data(), high.data(), image.Width());
+    }
+    GatherRange(low.data(), high.data(), spare.data(), columns);
+    std::copy_n(low.data(), columns, range.darkest.Row(row));
+    std::copy_n(high.data(), columns, range.lightest.Row(row));
+  }
+  return range;
 }
 
 bool BlockContrast::IsEven() const { return IsPaperEven() && AreEven(range_.darkest); }

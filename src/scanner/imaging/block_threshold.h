@@ -29,6 +29,8 @@ class BlockContrast {
   };
   // Of each block alone.
   const Range& Blocks() const { return blocks_; }
+  // The same for who wants to know no more.
+  static Range BlocksOf(const GrayImage& image);
 
  private:
   class RowThreshold;

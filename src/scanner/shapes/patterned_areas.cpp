@@ -2,10 +2,31 @@
 
 #include <algorithm>
 
+#include "common/vectorized.h"
+
 namespace korvo::scanner {
 namespace {
 
 constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
+
+KORVO_VECTORIZED void MarkContrast(const uint8_t* __restrict darkest,
+                                   const uint8_t* __restrict lightest, uint8_t* __restrict marks,
+                                   int count) {
+  constexpr int kLeastContrast = 24;
+  for (int i = 0; i < count; ++i) {
+    marks[i] = lightest[i] - darkest[i] >= kLeastContrast ? 255 : 0;
+  }
+}
+
+// Of each mark and the next ones, `step` apart.
+KORVO_VECTORIZED void WhereAll(const uint8_t* __restrict marks, int step,
+                               uint8_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) result[i] = marks[i] & marks[i + step] & marks[i + 2 * step];
+}
+KORVO_VECTORIZED void WhereAny(const uint8_t* __restrict marks, int step,
+                               uint8_t* __restrict result, int count) {
+  for (int i = 0; i < count; ++i) result[i] = marks[i] | marks[i + step] | marks[i + 2 * step];
+}
 
 // Cuts an image of blocks along its widest gaps, again and again.
 class Cutter {
@@ -71,29 +92,27 @@ class Cutter {
 
 }  // namespace
 
-GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast& contrast) {
-  constexpr int kSide = 3, kLeastContrast = 24;
-  const auto& [darkest, lightest] = contrast.Blocks();
-  const int width = darkest.Width(), height = darkest.Height();
-  GrayImage patterned(width, height, 255);
-  for (int y = 0; y + kSide <= height; ++y) {
-    int length = 0;  // of the columns of kSide blocks with contrast, one after the other
-    for (int x = 0; x < width; ++x) {
-      const auto hasContrast = [&](int row) {
-        return lightest.Row(row)[x] - darkest.Row(row)[x] >= kLeastContrast;
-      };
-      length = hasContrast(y) && hasContrast(y + 1) && hasContrast(y + 2) ? length + 1 : 0;
-      if (length < kSide) continue;
-      for (int row = y; row < y + kSide; ++row) {
-        std::fill_n(patterned.Row(row) + x + 1 - kSide, kSide, uint8_t{0});
-      }
-    }
-  }
-  return patterned;
+GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast::Range& blocks) {
+  const int width = blocks.darkest.Width(), height = blocks.darkest.Height();
+  GrayImage calm(width, height, 255);
+  if (std::min(width, height) < 3) return calm;
+  // All rows one after the other, with nothing before and after them.
+  const int count = width * height, room = 2 * width;
+  std::vector<uint8_t> first(count + 2 * room), second(count + 2 * room);
+  uint8_t *marks = first.data() + room, *spare = second.data() + room;
+  MarkContrast(blocks.darkest.Row(0), blocks.lightest.Row(0), marks, count);
+  // The upper left blocks of whole areas: none begins at a row's end and goes on in the next.
+  WhereAll(marks, 1, spare, count);
+  for (int y = 1; y <= height; ++y) std::fill_n(spare + y * width - 2, 2, uint8_t{0});
+  WhereAll(spare, width, marks, count);
+  WhereAny(marks - 2, 1, spare, count);
+  WhereAny(spare - room, width, marks, count);
+  for (int i = 0; i < count; ++i) calm.Data()[i] = 255 - marks[i];
+  return calm;
 }
 
 std::vector<Rectangle> FindPatternedAreas(const GrayFilters::BlockContrast& contrast, Size image) {
-  const GrayImage blocks = FindPatternedBlocks(contrast);
+  const GrayImage blocks = FindPatternedBlocks(contrast.Blocks());
   std::vector<Rectangle> areas;
   Cutter(blocks).Cut({0, 0, blocks.Width(), blocks.Height()}, areas);
   for (Rectangle& area : areas) {

@@ -9,7 +9,7 @@
 namespace korvo::scanner {
 
 // 0 for the blocks of areas of at least three by three that all have some contrast, 255 for others.
-GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast& contrast);
+GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast::Range& blocks);
 
 // Rectangles of pixels around all of these, with a block more to each side. None overlaps another.
 std::vector<Rectangle> FindPatternedAreas(const GrayFilters::BlockContrast& contrast, Size image);

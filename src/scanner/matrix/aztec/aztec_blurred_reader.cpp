@@ -160,8 +160,11 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
     failures.Guard([&] {
       const Square square = CoreAround(centre).Resized(rings.Width());
       ModuleDrawing drawing(context.Gray(), square.corners, rings, ModuleGrid::kUnknown);
-      drawing.Settle(3);
-      if (drawing.Likeness() < kLeastLikeness) return;
+      // One round tells what is no symbol.
+      for (const int rounds : {1, 2}) {
+        drawing.Settle(rounds);
+        if (drawing.Likeness() < (rounds == 1 ? 0.4f : kLeastLikeness)) return;
+      }
       cores.push_back({square, drawing.Likeness()});
     });
   }

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numeric>
 #include <optional>
 #include <span>
 
+#include "common/vectorized.h"
 #include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner {
@@ -90,6 +90,9 @@ std::optional<Edges> RingsFrom(const int* e, const int* last) {
     if (3 * dot > 2 * middle + 2 || 2 * offside > middle + 2) return std::nullopt;
     rings = {e[0], e[1], e[2], e[5], e[6], e[7]};
   }
+  // What AreRings() asks of both ends together ends most of them.
+  const int length = rings[5] - rings[0];
+  if (14 * std::abs(rings[2] - rings[0] - (rings[5] - rings[3])) > length + 28) return std::nullopt;
   return AreRings(rings) ? std::optional(rings) : std::nullopt;
 }
 
@@ -156,6 +159,13 @@ std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF plac
   return candidate;
 }
 
+KORVO_VECTORIZED void ThresholdByMean(uint8_t* pixels, int count) {
+  uint64_t sum = 0;
+  for (int i = 0; i < count; ++i) sum += pixels[i];
+  const uint8_t mean = static_cast<uint8_t>(sum / count);
+  for (int i = 0; i < count; ++i) pixels[i] = pixels[i] < mean ? 0 : 255;
+}
+
 // The same by a threshold of its own, as that of a larger area may swallow blurred rings. Half of
 // the modules up to `reach` around the centre are dark.
 std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF place, SizeF reach,
@@ -165,15 +175,10 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   const int right = std::min(static_cast<int>(place.x + reach.width) + 1, image.Width());
   const int bottom = std::min(static_cast<int>(place.y + reach.height) + 1, image.Height());
   GrayImage part(right - left, bottom - top, kUnwritten);
-  uint64_t sum = 0;
   for (int y = top; y < bottom; ++y) {
-    uint8_t* row = part.Row(y - top);
-    std::copy(image.Row(y) + left, image.Row(y) + right, row);
-    sum += std::accumulate(row, row + part.Width(), uint32_t{0});
+    std::copy(image.Row(y) + left, image.Row(y) + right, part.Row(y - top));
   }
-  const auto pixels = part.Data();
-  const uint8_t mean = static_cast<uint8_t>(sum / pixels.size());
-  for (uint8_t& pixel : pixels) pixel = pixel < mean ? 0 : 255;
+  ThresholdByMean(part.Data().data(), part.Width() * part.Height());
   auto centre = Measure(part, {place.x - left, place.y - top}, mostRun);
   if (centre) centre->centre = {centre->centre.x + left, centre->centre.y + top};
   return centre;
@@ -234,15 +239,17 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
   };
   // Of rings: seven modules, and some tolerance. Noise is full of smaller ones.
   const int least = 5 * leastModule;
+  // The rings are seen from three modules' height, and two rows are enough.
+  const int step = std::max(3 * leastModule / 2, 1);
   std::vector<int> edges(width + 1);
-  for (int y = 0; y < height && !isVain(); y += leastModule) {
-    if (y % 64 == 0 && stop()) break;
+  for (int y = 0; y < height && !isVain(); y += step) {
+    const int number = y / step;
+    if (number % 32 == 0 && stop()) break;
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, width, edges.data());
-    // The rings are seen from three modules' height: every second row is enough where these are
-    // twice as high, every fourth for four times.
-    const int number = y / leastModule;
-    const int most = number == 0 ? width + 1 : 14 * leastModule * (number & -number);
+    // Every second of these rows is enough where modules are twice as high, every fourth for four
+    // times.
+    const int most = number == 0 ? width + 1 : 14 * step * (number & -number);
     int inARow = 0;  // what looks like rings, one after the other
     // Each light run may be the first one.
     for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {

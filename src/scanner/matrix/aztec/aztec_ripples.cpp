@@ -46,7 +46,7 @@ GrayImage FindAztecRipples(const ImageView& view) {
   const int width = image.Width(), height = image.Height();
   GrayImage ripples(width, height, kUnwritten);
   if (image.IsEmpty()) return ripples;
-  const GrayImage calm = FindPatternedBlocks(view.Contrast());
+  const GrayImage calm = FindPatternedBlocks(GrayFilters::BlockContrast::BlocksOf(image));
   // The picture goes on as it ends.
   const auto row = [&](int y) { return image.Row(std::clamp(y, 0, height - 1)); };
   std::vector<uint16_t> sums(width + 2 * kReach);
