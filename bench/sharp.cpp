@@ -394,7 +394,9 @@ Verdict Judge(const Scene& scene, const std::vector<Found>& found, bool isOwnTyp
     for (const SharpText& text : label.texts) left.emplace_back(&label, text);
   }
   for (const Found& one : found) {
-    const auto isSame = [&](const auto& truth) { return one.text == truth.second.text; };
+    const auto isSame = [&](const auto& truth) {
+      return one.text == truth.second.text || one.text == truth.second.other;
+    };
     const auto tells = [&](const auto& truth) { return Tells(one.text, one.check, truth.second); };
     auto truth = std::ranges::find_if(left, isSame);
     if (truth == left.end()) truth = std::ranges::find_if(left, tells);

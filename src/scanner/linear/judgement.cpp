@@ -170,9 +170,12 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
   const auto explains = [&](const DecodeResult& other) {
     return other.readType == result.readType || !IsOfFewBars(other);
   };
-  if (std::ranges::any_of(readers.DecodeLine(line), explains)) return true;
-  line.Turn();
-  return std::ranges::any_of(readers.DecodeLine(line), explains);
+  const auto isExplained = [&] {
+    if (std::ranges::any_of(readers.DecodeLine(line), explains)) return true;
+    line.Turn();
+    return std::ranges::any_of(readers.DecodeLine(line), explains);
+  };
+  return isExplained() || (line.Mend(RegionScanLine::Fault::Specks) && isExplained());
 }
 
 // Whether other bars beside these may belong to the same symbol, whose middle is hidden.

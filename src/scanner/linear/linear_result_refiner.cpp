@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <tuple>
 
 #include "common/numbers.h"
@@ -12,6 +13,7 @@
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/readers/patch_code_reader.h"
+#include "scanner/linear/surroundings.h"
 
 namespace korvo::scanner {
 namespace {
@@ -30,8 +32,22 @@ void UniteCorners(DecodeResult& x, const DecodeResult& y) {
   }
 }
 
+// Whether two symbols end where they face each other, with paper between: labels may say the same.
+// A scratch runs askew.
+bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult& b) {
+  constexpr double kMostAskew = 2;  // in pixels
+  const auto endsAt = [&](const DecodeResult& symbol, PointD other) {
+    const Point down = symbol.points[3] - symbol.points[0];
+    const PointD way = other - MiddleOf(symbol);
+    const double askew = Geometry::Distance(symbol.points[1], symbol.points[2]) - HeightOf(symbol);
+    return std::abs(askew) <= kMostAskew &&
+           Surroundings(image, symbol).IsLevel(down.x * way.x + down.y * way.y > 0 ? 1 : 0);
+  };
+  return endsAt(a, MiddleOf(b)) && endsAt(b, MiddleOf(a));
+}
+
 // A scratch or a tape across the bars makes two symbols of one.
-void MergeNearbyEqualReadings(DecodeResultList& results) {
+void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results) {
   const auto widestGap = [](const DecodeResult& result) {
     return HasArea(result) ? std::max(3.0, 0.2 * HeightOf(result)) : 0;
   };
@@ -44,7 +60,7 @@ void MergeNearbyEqualReadings(DecodeResultList& results) {
       return Geometry::SegmentDistance({a.points[from], a.points[to]},
                                        {b.points[from], b.points[to]}) <= gap;
     };
-    if (!goOn(0, 3) || !goOn(1, 2)) return Stays::Both;
+    if (!goOn(0, 3) || !goOn(1, 2) || EndApart(image, a, b)) return Stays::Both;
     UniteCorners(a, b);
     return Stays::First;
   };
@@ -58,7 +74,7 @@ void MergeNearbyEqualReadings(DecodeResultList& results) {
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
   DropUnlikely(context);
-  MergeNearbyEqualReadings(results);
+  MergeNearbyEqualReadings(context.Gray(), results);
   SettlePairs(results, 0, [&](const DecodeResult& a, const DecodeResult& b) {
     const Stays stays = SettlePlace(a, b);
     const auto& [kept, lost] = stays == Stays::First ? std::tie(a, b) : std::tie(b, a);

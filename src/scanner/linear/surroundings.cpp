@@ -90,6 +90,27 @@ bool Surroundings::IsPaperBeside(double width) const {
   return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
 }
 
+bool Surroundings::IsLevel(double end) const {
+  // How far the corners may be off, and how many lines an edge between pixels takes.
+  constexpr int kFarthest = 5, kMostOfEdge = 2;
+  constexpr double kNone = 0.04, kAll = 0.96;
+  const Profile bars = Mean(kMiddle, 0, 1);
+  const double outwards = (end == 0 ? -1 : 1) / height_;
+  int linesOfEdge = 0;
+  for (int i = -kFarthest; i <= kFarthest; ++i) {
+    const Profile line = Line(end + i * outwards, 0, 1);
+    int all = 0, dark = 0;
+    for (size_t x = 0; x < line.size(); ++x) {
+      if (bars[x] >= middle_) continue;
+      ++all;
+      dark += line[x] < middle_;
+    }
+    if (dark <= kNone * all) return i > -kFarthest && linesOfEdge <= kMostOfEdge;
+    linesOfEdge += dark < kAll * all;
+  }
+  return false;
+}
+
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
   width /= width_;
   return {CountBars(-width, -edge_), CountBars(1 + edge_, 1 + width)};
@@ -132,15 +153,15 @@ bool Surroundings::HasBarsEverywhere(size_t bars) const {
 }
 
 bool Surroundings::HasEnds() const {
-  constexpr int kNext = 4;  // pixels
+  constexpr int kNext = 8;  // halves of a pixel: another symbol may stand right behind
   const auto ends = [&](double end, double step) {
-    for (int i = 1; i <= kNext; ++i) {
+    for (int i = 0; i <= kNext; ++i) {
       const double down = end + i * step;
       if (!IsInImage(At(down, 0.5)) || std::ranges::min(Line(down, 0, 1)) > middle_) return true;
     }
     return false;
   };
-  return ends(0, -1 / height_) && ends(1, 1 / height_);
+  return ends(0, -0.5 / height_) && ends(1, 0.5 / height_);
 }
 
 PointD Surroundings::At(double down, double across) const {

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "scanner/context/scan_context.h"
+#include "tests/support/read_picture.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {
@@ -122,6 +124,24 @@ TEST(Refiner, UnitesThePartsOfAScratchedSymbol) {
   ASSERT_EQ(one.size(), 1);
   EXPECT_EQ(one[0].points, (std::vector<Point>{{100, 10}, {300, 10}, {300, 116}, {100, 116}}));
   EXPECT_EQ(refine(20).size(), 2);
+}
+
+// However near: they end level, which a scratch does not.
+TEST(Refiner, KeepsLabelsThatSayTheSame) {
+  const auto label = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo", 2);
+  const int height = label.height;
+  const auto count = [&](int slope) {
+    peers::GrayPicture page(label.width, 2 * height + 6);
+    for (int x = 0; x < page.width; ++x) {
+      const int gap = height + x * slope / page.width;
+      for (int y = 0; y < page.height; ++y) {
+        if (y < gap || y >= gap + 6) page.At(x, y) = label.At(x, height / 2);
+      }
+    }
+    return ScanPicture(page, {.readTypes = AllSupportedTypes}).size();
+  };
+  EXPECT_EQ(count(0), 2);
+  EXPECT_EQ(count(6), 1);
 }
 
 TEST(Refiner, DropsWhatIsHardlyASymbol) {

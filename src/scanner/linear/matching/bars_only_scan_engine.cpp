@@ -12,13 +12,22 @@ namespace {
 constexpr float kMostUneven = 0.3f;
 // In narrow bars; two are usual.
 constexpr float kWidestSpace = 4;  // by photographs
-// From here on a bar is wide, beside the narrowest one; between the two nobody can tell.
-constexpr float kMostNarrow = 1.5f, kLeastWide = 1.8f;  // by photographs
+// Up to here bars are all alike, beside the narrowest one.
+constexpr float kMostNarrow = 1.5f;  // by photographs
+// How far bars may be from the mean of those like them, in parts of what parts wide from narrow.
+constexpr float kMostOff = 0.36f;  // by sharp
 // How many times as far it is to the next bar from where a wide bar begins as from a narrow one:
 // 5 to 3 as a rule, however thick the ink.
-constexpr float kLeastStep = 1.25f, kMostStep = 1.9f;  // by sharp
+constexpr float kLeastStep = 1.4f, kMostStep = 1.9f;  // by sharp
 // Where all bars are alike, in spaces; a half and one and a half are usual. Stripes lie between.
 constexpr float kWidestNarrow = 0.75f, kNarrowestWide = 1.25f;  // by photographs
+
+// In pixels. Smaller ones leave nothing to measure.
+constexpr float kLeastModule = 0.9f;
+
+// Outermost bars may be wider by so much: pictures that were made smaller have a whole pixel there
+// where a part of one remained. Wide bars are two modules wider than narrow ones.
+constexpr float kWholePixel = 1.1f * ScanLineBase::kPartsOfPixel;
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {
@@ -48,15 +57,19 @@ EqualWidthGroup FindGroup(const ScanLineBase& line, int first) {
   return group;
 }
 
-// The bars that are wide, or not, on average.
+// The bars that are wide, or not, on average: without the outermost ones where there are others.
 float MeanBar(const RunLengthList& runs, const EqualWidthGroup& group, float middle, bool isWide) {
-  float sum = 0, count = 0;
-  for (int bar = group.first; bar <= group.last; bar += 2) {
-    if ((runs[bar] > middle) != isWide) continue;
-    sum += runs[bar];
-    ++count;
-  }
-  return sum / count;
+  const auto meanOf = [&](int first, int last) {
+    float sum = 0, count = 0;
+    for (int bar = first; bar <= last; bar += 2) {
+      if ((runs[bar] > middle) != isWide) continue;
+      sum += runs[bar];
+      ++count;
+    }
+    return sum / count;
+  };
+  const float mean = meanOf(group.first + 2, group.last - 2);
+  return mean > 0 ? mean : meanOf(group.first, group.last);
 }
 
 // One letter for each bar. None where these bars are no symbol.
@@ -81,9 +94,8 @@ std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& g
       !HasQuietZone(line, group.last + 1, 1, quietZone, narrowest)) {
     return std::nullopt;
   }
-  const float rounding = RoundingOf(line);
-  if (widest < kMostNarrow * narrowest || widest - narrowest <= rounding) {
-    const float width = (narrowest + widest) / (2 * space);
+  if (widest < kMostNarrow * narrowest || widest - narrowest <= kWholePixel) {
+    const float width = MeanBar(runs, group, widest, false) / space;
     if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
     return Text(group.Bars(), width > 1 ? u'W' : u'N');
   }
@@ -94,21 +106,27 @@ std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& g
   if (step < kLeastStep || step > kMostStep) return std::nullopt;
   Text letters;
   for (int bar = group.first; bar <= group.last; bar += 2) {
-    const bool isWide = runs[bar] > middle;
-    if (isWide ? runs[bar] + rounding < kLeastWide * narrowest
-               : runs[bar] - rounding > kMostNarrow * narrowest) {
-      return std::nullopt;
-    }
+    const bool isWide = runs[bar] > middle, isOutermost = bar == group.first || bar == group.last;
+    const float off = std::abs(runs[bar] - (isWide ? wide : narrow));
+    const float most = kMostOff * (wide - narrow) + (isOutermost ? kWholePixel : 0);
+    if (off > most) return std::nullopt;
     letters += isWide ? u'W' : u'N';
   }
   return letters;
 }
 
-// The same line, its bars measured by their ink.
+// The same line, its bars measured by their ink. That makes narrow ones as wide as narrow spaces;
+// here they stay as wide as they are on average.
 class WeighedLine : public ScanLineBase {
  public:
   explicit WeighedLine(const ScanLineBase& line) : ScanLineBase(line) {
-    SetRuns(WeighRuns(Samples(), GetRuns()));
+    RunLengthList runs = WeighRuns(Samples(), GetRuns());
+    const int last = static_cast<int>(runs.size()) - 1;
+    int wider = 0;
+    for (int i = 1; i < last; i += 2) wider += runs[i] - GetRuns()[i];
+    if (last > 1) wider /= last / 2;
+    for (int i = 1; i < last; ++i) runs[i] = std::max(runs[i] + (i % 2 ? -wider : wider), 1);
+    SetRuns(std::move(runs));
   }
 };
 
@@ -126,9 +144,12 @@ DecodeResultList ScanRuns(const ScanLineBase& line, const BarsOnlySymbology& sym
     // Spaces are as wide as two narrow bars, wide bars as three.
     const auto wide = std::ranges::count(*letters, u'W');
     const auto modules = static_cast<float>(3 * group.Bars() - 2 + 2 * wide);
-    results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
-    results.back().confidence = 100;
-    results.back().module = line.WidthOf(first, group.last) / modules;
+    const float module = line.WidthOf(first, group.last) / modules;
+    if (module >= kLeastModule) {
+      results.emplace_back(std::move(*letters), first, group.last, 0, 0, symbology.readType);
+      results.back().confidence = 100;
+      results.back().module = module;
+    }
     first = group.last;
   }
   return results;

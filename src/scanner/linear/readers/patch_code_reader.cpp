@@ -19,16 +19,16 @@ constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3
 
 constexpr int kLastBar = 6;        // counted from the first one
 constexpr float kNarrowBars = 10;  // as wide as a symbol
-constexpr int kNarrowest = 2 * ScanLine::kPartsOfPixel;
+constexpr int kNarrowest = 5 * ScanLine::kPartsOfPixel / 4;
 
 // By more than a quarter, and more than edges are off that a program moved to whole pixels.
 bool IsWider(int run, int other) {
-  return 4 * run > 5 * other && run - other > ScanLine::kPartsOfPixel;
+  return 4 * run > 5 * other && 4 * (run - other) > 5 * ScanLine::kPartsOfPixel;
 }
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
 // zone; what lies beyond the line's ends is for others to see.
-const Patch* PatchAt(const ScanLine& line, int first) {
+const Patch* PatchAt(const ScanLineBase& line, int first) {
   const RunLengthList& runs = line.GetRuns();
   const std::array bars{runs[first], runs[first + 2], runs[first + 4], runs[first + 6]};
   const auto [narrowSpace, wideSpace] =
@@ -76,6 +76,10 @@ DecodeResultList PatchCodeReader::Read(ScanLine& line) {
     first += kLastBar;
   }
   return found;
+}
+
+bool PatchCodeReader::IsSymbol(const ScanLine& line, int first, int last) {
+  return last - first == kLastBar && PatchAt(line, first) != nullptr;
 }
 
 void PatchCodeReader::Orient(DecodeResult& result, Size image) {

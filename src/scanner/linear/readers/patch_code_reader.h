@@ -9,6 +9,8 @@ namespace korvo::scanner {
 struct PatchCodeReader {
   // Names them as they look from left to right, or from above.
   static DecodeResultList Read(ScanLine& line);
+  // Whether these bars of the line are one.
+  static bool IsSymbol(const ScanLine& line, int firstBar, int lastBar);
   // Two pairs are mirror images of each other. Which edge of the image the bars lie along tells how
   // the sheet is turned: the angle becomes 0, 90, 180 or 270, and the name that of the upright
   // sheet. In the middle of an image nothing tells.

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "scanner/linear/readers/patch_code_reader.h"
+
 namespace korvo::scanner {
 
 const BarsOnlySymbology& PharmacodeSymbology::Instance() {
@@ -21,6 +23,10 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
 DecodeResultList PharmacodeReader::Read(ScanLine& line) {
   if (line.lineNumber < 0 || line.IsTurned()) return {};
   DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());
+  // Thick ink makes one look like the other, which is the rarer by far to have such bars.
+  std::erase_if(found, [&](const DecodeResult& result) {
+    return PatchCodeReader::IsSymbol(line, result.startRun, result.endRun);
+  });
   for (DecodeResult& result : found) {
     result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
   }

@@ -62,5 +62,22 @@ TEST(PatchCode, IsReadAloneAndNeedsItsQuietZones) {
   EXPECT_EQ(read(35), "");
 }
 
+// Spaces of one width may be a pixel apart then, and more where the picture was turned.
+TEST(PatchCode, IsReadWhereBarsWereMovedToWholePixelsAndIsNoPharmacode) {
+  for (const double turn : {0, 5, 45}) {
+    peers::GrayPicture label(150, 150);
+    int x = 50;
+    for (const auto& [bar, space] : {std::pair{11, 5}, {4, 4}, {11, 5}, {4, 0}}) {
+      peers::Paste(label, peers::GrayPicture(bar, 60, 0), x, 45);
+      x += bar + space;
+    }
+    const auto turned = peers::Turn(label, turn);
+    const auto found = ScanPicture(turned, {.readTypes = BarCodeReadType::AllSupportedTypes});
+    EXPECT_EQ(Describe(found), "PatchCode 3|\n") << turn;
+    EXPECT_EQ(Describe(ScanPicture(turned, {.readTypes = BarCodeReadType::Pharmacode})), "")
+        << turn;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner

@@ -40,6 +40,19 @@ TEST(Pharmacode, ReadsItsNumbers) {
   }
 }
 
+// Who makes a picture smaller may leave a whole pixel at its end where a part of one remained.
+TEST(Pharmacode, ReadsFineBarsWhoseLastIsAPixelWider) {
+  for (const char* number : {"7", "15", "93", "239", "7084"}) {
+    for (const double module : {1.1, 1.3, 1.6}) {
+      const auto symbol = peers::Resize(
+          peers::DrawZint({.symbology = kZintPharmacode, .height = 40}, number, 1, 0), module);
+      peers::GrayPicture page(symbol.width + 40, symbol.height + 40);
+      peers::Paste(page, symbol, 20, 20);
+      EXPECT_EQ(ReadMiddle(page), std::string("Pharmacode ") + number + "|\n") << module;
+    }
+  }
+}
+
 TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
   const auto picture = peers::DrawZint({.symbology = kZintPharmacode}, "1234", 3);
   EXPECT_EQ(ReadMiddle(picture, true), "");
