@@ -53,11 +53,13 @@ KORVO_VECTORIZED void TakeDarker(const uint8_t* __restrict first, const uint8_t*
   for (size_t i = 0; i < count; ++i) darker[i] = std::min(first[i], second[i]);
 }
 
-// Aslant, single pixels are met twice or not at all: each place of a line is the mean of two.
-void TakeMeans(const uint8_t* __restrict pixels, const int32_t* __restrict halfSteps,
-               uint8_t* __restrict line, int count) {
+// Aslant, single pixels are met twice or not at all: each place of a line is the mean of two. Of
+// two lines the darker one counts.
+void TakeMeans(const uint8_t* __restrict first, const uint8_t* __restrict second,
+               const int32_t* __restrict halfSteps, uint8_t* __restrict line, int count) {
+  const auto darker = [&](int32_t step) { return std::min(first[step], second[step]); };
   for (int i = 0; i < count; ++i) {
-    line[i] = static_cast<uint8_t>((pixels[halfSteps[2 * i]] + pixels[halfSteps[2 * i + 1]]) / 2);
+    line[i] = static_cast<uint8_t>((darker(halfSteps[2 * i]) + darker(halfSteps[2 * i + 1])) / 2);
   }
 }
 
@@ -75,18 +77,12 @@ struct SecondLine {
                       static_cast<size_t>(int64_t{down} * ink.Width() + right)};
   }
 
-  // Each pixel as dark as on the darker line, in the rows of the area.
-  GrayImage Darker(const GrayImage& ink, const Rectangle& area) const {
-    GrayImage result(ink.Width(), ink.Height(), kUnwritten);
-    const size_t begin = size_t{1} * area.y * ink.Width();
-    const size_t end = size_t{1} * area.Bottom() * ink.Width();
-    const size_t last =
-        std::clamp(ink.Data().size() - std::min(behind, ink.Data().size()), begin, end);
-    const uint8_t* pixels = ink.Data().data();
-    uint8_t* darker = result.Data().data();
-    TakeDarker(pixels + begin, pixels + begin + behind, darker + begin, last - begin);
-    std::copy(pixels + last, pixels + end, darker + last);
-    return result;
+  // Of so many places of a line from row `y` on, how many have this one beside them: the image may
+  // end before. Each is so much lower than the one before.
+  int CountBeside(int y, double lower, int length, int height) const {
+    const double rows = height - 1.5 - y - aside.y;
+    if (rows < 0) return 0;
+    return lower == 0 ? length : std::clamp(ToInt(rows / lower - 0.5), 0, length);
   }
 
   // How much darker a pixel's neighbour on this line is.
@@ -264,16 +260,21 @@ std::vector<BarRowSeed> LongestFirst(std::vector<Chain> chains) {
 }
 
 // How far the pixel at every half step of a line lies behind the first one in memory: the same for
-// all lines. None is longer than the way across the area.
+// all lines. None is longer than the way across the area. The two steps lie a quarter before and
+// behind each pixel's middle, in the same one where lines run along rows or columns.
 std::vector<int32_t> StepsAlong(PointD along, const Rectangle& area, int width) {
   const double longest = std::min(area.width / std::abs(along.x), area.height / std::abs(along.y));
   std::vector<int32_t> steps(2 * ToInt(longest) + 2);
-  along = along * 0.5;
-  PointD place{0.5, 0.5};
+  constexpr int kShift = 32;
+  const auto toFixed = [](double value) {
+    return static_cast<int64_t>(value * (int64_t{1} << kShift));
+  };
+  const int64_t stepX = toFixed(along.x / 2), stepY = toFixed(along.y / 2);
+  int64_t x = toFixed(0.5) - stepX / 2, y = toFixed(0.5) - stepY / 2;
   for (int32_t& step : steps) {
-    step = static_cast<int32_t>(std::floor(place.y)) * width +
-           static_cast<int32_t>(std::floor(place.x));
-    place = place + along;
+    step = static_cast<int32_t>((y >> kShift) * width + (x >> kShift));
+    x += stepX;
+    y += stepY;
   }
   return steps;
 }
@@ -306,21 +307,21 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
   const std::vector<int32_t> steps = StepsAlong(along, area, ink_.Width());
   BarLine line(steps.size());
   const auto second = SecondLine::Beside(along, spacing, ink_);
-  const GrayImage both = second ? second->Darker(ink_, area) : GrayImage();
-  const std::span<const uint8_t> pixels = second ? both.Data() : ink_.Data();
   ChainFinder chains(leastPitch_);
   std::vector<Chain> found;
   const auto look = [&](PointD from, int length) {
     const int x = static_cast<int>(from.x), y = static_cast<int>(from.y);
     const size_t start = size_t{1} * y * ink_.Width() + x;
     const std::span<uint8_t> own = line.Pixels(length);
-    if (s == 0) {
-      std::copy_n(pixels.data() + start, length, own.data());
-    } else if (std::abs(c) < 1e-9) {
-      for (int i = 0; i < length; ++i) own[i] = pixels[start + steps[2 * i]];
-    } else {
-      TakeMeans(pixels.data() + start, steps.data(), own.data(), length);
-    }
+    const uint8_t* pixels = ink_.Data().data() + start;
+    const auto take = [&](int first, int last, size_t behind) {
+      if (first == last) return;
+      if (s == 0) return TakeDarker(pixels, pixels + behind, own.data(), length);
+      TakeMeans(pixels, pixels + behind, steps.data() + 2 * first, &own[first], last - first);
+    };
+    const int both = second ? second->CountBeside(y, s, length, ink_.Height()) : 0;
+    take(0, both, second ? second->behind : 0);
+    take(both, length, 0);
     const std::span<const int> edges = line.FindEdges(own);
     // Pixels have their middles half way to the next.
     const auto at = [&](double place) {

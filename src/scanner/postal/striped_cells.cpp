@@ -35,30 +35,43 @@ TwoCells MeasureTwo(const uint8_t* pixels, int width, int rows) {
   return cells;
 }
 
-// How much more cells change along the line than a quarter as much again as at right angles, and
-// how much at all.
-KORVO_VECTORIZED void Compare(const int32_t* __restrict along, const int32_t* __restrict alongToo,
-                              const int32_t* __restrict across, const int32_t* __restrict acrossToo,
-                              int32_t* __restrict more, int32_t* __restrict all, int count) {
+// Of each cell and the eight around it.
+KORVO_VECTORIZED void AddAround(const int32_t* __restrict cells, int columns,
+                                int32_t* __restrict sums, int count) {
   for (int i = 0; i < count; ++i) {
-    all[i] = along[i] + alongToo[i];
-    more[i] = 4 * all[i] - 5 * (across[i] + acrossToo[i]);
+    const int32_t* above = cells + i - columns;
+    const int32_t* below = cells + i + columns;
+    sums[i] = above[-1] + above[0] + above[1] + cells[i - 1] + cells[i] + cells[i + 1] + below[-1] +
+              below[0] + below[1];
   }
 }
 
-// Each cell together with the one before and the one behind.
-KORVO_VECTORIZED void AddNeighbours(const int32_t* __restrict cells, int next,
-                                    int32_t* __restrict sums, int count) {
-  for (int i = 0; i < count; ++i) sums[i] = cells[i - next] + cells[i] + cells[i + next];
-}
+// How much some cells change in four directions, each an eighth of a turn from the one before.
+struct Changes {
+  int32_t first, second, third, fourth;
 
-// Along the line alone, or where that meets only the ends of small bars, with what is beside it.
-KORVO_VECTORIZED void Mark(const int32_t* __restrict more, const int32_t* __restrict all,
-                           int beside, int32_t least, uint8_t* __restrict isStriped, int count) {
+  // Whether a line in the first direction can meet bars there; or one half way to the second, where
+  // `between` has all bits instead of none.
+  bool HasBars(int32_t between, int32_t least) const {
+    const int32_t along = first + (second & between), across = third + (fourth & between);
+    const int32_t aside = second - fourth - ((first - third) & between);
+    return (along >= least) & (4 * along > 5 * across) &
+           (4 * std::abs(aside) <= 3 * (along - across));
+  }
+};
+
+// By three cells on the line, or where that meets only the ends of small bars, by all nine.
+KORVO_VECTORIZED void Mark(const int32_t* const* cells, const int32_t* const* around, int next,
+                           int32_t between, int32_t least, uint8_t* __restrict isStriped,
+                           int count) {
+  const int32_t *a = cells[0], *b = cells[1], *c = cells[2], *d = cells[3];
+  const int32_t *e = around[0], *f = around[1], *g = around[2], *h = around[3];
   for (int i = 0; i < count; ++i) {
-    const int32_t wideMore = more[i - beside] + more[i] + more[i + beside];
-    const int32_t wideAll = all[i - beside] + all[i] + all[i + beside];
-    isStriped[i] = ((more[i] > 0) & (all[i] >= least)) | ((wideMore > 0) & (wideAll >= least));
+    const int before = i - next, behind = i + next;
+    const Changes onLine{a[before] + a[i] + a[behind], b[before] + b[i] + b[behind],
+                         c[before] + c[i] + c[behind], d[before] + d[i] + d[behind]};
+    const Changes all{e[i], f[i], g[i], h[i]};
+    isStriped[i] = onLine.HasBars(between, least) | all.HasBars(between, least);
   }
 }
 
@@ -94,18 +107,23 @@ StripedCells::StripedCells(const GrayImage& image)
       columns_(width_ / kSide + 2),
       rows_(height_ / kSide + 1) {
   if (width_ <= 2 * kSide || height_ <= kSide) return;
-  for (auto& changes : changes_) changes.resize(static_cast<size_t>(columns_) * rows_);
+  const int count = columns_ * rows_, margin = columns_ + 1;
+  for (auto& changes : changes_) changes.resize(count + 2 * margin);
   for (int row = 0; row < rows_; ++row) {
     const uint8_t* pixels = image.Row(std::min(row * kSide, height_ - kSide - 1));
     for (int column = 0; column + 1 < columns_; column += 2) {
       const TwoCells cells =
           MeasureTwo(pixels + std::min(column * kSide, width_ - 2 * kSide - 1), width_, kSide);
       for (size_t i = 0; i < changes_.size(); ++i) {
-        int32_t* cell = &changes_[i][static_cast<size_t>(row) * columns_ + column];
+        int32_t* cell = &changes_[i][margin + row * columns_ + column];
         cell[0] = _mm_cvtsi128_si32(cells.changes[i]);
         cell[1] = _mm_cvtsi128_si32(_mm_srli_si128(cells.changes[i], kSide));
       }
     }
+  }
+  for (size_t i = 0; i < changes_.size(); ++i) {
+    around_[i].resize(count);
+    AddAround(changes_[i].data() + margin, columns_, around_[i].data(), count);
   }
 }
 
@@ -114,30 +132,25 @@ StripedCells::Marks StripedCells::Along(PointD direction, int leastChange) const
   Marks marks;
   marks.direction_ = direction;
   marks.columns_ = columns_;
-  const size_t count = static_cast<size_t>(columns_) * rows_;
+  const int count = columns_ * rows_, margin = columns_ + 1;
   marks.isStriped_.assign(count, 1);
   marks.area_ = {0, 0, width_, height_};
   if (changes_[0].empty()) return marks;
   // In eighths of half a turn.
   const int angle =
       ToInt(std::round(std::atan2(direction.y, direction.x) * 8 / std::numbers::pi) + 16) % 8;
-  const int first = angle / 2, second = (first + angle % 2) % 4;
+  const bool isBetween = angle % 2;
   const int nexts[] = {1, 1, columns_ + 1, columns_, columns_, columns_, columns_ - 1, 1};
-  // Beyond the image nothing changes.
-  const int margin = columns_ + 1, size = static_cast<int>(count);
-  std::vector<int32_t> cells[4];
-  int32_t* starts[4];
-  for (size_t i = 0; i < std::size(cells); ++i) {
-    cells[i].resize(count + 2 * margin);
-    starts[i] = cells[i].data() + margin;
+  std::array<const int32_t*, 4> cells, around;
+  for (size_t i = 0; i < cells.size(); ++i) {
+    const size_t way = (angle / 2 + i) % cells.size();
+    cells[i] = changes_[way].data() + margin;
+    around[i] = around_[way].data();
   }
-  const auto [more, all, moreAround, allAround] = starts;
-  Compare(changes_[first].data(), changes_[second].data(), changes_[(first + 2) % 4].data(),
-          changes_[(second + 2) % 4].data(), more, all, size);
-  AddNeighbours(more, nexts[angle], moreAround, size);
-  AddNeighbours(all, nexts[angle], allAround, size);
-  Mark(moreAround, allAround, nexts[(angle + 4) % 8], leastChange * kPixels * (1 + angle % 2),
-       marks.isStriped_.data(), size);
+  // Between two directions it must change twice as much in each.
+  const int32_t least = leastChange * kPixels * (isBetween ? 4 : 1) / 2;
+  Mark(cells.data(), around.data(), nexts[angle], isBetween ? -1 : 0, least,
+       marks.isStriped_.data(), count);
   const Rectangle striped = AreaOf(marks.isStriped_, columns_);
   marks.area_ = Intersection<int>(
       {striped.x * kSide, striped.y * kSide, striped.width * kSide, striped.height * kSide},

@@ -12,8 +12,8 @@
 namespace korvo::scanner {
 
 // Where lines through an image can meet bars that stand across them: there it changes along the
-// line much more than at right angles. Letters, leaves and the grain of most things change both
-// ways.
+// line much more than at right angles, and about equally to both sides of it. Letters, leaves and
+// the grain of most things change in more ways.
 class StripedCells {
  public:
   static constexpr int kSide = 8;  // pixels
@@ -65,7 +65,7 @@ class StripedCells {
   int width_, height_, columns_, rows_;
   // Of each cell, how much its pixels differ from the next ones: to the right, to the right and
   // down, down, and to the left and down. None where the image is too small to be measured.
-  std::array<std::vector<int32_t>, 4> changes_;
+  std::array<std::vector<int32_t>, 4> changes_, around_;  // the latter with the eight next ones
 };
 
 }  // namespace korvo::scanner

@@ -59,8 +59,8 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   std::mt19937 random(1);
   for (int i = 0; i < 40; ++i) {
     for (const PostalSymbol& code : RandomPostalSymbols(random)) {
-      const DecodeResultList results =
-          Read(peers::DrawZint({.symbology = code.zint}, code.text, 1.03));
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 1.03);
+      const DecodeResultList results = Read(i % 2 ? Turn(symbol, 90) : symbol);
       ASSERT_EQ(results.size(), 1) << code.expected;
       EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
     }
