@@ -50,7 +50,7 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 constexpr double kLeastOfPage = 1 / 70.0;
 // So few bars that are all alike may be letters, which are no higher, in narrow bars.
 constexpr int kMostLetters = 4;
-constexpr double kHighestLetter = 16.5;
+constexpr double kHighestLetter = 15.6;
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);

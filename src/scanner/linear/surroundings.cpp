@@ -61,7 +61,8 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
             lines = std::max(kLetter, ToInt(height_ / 5));
   bool areEnds = false;
   std::vector<double> ink = least;
-  for (int i = 1; i <= lines && IsInImage(At(end + i * step, 0.5)); ++i) {
+  // Another symbol may begin two pixels behind: no line there may be missed.
+  for (double i = 0; i <= lines && IsInImage(At(end + i * step, 0.5)); i += i < kNext ? 0.5 : 1) {
     std::vector<double> dark = Darkness(Line(end + i * step, 0, 1));
     areEnds = areEnds || (i <= kNext && 3 * CountDark(dark) < bars);
     if (!areEnds && i >= kNext) return false;
@@ -226,12 +227,14 @@ int32_t Surroundings::GreyBeside(double end, double part) const {
 }
 
 int Surroundings::CountBars(double from, double to) const {
-  // Letters and dirt are not dark at all heights, boxes and columns of a table also beyond them.
+  // Letters and dirt are not dark at all heights, boxes and columns of a table also right beyond
+  // them: other symbols may stand farther away.
   constexpr int kLines = 7;
-  const double next = 2 * kEdge / height_;
-  std::vector<std::vector<double>> beyond, lines;
-  for (const double down : {-0.3, -next, 1 + next, 1.3}) {
-    beyond.push_back(Darkness(Line(down, from, to)));
+  std::array<std::vector<std::vector<double>>, 2> beyond;
+  std::vector<std::vector<double>> lines;
+  for (double way = 0; way <= 2 * kEdge; way += 0.5) {
+    beyond[0].push_back(Darkness(Line(-way / height_, from, to)));
+    beyond[1].push_back(Darkness(Line(1 + way / height_, from, to)));
   }
   for (int i = 0; i < kLines; ++i) {
     const double down = (i + 0.5) / kLines;
@@ -239,6 +242,10 @@ int Surroundings::CountBars(double from, double to) const {
   }
   const auto areDark = [&](const auto& some, size_t x) {
     return std::ranges::count_if(some, [&](const auto& line) { return line[x] > kContrast; });
+  };
+  const auto goesOn = [&](size_t x) {
+    return std::ranges::any_of(
+        beyond, [&](const auto& some) { return areDark(some, x) == std::ssize(some); });
   };
   int bars = 0;
   const size_t size = lines[0].size();
@@ -248,7 +255,7 @@ int Surroundings::CountBars(double from, double to) const {
     bool isClear = true;
     for (; x < size && areDark(lines, x) > 0; ++x) {
       whole += areDark(lines, x) == kLines;
-      isClear = isClear && areDark(beyond, x) == 0;
+      isClear = isClear && !goesOn(x);
     }
     bars += isClear && whole > 0 && x - begin <= 2 * whole + 2;
   }

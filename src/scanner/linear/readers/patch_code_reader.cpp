@@ -23,7 +23,7 @@ constexpr int kNarrowest = 5 * ScanLine::kPartsOfPixel / 4;
 
 // By more than a quarter, and more than edges are off that a program moved to whole pixels.
 bool IsWider(int run, int other) {
-  return 4 * run > 5 * other && 4 * (run - other) > 5 * ScanLine::kPartsOfPixel;
+  return 4 * run > 5 * other && 2 * (run - other) > 3 * ScanLine::kPartsOfPixel;
 }
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
