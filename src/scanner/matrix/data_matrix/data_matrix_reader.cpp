@@ -30,6 +30,15 @@ class Pass {
   explicit Pass(const ScanContext& context)
       : plain_(context.Plain()), image_(plain_.Image()), context_(context) {}
 
+  // What a computer drew with modules of a pixel or two.
+  void ReadSharp() {
+    constexpr size_t kMostRead = 10000;
+    DataMatrixSharpReader::FindAll(image_, plain_.Dark(), [&](const auto& symbol) {
+      Add(DataMatrixEcc200Decoder::Decode(symbol.modules), symbol.corners);
+      return symbols_.size() < kMostRead && !context_.IsTimedOut();
+    });
+  }
+
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
     const auto finders = FindIn(view.Dark(), view.Scale());
@@ -116,16 +125,8 @@ class Pass {
   // Whether it could be read.
   bool ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
     const size_t before = symbols_.size();
-    if (ReadSharp(finder)) return true;
     if (!context_.IsTimedOut()) failures_.Guard([&] { ReadGrids(binary, finder); });
     return symbols_.size() > before;
-  }
-
-  bool ReadSharp(const DataMatrixFinderL& finder) {
-    for (const auto& [modules, corners] : DataMatrixSharpReader::FindAll(image_, finder)) {
-      if (Add(DataMatrixEcc200Decoder::Decode(modules), corners)) return true;
-    }
-    return false;
   }
 
   // Modules are looked at in their middles alone: they have no edges in line with others.
@@ -268,6 +269,7 @@ void ReadOtherViews(ScanContext& context, Pass& pass) {
 
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   Pass pass(context);
+  pass.ReadSharp();
   pass.Read(context.Plain());
   if (!pass.HasRead() && !context.Plain().Contrast().IsPaperEven()) {
     const ImageView& filled = context.Filled();

@@ -1,12 +1,13 @@
 #include "scanner/matrix/data_matrix/data_matrix_sharp_reader.h"
 
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <cmath>
 #include <optional>
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/pixel_shares.h"
 #include "symbology/data_matrix_tables.h"
@@ -14,15 +15,15 @@
 namespace korvo::scanner::DataMatrixSharpReader {
 namespace {
 
+constexpr int kLeastEdge = 7;  // pixels; those at its ends may look like paper
 constexpr double kLeastModule = 0.98, kMostModule = 2.2;  // pixels
 constexpr float kLeastDark = 0.02f;                       // of a pixel that isn't paper
 
-// Along a row or column, or none.
-std::optional<Point> UprightWay(PointF way) {
-  const float x = std::abs(way.x), y = std::abs(way.y);
-  if (std::min(x, y) > 1.5f) return std::nullopt;
-  return x > y ? Point{way.x > 0 ? 1 : -1, 0} : Point{0, way.y > 0 ? 1 : -1};
-}
+// Where two straight edges round something dark meet.
+struct Corner {
+  Point place;        // between pixels
+  Point right, down;  // along the edges of an upright symbol, whose corner is below on the left
+};
 
 // What lies between the solid edges and a little around it, turned so that they are on the left and
 // below.
@@ -30,20 +31,22 @@ class Patch {
  public:
   static constexpr int kMargin = 3;
 
-  static std::optional<Patch> At(const GrayImage& image, const DataMatrixFinderL& finder) {
-    const auto right = UprightWay(finder.right - finder.corner);
-    const auto down = UprightWay(finder.corner - finder.upper);
-    if (!right || !down || Dot(*right, *down) != 0) return std::nullopt;
-    const Size size{Pixels(finder.right - finder.corner), Pixels(finder.upper - finder.corner)};
-    const Patch patch(image, finder.upper, *right, *down, size);
-    return patch.HasEvenEdges() && patch.MayAlternate() ? std::optional(patch) : std::nullopt;
+  static std::optional<Patch> At(const GrayImage& image, const Corner& corner) {
+    Patch patch(image, corner);
+    const int width = patch.EvenLength([&](int i, int out) { return patch.Gray(i, out - 1); });
+    if (width < kLeastEdge) return std::nullopt;
+    const int height = patch.EvenLength([&](int i, int out) { return patch.Gray(-out, -1 - i); });
+    if (height < kLeastEdge) return std::nullopt;
+    patch.size_ = {width, height};
+    patch.origin_ = patch.ToImage(Point{-kMargin, -height - kMargin});
+    return patch.MayAlternate() ? std::optional(patch) : std::nullopt;
   }
 
   int Width() const { return size_.width + 2 * kMargin; }
   int Height() const { return size_.height + 2 * kMargin; }
-  PointF ToImage(double x, double y) const {
-    return {static_cast<float>(origin_.x + x * right_.x + y * down_.x),
-            static_cast<float>(origin_.y + x * right_.y + y * down_.y)};
+  template <typename T>
+  BasicPoint<T> ToImage(BasicPoint<T> p) const {
+    return {origin_.x + p.x * right_.x + p.y * down_.x, origin_.y + p.x * right_.y + p.y * down_.y};
   }
   // From 0 for paper to 1 for ink; nothing where both look alike.
   FloatImage Darkness() const {
@@ -60,33 +63,26 @@ class Patch {
   }
 
  private:
-  Patch(const GrayImage& image, PointF upper, Point right, Point down, Size size)
-      : image_(&image), right_(right), down_(down), size_(size) {
-    origin_ = {std::round(upper.x), std::round(upper.y)};
-    origin_ = ToImage(-kMargin, -kMargin);
-  }
-  static int Pixels(PointF way) { return ToInt(std::round(Length(way))); }
+  // Coordinates count from the corner at first.
+  Patch(const GrayImage& image, const Corner& corner)
+      : image_(&image), right_(corner.right), down_(corner.down), origin_(corner.place) {}
 
-  int Gray(int x, int y) const { return image_->GetPixel(ToImage(x + 0.5, y + 0.5)); }
-
-  // Only what a computer drew is as dark all along: nearly everything else ends here.
-  bool HasEvenEdges() const {
-    const int below = Height() - kMargin;
-    return IsEven(size_.height, [&](int i, int out) { return Gray(kMargin - out, kMargin + i); }) &&
-           IsEven(size_.width, [&](int i, int out) { return Gray(kMargin + i, below - 1 + out); });
+  int Gray(int x, int y) const {
+    const Point p = ToImage(Point{x, y});
+    return image_->GetPixel(p.x - (right_.x + down_.x < 0), p.y - (right_.y + down_.y < 0));
   }
-  // grayAt(i, out) is so many pixels outside of the dark ones. The first pixel outside may be
-  // partly dark, and the next one then shows data, too.
+
+  // How long an edge is equally dark, as only those are that a computer drew. grayAt(i, out) is so
+  // many pixels from the corner and outside of the edge. The first one outside may be partly dark,
+  // and the next one then shows data, too.
   template <typename GrayAt>
-  static bool IsEven(int length, GrayAt grayAt) {
-    constexpr int kSamples = 10, kMostUneven = 4;
-    const auto isLike = [](int a, int b) { return std::abs(a - b) <= kMostUneven; };
-    const int middle = length / 2;
-    const int out = isLike(grayAt(middle, 1), grayAt(middle, 2)) ? 0 : 1;
-    for (int i = 1; i < kSamples; ++i) {
-      if (!isLike(grayAt(i * length / kSamples, out), grayAt(middle, out))) return false;
-    }
-    return true;
+  static int EvenLength(GrayAt grayAt) {
+    constexpr int kMostUneven = 4, kMostLength = 320, kPlace = 4;
+    const int out = grayAt(kPlace, 1) < grayAt(kPlace, 2) - kMostUneven;
+    const int gray = grayAt(kPlace, out);
+    int length = kPlace;
+    while (length < kMostLength && std::abs(grayAt(length, out) - gray) <= kMostUneven) ++length;
+    return length;
   }
 
   // Whether there are modules where the solid edges end, not paper or the lines of a table.
@@ -106,8 +102,8 @@ class Patch {
 
   const GrayImage* image_;
   Point right_, down_;
+  Point origin_;
   Size size_;
-  PointF origin_;
 };
 
 // Where the symbol's edges lie, in pixels.
@@ -124,28 +120,30 @@ int Outermost(int place, int outwards, DarkAt darkAt) {
 }
 
 // The solid edges tell all of them: they are dark from one end to the other.
-Sides Measure(const FloatImage& dark) {
+std::optional<Sides> Measure(const FloatImage& dark) {
   const int lastX = dark.Width() - 1 - Patch::kMargin, lastY = dark.Height() - 1 - Patch::kMargin;
   const auto inColumn = [&](int x) { return dark.Row(dark.Height() / 2)[x]; };
   const auto inRow = [&](int y) { return dark.Row(y)[dark.Width() / 2]; };
   const int column = Outermost(Patch::kMargin, -1, inColumn), row = Outermost(lastY, 1, inRow);
   const float left = inColumn(column), bottom = inRow(row);
+  if (std::min(left, bottom) < kLeastDark) return std::nullopt;
   const int top = Outermost(Patch::kMargin, -1, [&](int y) { return dark.Row(y)[column]; });
   const int right = Outermost(lastX, 1, [&](int x) { return dark.Row(row)[x]; });
-  return {column + 1.0 - left, top + 1.0 - std::min(dark.Row(top)[column] / left, 1.0f),
-          right + double{std::min(dark.Row(row)[right] / bottom, 1.0f)}, row + double{bottom}};
+  return Sides{column + 1.0 - left, top + 1.0 - std::min(dark.Row(top)[column] / left, 1.0f),
+               right + double{std::min(dark.Row(row)[right] / bottom, 1.0f)}, row + double{bottom}};
 }
 
 // How modules of one size lie between two ends. Where they don't fill the last pixel, software
 // mostly does, at either end. Some moves all edges to the next pixel.
 struct Division {
-  double side = 0;
+  double missing = 0;  // of that pixel
   bool isFromEnd = false, isRounded = false;
 
   std::vector<double> Edges(double from, double to, int modules) const {
+    const double side = (to - from - missing) / modules, first = isFromEnd ? from + missing : from;
     std::vector<double> edges(modules + 1);
     for (int i = 0; i <= modules; ++i) {
-      edges[i] = isFromEnd ? to - (modules - i) * side : from + i * side;
+      edges[i] = first + i * side;
       if (isRounded) edges[i] = std::round(edges[i]);
     }
     edges.front() = from;
@@ -160,32 +158,48 @@ struct Timing {
   double from, to;
   int firstDark;  // module
 
-  // Whether half of it is dark.
+  // Whether half of it is dark, and nowhere more pixels alike than a module has.
   bool MayAlternate() const {
+    constexpr int kMostAlike = 3;
     double sum = 0;
-    for (const float pixel : dark) sum += pixel;
+    float last = -1;
+    int alike = 0;
+    for (int i = static_cast<int>(from); i < to; ++i) {
+      sum += dark[i];
+      const bool isWhole = std::abs(dark[i] - 0.5f) > 0.4f;
+      alike = isWhole && std::abs(dark[i] - last) < 0.1f ? alike + 1 : 1;
+      if (alike > kMostAlike) return false;
+      last = dark[i];
+    }
     return std::abs(sum / (to - from) - 0.5) < 0.1;
   }
 
   // How it is divided into so many modules, if it is.
   std::optional<Division> Divide(int modules) const {
-    constexpr double kMostError = 0.1;  // of a pixel; others have five times as much
-    constexpr int kSteps = 20;          // for a pixel
-    double least = kMostError * kMostError * modules;
-    std::optional<Division> best;
+    constexpr double kMostError = 0.05;    // of a pixel; other sizes have ten times as much
+    constexpr double kMostAtFirst = 0.25;  // where a quarter of a pixel may be missing
+    constexpr double kFirstStep = 0.25, kStep = 0.05;
+    Division best;
+    double least = Error(best.Edges(from, to, modules));
+    const auto look = [&](const Division& division) {
+      const double error = Error(division.Edges(from, to, modules));
+      if (error >= least) return;
+      least = error;
+      best = division;
+    };
     for (const bool isRounded : {false, true}) {
       for (const bool isFromEnd : {false, true}) {
-        for (int i = 0; i <= kSteps; ++i) {
-          const double missing = static_cast<double>(i) / kSteps;
-          const Division division{(to - from - missing) / modules, isFromEnd, isRounded};
-          const double error = Error(division.Edges(from, to, modules));
-          if (error >= least) continue;
-          least = error;
-          best = division;
+        for (double missing = 0; missing <= 1; missing += kFirstStep) {
+          look({missing, isFromEnd, isRounded});
         }
       }
     }
-    return best;
+    if (least > kMostAtFirst * kMostAtFirst * modules) return std::nullopt;
+    const Division about = best;
+    for (double more = kStep - kFirstStep; more < kFirstStep; more += kStep) {
+      look({about.missing + more, about.isFromEnd, about.isRounded});
+    }
+    return least > kMostError * kMostError * modules ? std::nullopt : std::optional(best);
   }
 
  private:
@@ -216,6 +230,35 @@ Timing MakeTiming(double from, double to, int firstDark, int outermost, int inwa
   return timing;
 }
 
+// Calls see(from, to) for each stretch of so many pixels at least that are dark inside an edge and
+// light outside of it.
+template <typename See>
+void ForEachRun(const uint64_t* inside, const uint64_t* outside, int words, See see) {
+  constexpr int kWord = 64;
+  int before = 0;  // pixels of a run that goes on
+  for (int i = 0; i < words; ++i) {
+    const uint64_t edge = inside[i] & ~outside[i];
+    const int more = before > 0 ? std::countr_one(edge) : 0;
+    if (more == kWord) {
+      before += kWord;
+      continue;
+    }
+    if (before + more >= kLeastEdge) see(kWord * i - before, kWord * i + more);
+    before = std::countl_one(edge);
+    // Those inside of a word, where there are any.
+    uint64_t starts = edge & edge >> 1;
+    starts &= starts >> 2;
+    starts &= starts >> (kLeastEdge - 4);
+    while (starts != 0) {
+      const int from = std::countr_zero(starts), length = std::countr_one(edge >> from);
+      const int to = from + length;
+      if (to == kWord) break;
+      if (from >= more) see(kWord * i + from, kWord * i + to);
+      starts = starts >> to << to;
+    }
+  }
+}
+
 GrayImage ToGray(const FloatImage& dark) {
   GrayImage gray(dark.Width(), dark.Height());
   std::ranges::transform(dark.Data(), gray.Data().begin(), [](float value) {
@@ -224,16 +267,53 @@ GrayImage ToGray(const FloatImage& dark) {
   return gray;
 }
 
-}  // namespace
+// Calls see(corner) for those whose edges are long enough.
+template <typename See>
+void ForEachCorner(const BitImage& dark, See see) {
+  // So many pixels above or below the edge are dark, and those beside them light.
+  const auto isUpright = [&](int inside, int outside, int y, int way) {
+    for (int i = 0; i < kLeastEdge; ++i) {
+      if (!dark.IsDark(inside, y + i * way) || dark.IsDark(outside, y + i * way)) return false;
+    }
+    return true;
+  };
+  const std::vector<uint64_t> paper(dark.Words());
+  for (int y = 0; y <= dark.Height(); ++y) {
+    const uint64_t* above = y > 0 ? dark.Row(y - 1) : paper.data();
+    const uint64_t* below = y < dark.Height() ? dark.Row(y) : paper.data();
+    for (const bool isDarkAbove : {true, false}) {
+      const uint64_t *inside = isDarkAbove ? above : below, *outside = isDarkAbove ? below : above;
+      const int first = isDarkAbove ? y - 1 : y, way = isDarkAbove ? -1 : 1;
+      ForEachRun(inside, outside, dark.Words(), [&](int from, int to) {
+        const Point right{1, 0}, left{-1, 0}, in{0, way}, out{0, -way};
+        // The pixel in the corner may be too light.
+        for (const int aside : {0, 1}) {
+          const int x = from - aside;
+          if (!isUpright(x, x - 1, first + aside * way, way)) continue;
+          see(isDarkAbove ? Corner{{x, y}, right, out} : Corner{{x, y}, in, left});
+          break;
+        }
+        for (const int aside : {0, 1}) {
+          const int x = to + aside;
+          if (!isUpright(x - 1, x, first + aside * way, way)) continue;
+          see(isDarkAbove ? Corner{{x, y}, in, right} : Corner{{x, y}, left, out});
+          break;
+        }
+      });
+    }
+  }
+}
 
-std::vector<Symbol> FindAll(const GrayImage& image, const DataMatrixFinderL& finder) {
+// Mostly none or one: of all sizes whose edges alternate just as the picture does.
+std::vector<Symbol> FindAt(const GrayImage& image, const Corner& corner) {
   constexpr double kMostStretch = 1.08;  // of short sides, by less than a pixel
-  if (finder.module > 2 * kMostModule) return {};
-  const auto patch = Patch::At(image, finder);
+  const auto patch = Patch::At(image, corner);
   if (!patch) return {};
   const FloatImage dark = patch->Darkness();
   if (dark.IsEmpty()) return {};
-  const auto [left, top, right, bottom] = Measure(dark);
+  const auto sides = Measure(dark);
+  if (!sides) return {};
+  const auto [left, top, right, bottom] = *sides;
   const double width = right - left, height = bottom - top;
   const int row = static_cast<int>(top), column = static_cast<int>(std::ceil(right)) - 1;
   const Timing across = MakeTiming(left, right, 0, row, 1, row + 1 - top,
@@ -241,6 +321,9 @@ std::vector<Symbol> FindAll(const GrayImage& image, const DataMatrixFinderL& fin
   const Timing down = MakeTiming(top, bottom, 1, column, -1, right - column,
                                  [&](int y, int x) { return dark.Row(y)[x]; });
   if (!across.MayAlternate() || !down.MayAlternate()) return {};
+  const auto toImage = [&](double x, double y) {
+    return Geometry::ToPointF(patch->ToImage(PointD{x, y}));
+  };
   std::vector<Symbol> symbols;
   for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
     const auto [least, most] = std::minmax({width / size.columns, height / size.rows});
@@ -251,11 +334,22 @@ std::vector<Symbol> FindAll(const GrayImage& image, const DataMatrixFinderL& fin
     const FloatImage modules =
         PixelShares::FindModules(dark, PixelShares(columns->Edges(left, right, size.columns)),
                                  PixelShares(rows->Edges(top, bottom, size.rows)));
-    symbols.push_back({ToGray(modules),
-                       {patch->ToImage(left, top), patch->ToImage(right, top),
-                        patch->ToImage(right, bottom), patch->ToImage(left, bottom)}});
+    symbols.push_back(
+        {ToGray(modules),
+         {toImage(left, top), toImage(right, top), toImage(right, bottom), toImage(left, bottom)}});
   }
   return symbols;
+}
+
+}  // namespace
+
+void FindAll(const GrayImage& image, const BitImage& dark,
+             const std::function<bool(const Symbol&)>& see) {
+  bool goesOn = true;
+  ForEachCorner(dark, [&](const Corner& corner) {
+    if (!goesOn) return;
+    for (const Symbol& symbol : FindAt(image, corner)) goesOn = goesOn && see(symbol);
+  });
 }
 
 }  // namespace korvo::scanner::DataMatrixSharpReader

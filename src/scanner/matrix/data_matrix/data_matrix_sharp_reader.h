@@ -1,10 +1,10 @@
 #pragma once
 
-#include <vector>
+#include <functional>
 
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/perspective.h"
-#include "scanner/matrix/data_matrix/data_matrix_finder.h"
 
 namespace korvo::scanner {
 
@@ -19,8 +19,10 @@ struct Symbol {
   PointQuad corners;  // as ModuleGrid takes them
 };
 
-// Mostly none or one: of all sizes whose edges alternate just as the picture does.
-std::vector<Symbol> FindAll(const GrayImage& image, const DataMatrixFinderL& finder);
+// Calls see(symbol) wherever the edges are those of a symbol, until it returns false. `dark` is the
+// image in black and white.
+void FindAll(const GrayImage& image, const BitImage& dark,
+             const std::function<bool(const Symbol&)>& see);
 
 }  // namespace DataMatrixSharpReader
 }  // namespace korvo::scanner

@@ -97,9 +97,12 @@ TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
 
 // As software scales them: wherever modules begin, most pixels show several of them.
 TEST(DataMatrixRecognizer, ReadsModulesOfHardlyMoreThanAPixel) {
-  constexpr int k12x26 = 27;
-  const std::pair<std::string, int> kSymbols[] = {
-      {"12", 0}, {"A little more than that", 0}, {"oblong", k12x26}, {std::string(60, 'x'), 0}};
+  constexpr int k8x32 = 26, k12x26 = 27;
+  const std::pair<std::string, int> kSymbols[] = {{"12", 0},
+                                                  {"A little more than that", 0},
+                                                  {"8 by 32", k8x32},
+                                                  {"oblong", k12x26},
+                                                  {std::string(60, 'x'), 0}};
   for (const auto& [text, size] : kSymbols) {
     for (const int quietZone : {1, 3, 8}) {
       const GrayPicture modules =
