@@ -223,17 +223,21 @@ class RowEnd {
   // last one, as far away as the shortest code is shorter than the longest. Else 0.
   int BarBehindGap() const {
     constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
-    constexpr int kWidest = 7, kMostAside = 2;
-    int first = 0, last = 0;  // parts of the last bar
-    for (int part = kParts * 3 / 2; part < kParts * (kFarthest + kPaper); ++part) {
-      const double away = part / (1.0 * kParts);
-      if (!IsAnyInkAt(away) || IsStrokeAt(away)) continue;
-      if (part != last + 1) first = part;
-      last = part;
+    constexpr int kEnd = kParts * (kFarthest + kPaper), kWidest = 7, kMostAside = 2;
+    // What covers the bars of the gap may be one thing that is no bar. More of them are a text.
+    constexpr int kMostOthers = 1;
+    int last = 0, others = 0;
+    for (int part = kParts * 3 / 2; part < kEnd; ++part) {
+      const int first = part;
+      while (part < kEnd && IsInkOfBarsAt(part / (1.0 * kParts))) ++part;
+      if (part == first) continue;
+      const int centre = (first + part - 1) / 2, bar = (centre + kParts / 2) / kParts;
+      const bool isBar = part - first <= kWidest && std::abs(centre - bar * kParts) <= kMostAside &&
+                         EndsAsBarsDo(bar);
+      last = isBar ? bar : 0;
+      others += !isBar;
     }
-    const int centre = (first + last) / 2, bar = (centre + kParts / 2) / kParts;
-    const bool isBar = last - first < kWidest && std::abs(centre - bar * kParts) <= kMostAside;
-    return isBar && bar <= kFarthest ? bar : 0;
+    return others <= kMostOthers && last <= kFarthest ? last : 0;
   }
 
  private:
@@ -244,6 +248,17 @@ class RowEnd {
   bool IsStrokeAt(double away) const {
     return ToInk(LightAt(away, -up_ - kBeyond)) > kInk &&
            ToInk(LightAt(away, down_ + kBeyond)) > kInk;
+  }
+
+  bool IsInkOfBarsAt(double away) const { return IsAnyInkAt(away) && !IsStrokeAt(away); }
+
+  // What reaches farther is a letter or another code's. So far away the row may have drifted a
+  // little.
+  bool EndsAsBarsDo(int away) const {
+    constexpr double kNear = 0.6, kFar = 1.2;
+    const auto isInk = [&](double height) { return ToInk(LightAt(away, height)) > kInk; };
+    return !isInk(-up_ - kFar) && !isInk(down_ + kFar) &&
+           !(isInk(-up_ - kNear) && isInk(down_ + kNear));
   }
 
   // A stroke may cover some bars.
@@ -265,7 +280,7 @@ class RowEnd {
 
   // It has as much ink as others, some of which may be a pixel narrower than the rest.
   bool IsLastBarWhole() const {
-    constexpr int kParts = 10, kOthers = 12;
+    constexpr int kParts = 10;
     constexpr float kLeastShare = 0.65f;
     const auto inkOfBar = [&](int bar) {
       float ink = 0;
@@ -273,7 +288,7 @@ class RowEnd {
       return ink;
     };
     float least = inkOfBar(1);
-    for (int bar = 2; bar <= kOthers; ++bar) least = std::min(least, inkOfBar(bar));
+    for (int bar = 2; bar <= course_.Last(); ++bar) least = std::min(least, inkOfBar(bar));
     return inkOfBar(0) >= kLeastShare * least;
   }
 

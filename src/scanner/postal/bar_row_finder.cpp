@@ -259,22 +259,26 @@ std::vector<BarRowSeed> LongestFirst(std::vector<Chain> chains) {
   return seeds;
 }
 
-// How far the pixel at every half step of a line lies behind the first one in memory: the same for
-// all lines. None is longer than the way across the area. The two steps lie a quarter before and
-// behind each pixel's middle, in the same one where lines run along rows or columns.
+// How far the pixels of each place of a line lie behind the first one in memory, the same for all
+// lines: one where it stands and one half a step on, or twice the same where lines run along rows
+// or columns. None is longer than the way across the area.
 std::vector<int32_t> StepsAlong(PointD along, const Rectangle& area, int width) {
-  const double longest = std::min(area.width / std::abs(along.x), area.height / std::abs(along.y));
-  std::vector<int32_t> steps(2 * ToInt(longest) + 2);
   constexpr int kShift = 32;
   const auto toFixed = [](double value) {
     return static_cast<int64_t>(value * (int64_t{1} << kShift));
   };
-  const int64_t stepX = toFixed(along.x / 2), stepY = toFixed(along.y / 2);
-  int64_t x = toFixed(0.5) - stepX / 2, y = toFixed(0.5) - stepY / 2;
-  for (int32_t& step : steps) {
-    step = static_cast<int32_t>((y >> kShift) * width + (x >> kShift));
-    x += stepX;
-    y += stepY;
+  const double longest = std::min(area.width / std::abs(along.x), area.height / std::abs(along.y));
+  std::vector<int32_t> steps(2 * ToInt(longest) + 2);
+  const int64_t stepX = toFixed(along.x), stepY = toFixed(along.y);
+  const bool isAslant = stepX != 0 && stepY != 0;
+  const int64_t halfX = isAslant ? stepX / 2 : 0, halfY = isAslant ? stepY / 2 : 0;
+  int64_t x = toFixed(0.5), y = x;
+  const auto behind = [&](int64_t px, int64_t py) {
+    return static_cast<int32_t>((py >> kShift) * width + (px >> kShift));
+  };
+  for (size_t i = 0; i < steps.size(); i += 2, x += stepX, y += stepY) {
+    steps[i] = behind(x, y);
+    steps[i + 1] = behind(x + halfX, y + halfY);
   }
   return steps;
 }

@@ -27,12 +27,12 @@ class CommonZone {
   }
   void Add(const BarColumn& ink) {
     constexpr float kLeastInk = 0.3f;
-    // From the darkest place on, for there may be text above and a frame below.
-    int darkest = (first_ + last_) / 2;
-    for (int i = first_; i <= last_; ++i) {
-      if (ink.At(i) > ink.At(darkest) + kLeastInk) darkest = i;
+    // Not beyond paper, for there may be text above and a frame below, both darker than fine bars.
+    int middle = (first_ + last_) / 2;
+    for (int i = first_; i <= last_ && ink.At(middle) < kLeastInk; ++i) {
+      if (ink.At(i) > ink.At(middle) + kLeastInk) middle = i;
     }
-    int first = darkest, last = darkest;
+    int first = middle, last = middle;
     while (first > first_ && ink.At(first - 1) >= kLeastInk) --first;
     while (last < last_ && ink.At(last + 1) >= kLeastInk) ++last;
     first_ = first;

@@ -172,6 +172,44 @@ TEST(PostalRecognizer, TakesNoPartBesideAGapForAWholeCode) {
   }
 }
 
+// Of a neighbour that is a little lower, the first tall bar may stand just where the last one of a
+// torn code would.
+TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
+  constexpr int kPitch = 6, kQuiet = 10 * kPitch / 2, kBarsOfFive = 32;
+  const auto left = peers::DrawZint({.symbology = 40}, "29650", kPitch / 2, 10);
+  const auto right = peers::DrawZint({.symbology = 40}, "12345", kPitch / 2, 10);
+  peers::GrayPicture page(2 * left.width + 30 * kPitch, left.height + 4 * kPitch);
+  peers::Paste(page, left, 0, 0);
+  peers::Paste(page, right, (kBarsOfFive - 1 + 30) * kPitch, 4 * kPitch);
+  const GrayImage image(page.pixels, page.width);
+  const GreyPlane plane(image);
+  const auto bar = [&](int i) {
+    return PointD{kQuiet + i * kPitch + kPitch / 4.0, left.height - kQuiet - 9.0};
+  };
+  const auto walked = WalkBarRow(plane, {bar(10), bar(15)}, kLeastBarContrast);
+  ASSERT_EQ(walked.size(), kBarsOfFive);
+  EXPECT_EQ(MeasureBarRow(plane, walked).behind, 0);
+}
+
+// It is darker than bars that lie between the pixels.
+TEST(PostalRecognizer, ReadsFineBarsInABlackFrame) {
+  constexpr int kFrame = 5, kAbove = 2, kAside = 10;
+  std::mt19937 random(3);
+  for (int i = 0; i < 20; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 1.3, 2);
+      const int width = symbol.width + 2 * kAside, height = symbol.height + 2 * kAbove;
+      peers::GrayPicture page(width + 60, height + 60);
+      peers::Paste(page, peers::GrayPicture(width + 2 * kFrame, height + 2 * kFrame, 0), 20, 20);
+      peers::Paste(page, peers::GrayPicture(width, height), 20 + kFrame, 20 + kFrame);
+      peers::Paste(page, symbol, 20 + kFrame + kAside, 20 + kFrame + kAbove);
+      const DecodeResultList results = Read(page);
+      ASSERT_EQ(results.size(), 1) << code.expected;
+      EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+    }
+  }
+}
+
 // Dust on a scanner, or a line of a form, where the next bar would stand.
 TEST(PostalRecognizer, LeavesAStrokeBesideTheBars) {
   std::mt19937 random(6);
