@@ -47,17 +47,33 @@ struct Greys {
   uint8_t before, behind;
 };
 
-// Of all edges of a line.
-std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
-  const auto pixel = [&](int i) -> uint8_t {
-    const PointD middle = line.At(i + 0.5);
-    const Point p{static_cast<int>(middle.x), static_cast<int>(middle.y)};
-    return middle.x >= 0 && middle.y >= 0 && image.Contains(p) ? image.Row(p.y)[p.x] : 255;
-  };
-  std::vector<Greys> greys;
-  greys.reserve(line.edges.size());
-  for (const int edge : line.edges) greys.push_back({pixel(edge - 1), pixel(edge)});
+// Of all edges of a line, where grey(i) tells its pixels.
+template <typename Grey>
+std::vector<Greys> GreysOf(std::span<const int> edges, Grey grey) {
+  std::vector<Greys> greys(edges.size());
+  for (size_t i = 0; i < edges.size(); ++i) greys[i] = {grey(edges[i] - 1), grey(edges[i])};
   return greys;
+}
+
+std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
+  const bool isRow = line.way.y == 0;
+  if (!isRow && line.way.x != 0) {
+    return GreysOf(line.edges, [&](int i) -> uint8_t {
+      const PointD middle = line.At(i + 0.5);
+      const Point p{static_cast<int>(middle.x), static_cast<int>(middle.y)};
+      return middle.x >= 0 && middle.y >= 0 && image.Contains(p) ? image.Row(p.y)[p.x] : 255;
+    });
+  }
+  // These go right or down, from pixel to pixel.
+  const PointD middle = line.At(0.5);
+  const Point first{static_cast<int>(middle.x), static_cast<int>(middle.y)};
+  const uint8_t* pixels = image.Row(first.y) + first.x;
+  const int step = isRow ? 1 : image.Width();
+  const int before = isRow ? first.x : first.y;
+  const int end = (isRow ? image.Width() : image.Height()) - before;
+  return GreysOf(line.edges, [&](int i) -> uint8_t {
+    return i >= -before && i < end ? pixels[ptrdiff_t{i} * step] : 255;
+  });
 }
 
 // Elements from one edge of a line on, measured in grey: where the image is sharp, an edge lies as

@@ -27,7 +27,8 @@ inline void Add(uint64_t a, uint64_t b, uint64_t c, uint64_t d, uint64_t& all, u
   even += Count((b | (a & c)) ^ (c | (b & d)));
 }
 
-// Of a row and those around it. The sums are those of all words for one way, then for the next.
+// Of a row and those around it. The sums are those of all words for one way, then for the next. Two
+// loops: the compiler turns none into vector instructions that writes to so many places.
 KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_t* __restrict row,
                                  const uint64_t* __restrict below, const uint64_t* __restrict last,
                                  uint64_t* __restrict all, uint64_t* __restrict even, int words) {
@@ -35,8 +36,12 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
     const uint64_t a = above[i], b = row[i], c = below[i], d = last[i];
     Add(b << 1, b, b >> 1, b >> 2, all[i], even[i]);
     Add(a, b, c, d, all[words + i], even[words + i]);
-    Add(a << 1, b, c >> 1, d >> 2, all[2 * words + i], even[2 * words + i]);
-    Add(a >> 1, b, c << 1, d << 2, all[3 * words + i], even[3 * words + i]);
+  }
+  all += 2 * words, even += 2 * words;
+  for (int i = 0; i < words; ++i) {
+    const uint64_t a = above[i], b = row[i], c = below[i], d = last[i];
+    Add(a << 1, b, c >> 1, d >> 2, all[i], even[i]);
+    Add(a >> 1, b, c << 1, d << 2, all[words + i], even[words + i]);
   }
 }
 

@@ -15,9 +15,10 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kCell = 16;  // pixels
-// Dark pixels of the cells in a symbol, half of which is ink. Writing has less, a table more.
-constexpr int kLeastDark = 75, kMostDark = 231;
-constexpr double kLeastShare = 0.45;  // of the box around them: writing below may hang on
+// Dark pixels of the cells in a symbol, half of which is ink. Writing has less, a table more. Where
+// nothing was read there may be no writing either, but a symbol that has lost ink.
+constexpr int kLeastDark = 75, kLeastDarkAlone = 50, kMostDark = 231;  // by camera
+constexpr double kLeastShare = 0.4;  // of the box around them: writing below may hang on
 
 // What a result covers, and a little more: bars may be longer than where they were read.
 std::array<Point, 4> Outline(const DecodeResult& result) {
@@ -99,8 +100,9 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
                                        std::span<const DecodeResult> results) {
   const Raster<uint16_t> counts = view.Dark().CountBlocks();
   GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
-  std::ranges::transform(counts.Data(), cells.Data().begin(), [](int dark) -> uint8_t {
-    return dark >= kLeastDark && dark <= kMostDark ? 0 : 255;
+  const int least = results.empty() ? kLeastDarkAlone : kLeastDark;
+  std::ranges::transform(counts.Data(), cells.Data().begin(), [least](int dark) -> uint8_t {
+    return dark >= least && dark <= kMostDark ? 0 : 255;
   });
   for (const DecodeResult& result : results) Cover(cells, result);
   std::vector<Rectangle> places;

@@ -50,7 +50,10 @@ void Pdf417Recognizer::ProcessHard(ScanContext& context) {
     ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
   };
   const DecodeResultList& results = context.Results();
-  if (results.empty()) return read({0, 0, context.Width(), context.Height()});
+  // A single symbol may be smaller than a place that stands out.
+  if (results.empty() && context.IsCutOut()) {
+    return read({0, 0, context.Width(), context.Height()});
+  }
   constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
   size_t covered = 0;
   int vain = 0;

@@ -19,8 +19,7 @@ class ScanContext;
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
 
-  // Looks once more, and harder, for symbols that are left: everywhere if nobody has read anything,
-  // else where something is as dark as a symbol.
+  // Looks once more, and harder, for symbols that are left, where something is as dark as a symbol.
   static void ProcessHard(ScanContext& context);
 
   // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
