@@ -116,10 +116,15 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
+    if (!isSame && line.IsDrawn()) {
+      line.MeasureEdges();
+      isSame = read(line);
+    }
     // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few.
     if (!isSame && !IsOfFewBars(result)) {
       RegionScanLine clean(context, strip);
       clean.lineNumber = 0;
+      clean.MeasureEdges();
       isSame = clean.Mend(RegionScanLine::Fault::Specks) && read(clean);
     }
     if (!isSame && line.IsFine()) {
@@ -175,6 +180,8 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
     line.Turn();
     return std::ranges::any_of(readers.DecodeLine(line), explains);
   };
+  if (isExplained()) return true;
+  line.MeasureEdges();
   return isExplained() || (line.Mend(RegionScanLine::Fault::Specks) && isExplained());
 }
 
@@ -303,9 +310,14 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     areWhole[i] = IsWhole(context, results[i]);
     return *areWhole[i];
   };
-  DropWithReason(context, results, [&](const DecodeResult& result) -> const char* {
+  DropWithReason(context, results, [&](DecodeResult& result) -> const char* {
     const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
     if (!HasArea(result)) return nullptr;
+    // The symbol beside it may have been enough for the scan.
+    if (traits.isAddOn && result.VoteCount() < kFewestLines &&
+        CountLines(context, result) >= kFewestRereadings) {
+      result.AddVote(result.Text());
+    }
     if (traits.clearance) {
       const bool standsAlone =
           StandsAlone(context, result, *traits.clearance) && IsWhole(context, result);

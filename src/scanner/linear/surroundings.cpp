@@ -60,12 +60,14 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
   const int bars = CountDark(Darkness(Line(0.5, 0, 1))),
             lines = std::max(kLetter, ToInt(height_ / 5));
   bool areEnds = false;
+  int light = 0;  // how many lines were seen there: one at the border may have a part of the bars
   std::vector<double> ink = least;
   // Another symbol may begin two pixels behind: no line there may be missed.
   for (double i = 0; i <= lines && IsInImage(At(end + i * step, 0.5)); i += i < kNext ? 0.5 : 1) {
     std::vector<double> dark = Darkness(Line(end + i * step, 0, 1));
     areEnds = areEnds || (i <= kNext && 3 * CountDark(dark) < bars);
     if (!areEnds && i >= kNext) return false;
+    light += areEnds;
     LeaveOutNoise(dark);
     std::vector<double> sums(dark.size() + 1);
     std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);
@@ -74,8 +76,9 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
       ink[x] = std::min(ink[x], sums[to] - sums[from]);
     }
   }
-  if (areEnds) least = std::move(ink);
-  return areEnds;
+  if (light < 2) return false;
+  least = std::move(ink);
+  return true;
 }
 
 bool Surroundings::IsPaperBeside(double width) const {
@@ -93,10 +96,10 @@ bool Surroundings::IsPaperBeside(double width) const {
 
 bool Surroundings::IsLevel(double end) const {
   // How far the corners may be off, and how many lines an edge between pixels takes.
-  constexpr int kFarthest = 5, kMostOfEdge = 2;
+  constexpr int kFarthest = 10, kMostOfEdge = 4;  // in halves of a pixel
   constexpr double kNone = 0.04, kAll = 0.96;
   const Profile bars = Mean(kMiddle, 0, 1);
-  const double outwards = (end == 0 ? -1 : 1) / height_;
+  const double outwards = (end == 0 ? -0.5 : 0.5) / height_;
   int linesOfEdge = 0;
   for (int i = -kFarthest; i <= kFarthest; ++i) {
     const Profile line = Line(end + i * outwards, 0, 1);
@@ -230,31 +233,33 @@ int Surroundings::CountBars(double from, double to) const {
   // Letters and dirt are not dark at all heights, boxes and columns of a table also right beyond
   // them: other symbols may stand farther away.
   constexpr int kLines = 7;
-  std::array<std::vector<std::vector<double>>, 2> beyond;
   std::vector<std::vector<double>> lines;
-  for (double way = 0; way <= 2 * kEdge; way += 0.5) {
-    beyond[0].push_back(Darkness(Line(-way / height_, from, to)));
-    beyond[1].push_back(Darkness(Line(1 + way / height_, from, to)));
-  }
   for (int i = 0; i < kLines; ++i) {
     const double down = (i + 0.5) / kLines;
     lines.push_back(Darkness(Mean(std::array{down - 0.02, down, down + 0.02}, from, to)));
   }
-  const auto areDark = [&](const auto& some, size_t x) {
-    return std::ranges::count_if(some, [&](const auto& line) { return line[x] > kContrast; });
+  const auto areDark = [&](size_t x) {
+    return std::ranges::count_if(lines, [&](const auto& line) { return line[x] > kContrast; });
   };
-  const auto goesOn = [&](size_t x) {
-    return std::ranges::any_of(
-        beyond, [&](const auto& some) { return areDark(some, x) == std::ssize(some); });
-  };
+  // Where it is dark all the way beyond one end. A line may run there, too, and be all dark.
+  std::array<Profile, 2> lightest;
+  for (double way = 0; way <= 2 * kEdge; way += 0.5) {
+    for (const int end : {0, 1}) {
+      const Profile line = Line(end == 0 ? -way / height_ : 1 + way / height_, from, to);
+      lightest[end].resize(line.size());
+      std::ranges::transform(line, lightest[end], lightest[end].begin(), std::ranges::max);
+    }
+  }
+  const auto paper = static_cast<int32_t>(middle_ + (0.5 - kContrast) * contrast_);
+  const auto goesOn = [&](size_t x) { return lightest[0][x] < paper || lightest[1][x] < paper; };
   int bars = 0;
   const size_t size = lines[0].size();
   for (size_t x = 0; x < size; ++x) {
     const size_t begin = x;
     size_t whole = 0;  // where it is dark all the way down; not at the sides of one that leans
     bool isClear = true;
-    for (; x < size && areDark(lines, x) > 0; ++x) {
-      whole += areDark(lines, x) == kLines;
+    for (; x < size && areDark(x) > 0; ++x) {
+      whole += areDark(x) == kLines;
       isClear = isClear && !goesOn(x);
     }
     bars += isClear && whole > 0 && x - begin <= 2 * whole + 2;

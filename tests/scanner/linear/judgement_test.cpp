@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
@@ -85,6 +87,26 @@ TEST(Judgement, LetsLinesStandAroundSymbols) {
       pixel = std::min<uint8_t>(pixel, 150);
     }
     expect("under dust on a scanner", page);
+  }
+}
+
+// Their bars often stand in line with its own, and are no strokes across them.
+TEST(Judgement, LetsOtherSymbolsStandTwoPixelsAway) {
+  for (const auto& symbol : kUnproved) {
+    const auto above = peers::DrawZint({.symbology = symbol.zint, .height = 40}, symbol.drawn, 1);
+    const auto below = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo Barcode", 1);
+    for (int aside = 0; aside < 12; ++aside) {
+      GrayPicture page(std::max(above.width, below.width) + aside, 62);
+      for (int y = 0; y < page.height; ++y) {
+        const GrayPicture& label = y < 30 ? above : below;
+        const int left = y < 30 ? aside : 0;
+        if (y == 30 || y == 31) continue;
+        for (int x = 0; x < label.width; ++x) page.At(left + x, y) = label.At(x, label.height / 2);
+      }
+      const std::string told = Told(page, AllSupportedTypes);
+      EXPECT_NE(told.find(symbol.read), std::string::npos)
+          << NameOf(symbol.type) << " " << aside << ": " << told;
+    }
   }
 }
 
