@@ -1,5 +1,5 @@
 // worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for.
-// None should need more than a fifth of a second for a megapixel, however large.
+// None should need more than a tenth of a second for a megapixel, however large.
 
 #include <cmath>
 #include <cstdio>
@@ -153,6 +153,8 @@ constexpr struct {
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 71}, std::string(1500, 'x'), 4));
      }},
+    {"tiny Data Matrix",
+     [](int side) { return Tile(side, peers::DrawZint({.symbology = 71}, "Korvo", 1, 2)); }},
     {"Aztec",
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 92}, std::string(1500, 'x'), 4));

@@ -11,7 +11,6 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/imaging/vectors.h"
-#include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
@@ -20,6 +19,7 @@
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_drawing.h"
+#include "scanner/matrix/read_places.h"
 
 namespace korvo::scanner::DataMatrixReader {
 namespace {
@@ -106,11 +106,7 @@ class Pass {
   }
 
   // Symbols are full of smaller corners.
-  bool IsRead(PointF upper, PointF right) const {
-    const PointF middle{(upper.x + right.x) / 2, (upper.y + right.y) / 2};
-    return std::ranges::any_of(
-        symbols_, [&](const DataMatrixSymbol& symbol) { return IsInside(middle, symbol.corners); });
-  }
+  bool IsRead(PointF upper, PointF right) const { return places_.Contains((upper + right) * 0.5f); }
 
   // The largest outside of all that was read.
   std::vector<DataMatrixFinderL> Unread(const std::vector<DataMatrixFinderL>& finders) const {
@@ -244,6 +240,7 @@ class Pass {
     if (!text) return false;
     const auto [topLeft, topRight, bottomRight, bottomLeft] = corners;
     symbols_.push_back({std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}});
+    places_.Add(symbols_.back().corners);
     return true;
   }
 
@@ -251,6 +248,7 @@ class Pass {
   const GrayImage& image_;
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
+  ReadPlaces places_;
   bool sawUnread_ = false;
   std::vector<PointQuad> noFrames_;       // what looked like one at first
   std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
