@@ -11,6 +11,7 @@
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/divided_places.h"
 #include "scanner/linear/locating/edge_samples.h"
+#include "scanner/linear/locating/sharp_places.h"
 #include "scanner/shapes/region_finder.h"
 
 namespace korvo::scanner {
@@ -271,8 +272,24 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
     regions.push_back({{0, 0, image.Width() - 1.0, 0, image.Height() - 1.0}});
   }
   std::vector<BarPlace> places;
+  // Parts of a symbol all lead to it.
+  const auto isKnown = [&](const BarPlace& symbol) {
+    return std::ranges::any_of(places, [&](const BarPlace& place) {
+      const Point way = place.Middle() - symbol.Middle();
+      return std::abs(way.x) + std::abs(way.y) < kMargin &&
+             std::abs(place.Width() - symbol.Width()) < kMargin;
+    });
+  };
   for (const BarPlace& region : regions) {
-    AddPlacesNear(EdgesOf(image, region), region.angle, places);
+    auto [symbols, areAll] = FindSharpPlaces(image, region);
+    UniteDivided(image, symbols);
+    std::erase_if(symbols, [&](const BarPlace& symbol) {
+      return CountChanges(image, symbol) < kFewestChanges;
+    });
+    for (const BarPlace& symbol : symbols) {
+      if (!isKnown(symbol)) places.push_back(symbol);
+    }
+    if (symbols.empty() || !areAll) AddPlacesNear(EdgesOf(image, region), region.angle, places);
   }
   return places;
 }

@@ -191,6 +191,63 @@ GrayPicture Grass(int width, int height) {
   return peers::Resize(picture, 1.0 / kScale);
 }
 
+// Narrow and wide bars and spaces, two pixels and four, as a computer draws them.
+GrayPicture DrawBars(int width, int height, int seed) {
+  GrayPicture bars(width, height);
+  std::mt19937 random(seed);
+  for (int x = 0; x < width;) {
+    const int bar = x + 4 < width - 4 ? 2 + 2 * static_cast<int>(random() % 2) : width - x;
+    peers::Paste(bars, GrayPicture(bar, height, 0), x, 0);
+    x += bar + 2 + 2 * static_cast<int>(random() % 2);
+  }
+  return bars;
+}
+
+TEST(Locating, TellsPlacesApartWhereBarsAreSharp) {
+  struct Case {
+    const char* what;
+    GrayPicture page;
+    std::vector<Rectangle> bars;
+  };
+  const Case cases[] = {
+      {"a row of labels of unequal heights",
+       GrayPicture(560, 140),
+       {{20, 20, 150, 14}, {200, 20, 150, 100}, {380, 20, 150, 40}}},
+      {"low labels right above each other",
+       GrayPicture(300, 120),
+       {{30, 20, 200, 14}, {50, 37, 200, 30}, {40, 70, 200, 14}}},
+      {"low bars between lines of text", peers::TextPage(500, 300), {{140, 120, 210, 14}}},
+  };
+  for (const Case& one : cases) {
+    GrayPicture page = one.page;
+    int seed = 0;
+    for (const Rectangle& bars : one.bars) {
+      peers::Paste(page, GrayPicture(bars.width + 40, bars.height + 6), bars.x - 20, bars.y - 3);
+    }
+    for (const Rectangle& bars : one.bars) {
+      peers::Paste(page, DrawBars(bars.width, bars.height, ++seed), bars.x, bars.y);
+    }
+    for (const bool isLying : {false, true}) {
+      const GrayPicture seen = isLying ? peers::Turn(page, 90) : page;
+      const ImageView view(GrayImage(seen.pixels, seen.width));
+      const std::vector<BarPlace> places = LinearRegionLocator::Locate(view);
+      for (const Rectangle& bars : one.bars) {
+        const PointD middle{bars.x + bars.width / 2.0, bars.y + bars.height / 2.0};
+        const auto isThere = [&](const BarPlace& place) {
+          const Point found = place.Middle();
+          const double x = isLying ? page.height - middle.y : middle.x;
+          const double y = isLying ? middle.x : middle.y;
+          return std::abs(found.x - x) < 5 && std::abs(found.y - y) < 5 &&
+                 std::abs(place.Width() - bars.width) < 10 &&
+                 std::abs(place.Length() - bars.height) < 5;
+        };
+        EXPECT_TRUE(std::ranges::any_of(places, isThere))
+            << one.what << (isLying ? ", lying" : "") << ", at " << bars.x << ", " << bars.y;
+      }
+    }
+  }
+}
+
 // Each place that is handed on costs a hundred looks. Noise scatters the edges of bars, too.
 TEST(Locating, TellsGrassFromNoisyBars) {
   const auto locate = [](const GrayPicture& picture) {
