@@ -82,11 +82,12 @@ class Elements {
  public:
   Elements(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign)
       : edges_(&line.edges[first]), greys_(&greys[first]), sign_(sign) {
+    const Greys* leftmost = sign > 0 ? greys_ : greys_ - kElements;
     uint8_t darkest = 255, lightest = 0;
     for (int i = 0; i <= kElements; ++i) {
-      const auto [before, behind] = greys_[sign * i];
-      darkest = std::min({darkest, before, behind});
-      lightest = std::max({lightest, before, behind});
+      const auto [before, behind] = leftmost[i];
+      darkest = std::min(darkest, std::min(before, behind));
+      lightest = std::max(lightest, std::max(before, behind));
     }
     middle_ = static_cast<float>(darkest + lightest) / 2;
   }
@@ -153,18 +154,18 @@ KORVO_VECTORIZED void FindFits(const int* __restrict edges, uint8_t* __restrict 
 // Looks along the line, or back where `sign` is -1.
 void LookFrom(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign,
               int fit, SightingChains& chains) {
-  const int* edges = &line.edges[first];
-  const auto edge = [&](int n) { return (edges[sign * n] - edges[0]) * sign; };
+  const int* edges = &line.edges[sign > 0 ? first : first - kElements];
   // None of an address is wider than four modules.
-  const auto isNarrow = [&](int element) {
+  const auto isNarrow = [edges](int element) {
     int widest = 0;
-    for (int i = element; i < element + kAddressElements; ++i) {
-      widest = std::max(widest, edge(i + 1) - edge(i));
+    for (int i = 0; i < kAddressElements; ++i) {
+      widest = std::max(widest, edges[element + i + 1] - edges[element + i]);
     }
-    return 2 * kModules * (widest - 1) < 9 * edge(kElements);
+    return 2 * kModules * (widest - 1) < 9 * (edges[kElements] - edges[0]);
   };
-  const bool isLeft = (fit & (sign > 0 ? kAtBegin : kAtEnd)) && isNarrow(0);
-  const bool isRight = (fit & (sign > 0 ? kAtEnd : kAtBegin)) && isNarrow(kCodewordElements);
+  const bool isAtBegin = (fit & kAtBegin) && isNarrow(0);
+  const bool isAtEnd = (fit & kAtEnd) && isNarrow(kCodewordElements);
+  const bool isLeft = sign > 0 ? isAtBegin : isAtEnd, isRight = sign > 0 ? isAtEnd : isAtBegin;
   if (!isLeft && !isRight) return;
   const Elements elements(line, greys, first, sign);
   const float module = elements.Width(0, kElements) / kModules;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "common/vectorized.h"
@@ -45,6 +46,25 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
   }
 }
 
+// Four of them lie in a word.
+void AddTiles(const uint64_t* words, std::vector<uint16_t>& tiles, int* sums) {
+  std::memcpy(tiles.data(), words, tiles.size() * sizeof(uint16_t));
+  for (size_t x = 0; x < tiles.size(); ++x) sums[x] += tiles[x];
+}
+
+// Where so many columns of tiles, from each one on, change more often one way than the other.
+template <int kColumns>
+KORVO_VECTORIZED void Mark(const int* __restrict all, const int* __restrict even, float leastRatio,
+                           uint8_t* __restrict begin, int count) {
+  constexpr int kFewestChanges = 10;
+  for (int x = 0; x < count; ++x) {
+    int changes = all[x] + all[x + 1], others = even[x] + even[x + 1];
+    if constexpr (kColumns == 3) changes += all[x + 2], others += even[x + 2];
+    begin[x] |= (changes >= kFewestChanges) &
+                (static_cast<float>(changes) > leastRatio * static_cast<float>(others));
+  }
+}
+
 // Some tiles decide together, and with them all that lie near: a symbol has places that look
 // otherwise, and lines or another symbol may stand beside it.
 Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
@@ -70,23 +90,14 @@ Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
 }  // namespace
 
 BarTiles::BarTiles(const BitImage& dark)
-    : dark_(dark), tiles_(kInWord * dark.Words(), (dark.Height() + kTile - 1) / kTile, Changes{}) {
-  const int words = dark.Words();
-  std::vector<uint64_t> all(kWays * words), even(kWays * words);
-  for (int row = 0; row < tiles_.Height(); ++row) {
-    std::ranges::fill(all, 0);
-    std::ranges::fill(even, 0);
+    : dark_(dark),
+      all_(kWays * dark.Words(), (dark.Height() + kTile - 1) / kTile),
+      even_(all_.Width(), all_.Height()) {
+  for (int row = 0; row < all_.Height(); ++row) {
     const int end = std::min((row + 1) * kTile, dark.Height() - 2);
     for (int y = std::max(row * kTile, 1); y < end; ++y) {
-      AddChanges(dark.Row(y - 1), dark.Row(y), dark.Row(y + 1), dark.Row(y + 2), all.data(),
-                 even.data(), words);
-    }
-    for (int i = 0; i < kWays * words; ++i) {
-      for (int quarter = 0; quarter < kInWord; ++quarter) {
-        Changes& tile = tiles_.Row(row)[kInWord * (i % words) + quarter];
-        tile.all[i / words] = static_cast<uint16_t>(all[i] >> kTile * quarter);
-        tile.even[i / words] = static_cast<uint16_t>(even[i] >> kTile * quarter);
-      }
+      AddChanges(dark.Row(y - 1), dark.Row(y), dark.Row(y + 1), dark.Row(y + 2), all_.Row(row),
+                 even_.Row(row), dark.Words());
     }
   }
 }
@@ -101,7 +112,7 @@ BitImage BarTiles::Crossing(PointD way, double leastRatio) const {
   const Raster<uint8_t> mayBeBars = Spread(FindBars(across, leastRatio));
   BitImage bars = dark_;
   std::vector<uint64_t> mask(dark_.Words());
-  for (int row = 0; row < tiles_.Height(); ++row) {
+  for (int row = 0; row < mayBeBars.Height(); ++row) {
     const uint8_t* mayBe = mayBeBars.Row(row);
     for (int i = 0; i < dark_.Words(); ++i) {
       mask[i] = 0;
@@ -116,30 +127,27 @@ BitImage BarTiles::Crossing(PointD way, double leastRatio) const {
 }
 
 Raster<uint8_t> BarTiles::FindBars(Way across, double leastRatio) const {
-  constexpr int kMostTogether = 3, kFewestChanges = 10;
-  const int along = across ^ 1, width = tiles_.Width(), height = tiles_.Height();
+  constexpr float kFewDifferMore = 1.3f;  // by chance
+  const int words = dark_.Words(), width = kInWord * words, height = all_.Height();
+  const int along = across ^ 1;
+  const auto ratio = static_cast<float>(leastRatio);
   Raster<uint8_t> begin(width, height);
   // Of some tiles below each other, all with two more columns of none.
   std::vector<int> all(width + 2), even(width + 2);
-  for (const int side : {2, kMostTogether}) {
-    // Fewer tiles differ more by chance.
-    const double least = side == kMostTogether ? leastRatio : 1.3 * leastRatio;
-    for (int row = 0; row < height; ++row) {
-      std::ranges::fill(all, 0);
-      std::ranges::fill(even, 0);
-      for (int y = row; y < std::min(row + side, height); ++y) {
-        for (int x = 0; x < width; ++x) {
-          all[x] += tiles_.Row(y)[x].all[across];
-          even[x] += tiles_.Row(y)[x].even[along];
-        }
-      }
-      for (int x = 0; x < width; ++x) {
-        const int behind = side - 2;  // columns after the next one
-        const int changes = all[x] + all[x + 1] + behind * all[x + 2];
-        const int others = even[x] + even[x + 1] + behind * even[x + 2];
-        if (changes >= kFewestChanges && changes > least * others) begin.Row(row)[x] = 1;
-      }
-    }
+  std::vector<uint16_t> tiles(width);
+  const auto add = [&](int row) {
+    if (row >= height) return;
+    AddTiles(all_.Row(row) + across * words, tiles, all.data());
+    AddTiles(even_.Row(row) + along * words, tiles, even.data());
+  };
+  for (int row = 0; row < height; ++row) {
+    std::ranges::fill(all, 0);
+    std::ranges::fill(even, 0);
+    add(row);
+    add(row + 1);
+    Mark<2>(all.data(), even.data(), kFewDifferMore * ratio, begin.Row(row), width);
+    add(row + 2);
+    Mark<3>(all.data(), even.data(), ratio, begin.Row(row), width);
   }
   return begin;
 }

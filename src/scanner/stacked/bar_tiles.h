@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <cstdint>
 
 #include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/vectors.h"
@@ -21,16 +21,13 @@ class BarTiles {
  private:
   // In pairs that are square to each other.
   enum Way { kRight, kDown, kRightDown, kLeftDown, kWays };
-  // How often a tile's colour changes each way, and how often where gaps in bars don't count.
-  struct Changes {
-    std::array<uint16_t, kWays> all{}, even{};
-  };
-
   // Where such bars begin, or may: 1 for the top left one of some tiles that show them.
   Raster<uint8_t> FindBars(Way across, double leastRatio) const;
 
   const BitImage& dark_;
-  Raster<Changes> tiles_;
+  // How often the colour changes in each tile, and how often where gaps in bars don't count. Four
+  // tiles are a word, and a row has them for one way after the other.
+  Raster<uint64_t> all_, even_;
 };
 
 }  // namespace korvo::scanner

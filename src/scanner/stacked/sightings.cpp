@@ -15,12 +15,22 @@ constexpr int kMostMissing = 3;  // lines in a row
 // Pixels along the lines that an end may move by meanwhile: lines are at most 7 apart.
 constexpr double kMostShift = 30;
 
-// How far `next` is from where the end may be that showed itself last; none where it is another.
-std::optional<double> Distance(const Sighting& last, const Sighting& next) {
+// One that is compared with many.
+struct Newcomer {
+  explicit Newcomer(const Sighting& s)
+      : sighting(s), module(Length(s.module)), way(Unit(s.module)) {}
+
+  const Sighting& sighting;
+  double module;  // its length
+  PointD way;
+};
+
+// How far it is from where the end may be that showed itself last; none where it is another.
+std::optional<double> Distance(const Sighting& last, const Newcomer& newcomer) {
   constexpr double kMostLean = 0.9;  // as seen much from aside
+  const auto& [next, module, way] = newcomer;
   if (last.kind != next.kind || Dot(last.module, next.module) < 0) return std::nullopt;
-  const double module = Length(next.module), before = Length(last.module);
-  const PointD way = Unit(next.module), between = next.place - last.place;
+  const PointD between = next.place - last.place;
   const double off = std::abs(Dot(between, way)), down = std::abs(Dot(between, Across(way)));
   const double most = kMostLean * down + std::min(module, 2.0);
   if (off > most) return std::nullopt;
@@ -29,6 +39,7 @@ std::optional<double> Distance(const Sighting& last, const Sighting& next) {
         std::abs(Dot(between + (next.module - last.module) * Sighting::kSegmentModules, way));
     return longer > most ? std::nullopt : std::optional(off + longer);
   }
+  const double before = Length(last.module);
   if (std::abs(module - before) > 0.25 * before + 0.1) return std::nullopt;
   return off;
 }
@@ -63,13 +74,14 @@ std::vector<PointD> Places(std::span<const Sighting> chain, double modules) {
 void SightingChains::Add(int line, const Sighting& sighting) {
   Chain* nearest = nullptr;
   double least = 0;
+  const Newcomer newcomer(sighting);
   const double along = Dot(sighting.place, axis_);
   const std::span older = std::span(open_).first(sorted_);
   const auto first = std::ranges::lower_bound(older, along - kMostShift, {}, &Chain::along);
   for (Chain& chain : older.subspan(first - older.begin())) {
     if (chain.along > along + kMostShift) break;
     if (chain.lastLine == line) continue;
-    const auto distance = Distance(chain.sightings.back(), sighting);
+    const auto distance = Distance(chain.sightings.back(), newcomer);
     if (!distance || (nearest && *distance >= least)) continue;
     nearest = &chain;
     least = *distance;
