@@ -1,8 +1,10 @@
 #include "scanner/stacked/pdf417_recognizer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <numbers>
 #include <utility>
 
@@ -10,6 +12,7 @@
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/stacked/dense_places.h"
 #include "scanner/stacked/stacked_reader.h"
 
@@ -50,19 +53,27 @@ void Pdf417Recognizer::ProcessHard(ScanContext& context) {
     ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
   };
   const DecodeResultList& results = context.Results();
+  // Few bars are found anywhere, in symbols like these, too.
+  DecodeResultList known;
+  std::ranges::copy_if(results, std::back_inserter(known), [](const DecodeResult& result) {
+    return !ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
+  });
   // A single symbol may be smaller than a place that stands out.
-  if (results.empty() && context.IsCutOut()) {
+  if (known.empty() && context.IsCutOut()) {
     return read({0, 0, context.Width(), context.Height()});
   }
+  const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
+  if (places.empty()) return;
+  for (const DecodeResult& result : known) context.Cover(result.points);
   constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
-  size_t covered = 0;
+  size_t covered = results.size();
   int vain = 0;
-  for (const Rectangle& place : FindDensePlaces(context.Plain(), results)) {
+  for (const Rectangle& place : places) {
     if (context.IsTimedOut() || vain == kMostVain) break;
-    // What was read may stand close by.
-    context.CoverResults(std::exchange(covered, results.size()));
     read(place);
     vain = covered < results.size() ? 0 : vain + 1;
+    // What was read may stand close by.
+    context.CoverResults(std::exchange(covered, results.size()));
   }
 }
 

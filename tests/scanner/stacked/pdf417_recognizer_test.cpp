@@ -179,6 +179,21 @@ TEST(Pdf417Recognizer, ReadsWornSymbols) {
   }
 }
 
+// Rows that a printer left out make few bars of many, which say a number.
+TEST(Pdf417Recognizer, ReadsSymbolsInWhichFewBarsSeemToStand) {
+  const std::string text = "worn, but not out";
+  const struct {
+    int module;
+    double share;
+    uint32_t seed;
+  } cases[] = {{3, 0.35, 93}, {4, 0.25, 82}, {4, 0.35, 139}};
+  for (const auto& c : cases) {
+    const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417}, text, c.module);
+    EXPECT_EQ(Tell(peers::DropRows(picture, c.share, c.seed)), "MicroPdf417 " + text + "\n")
+        << c.seed;
+  }
+}
+
 // Neither rows nor bars are parallel there, and truncated symbols tell that at one end only.
 TEST(Pdf417Recognizer, ReadsSymbolsWithACornerOutOfPlace) {
   const std::string text = "a corner of this one was moved by a tenth of its sides";
