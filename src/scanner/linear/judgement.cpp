@@ -50,7 +50,7 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 constexpr double kLeastOfPage = 1 / 70.0;
 // So few bars that are all alike may be letters, which are no higher, in narrow bars.
 constexpr int kMostLetters = 4;
-constexpr double kHighestLetter = 15.6;
+constexpr double kHighestLetter = 14.5;
 
 bool IsOneDimensional(const DecodeResult& result) {
   return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
@@ -110,13 +110,17 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
     rereading.areAlike = rereading.areAlike && 2 * widest < 3 * narrowest;
     return true;
   };
+  // Those of few bars that are fine may make another symbol.
+  constexpr double kClearElement = 4;  // in pixels
+  const bool hasClearEdges =
+      !IsOfFewBars(result) || WidthOf(result) > kClearElement * 2 * BarsOf(result);
   for (int i = 0; i < kRereadings; ++i) {
     const auto strip =
         around.StripAcross((i + 0.25) / kRereadings, (i + 0.75) / kRereadings, margin);
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
-    if (!isSame && line.IsDrawn()) {
+    if (!isSame && line.IsDrawn() && hasClearEdges) {
       line.MeasureEdges();
       isSame = read(line);
     }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "scanner/linear/matching/weighed_runs.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -27,7 +25,7 @@ constexpr float kLeastModule = 0.9f;
 
 // Outermost bars may be wider by so much: pictures that were made smaller have a whole pixel there
 // where a part of one remained. Wide bars are two modules wider than narrow ones.
-constexpr float kWholePixel = 1.1f * ScanLineBase::kPartsOfPixel;
+constexpr float kWholePixel = 1.1f * ScanLine::kPartsOfPixel;
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {
@@ -39,12 +37,12 @@ struct EqualWidthGroup {
 };
 
 // What bars and spaces may differ by that a program moved to whole pixels.
-float RoundingOf(const ScanLineBase& line) {
-  return line.IsWholePixels() ? ScanLineBase::kPartsOfPixel : 0;
+float RoundingOf(const ScanLine& line) {
+  return line.IsWholePixels() ? ScanLine::kPartsOfPixel : 0;
 }
 
 // As many of the bars from `first` on as there are.
-EqualWidthGroup FindGroup(const ScanLineBase& line, int first) {
+EqualWidthGroup FindGroup(const ScanLine& line, int first) {
   const RunLengthList& runs = line.GetRuns();
   const float rounding = RoundingOf(line);
   EqualWidthGroup group{first, first};
@@ -66,14 +64,14 @@ float MeanBar(const RunLengthList& runs, const EqualWidthGroup& group, float mid
       sum += runs[bar];
       ++count;
     }
-    return sum / count;
+    return count > 0 ? sum / count : 0;
   };
   const float mean = meanOf(group.first + 2, group.last - 2);
   return mean > 0 ? mean : meanOf(group.first, group.last);
 }
 
 // One letter for each bar. None where these bars are no symbol.
-std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& group,
+std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group,
                               const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   if (group.Bars() < symbology.minBars || group.Bars() > symbology.maxBars) return std::nullopt;
@@ -89,9 +87,10 @@ std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& g
   // However thick the ink, a narrow bar and a space have three modules, a wide one and a space
   // five.
   const bool isNarrow = widest >= kMostNarrow * narrowest || narrowest < space;
-  const float quietZone = symbology.quietZoneRatio * (narrowest + space) / (isNarrow ? 3 : 5);
-  if (!HasQuietZone(line, group.first - 1, -1, quietZone, narrowest) ||
-      !HasQuietZone(line, group.last + 1, 1, quietZone, narrowest)) {
+  const float module = (narrowest + space) / (isNarrow ? 3 : 5);
+  const float quietZone = symbology.quietZoneRatio * module;
+  if (!HasQuietZone(line, group.first - 1, -1, quietZone, module) ||
+      !HasQuietZone(line, group.last + 1, 1, quietZone, module)) {
     return std::nullopt;
   }
   if (widest < kMostNarrow * narrowest || widest - narrowest <= kWholePixel) {
@@ -115,22 +114,23 @@ std::optional<Text> ToLetters(const ScanLineBase& line, const EqualWidthGroup& g
   return letters;
 }
 
-// The same line, its bars measured by their ink. That makes narrow ones as wide as narrow spaces;
-// here they stay as wide as they are on average.
-class WeighedLine : public ScanLineBase {
- public:
-  explicit WeighedLine(const ScanLineBase& line) : ScanLineBase(line) {
-    RunLengthList runs = WeighRuns(Samples(), GetRuns());
-    const int last = static_cast<int>(runs.size()) - 1;
-    int wider = 0;
-    for (int i = 1; i < last; i += 2) wider += runs[i] - GetRuns()[i];
-    if (last > 1) wider /= last / 2;
-    for (int i = 1; i < last; ++i) runs[i] = std::max(runs[i] + (i % 2 ? -wider : wider), 1);
-    SetRuns(std::move(runs));
-  }
-};
+}  // namespace
 
-DecodeResultList ScanRuns(const ScanLineBase& line, const BarsOnlySymbology& symbology) {
+bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar) {
+  constexpr float kWidestDust = 0.6f;  // in narrow bars
+  const RunLengthList& runs = line.GetRuns();
+  const int last = static_cast<int>(runs.size()) - 1;
+  float white = 0;
+  for (; white < width; run += 2 * step) {
+    white += runs[run];
+    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
+    if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
+  }
+  return true;
+}
+
+DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
+                                          const BarsOnlySymbology& symbology) {
   const RunLengthList& runs = line.GetRuns();
   DecodeResultList results;
   for (int first = 1; first + 1 < static_cast<int>(runs.size()); first += 2) {
@@ -153,28 +153,6 @@ DecodeResultList ScanRuns(const ScanLineBase& line, const BarsOnlySymbology& sym
     first = group.last;
   }
   return results;
-}
-
-}  // namespace
-
-bool HasQuietZone(const ScanLineBase& line, int run, int step, float width, float narrowBar) {
-  constexpr float kWidestDust = 0.6f;  // in narrow bars
-  const RunLengthList& runs = line.GetRuns();
-  const int last = static_cast<int>(runs.size()) - 1;
-  float white = 0;
-  for (; white < width; run += 2 * step) {
-    white += runs[run];
-    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
-    if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
-  }
-  return true;
-}
-
-DecodeResultList BarsOnlyScanEngine::Scan(const ScanLine& line,
-                                          const BarsOnlySymbology& symbology) {
-  DecodeResultList results = ScanRuns(line, symbology);
-  if (!results.empty() || line.IsWholePixels()) return results;
-  return ScanRuns(WeighedLine(line), symbology);
 }
 
 }  // namespace korvo::scanner

@@ -28,7 +28,7 @@ bool IsWider(int run, int other) {
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
 // zone; what lies beyond the line's ends is for others to see.
-const Patch* PatchAt(const ScanLineBase& line, int first) {
+const Patch* PatchAt(const ScanLine& line, int first) {
   const RunLengthList& runs = line.GetRuns();
   const std::array bars{runs[first], runs[first + 2], runs[first + 4], runs[first + 6]};
   const auto [narrowSpace, wideSpace] =
