@@ -317,7 +317,9 @@ class EdgeScanner {
         rows_(dark),
         rowStep_(rowStep),
         isJagged_(isJagged),
-        known_(dark.Width() + 1, dark.Height() / rowStep_ + 1) {}
+        known_(dark.Width() + 1, dark.Height() / rowStep_ + 1),
+        lasting_(dark.Words()),
+        chain_(dark.Words() + 2) {}
 
   // Those that stand quite upright, as all of a symbol of single pixels do, whatever rows they
   // cross. Call it first.
@@ -349,6 +351,7 @@ class EdgeScanner {
   void Scan(int row, Report report) {
     const uint8_t* known = known_.Row(row / rowStep_);
     const uint64_t* words = dark_.Row(row);
+    FindLasting(row);
     uint64_t before = 0;
     for (int i = 0; i < dark_.Words(); ++i) {
       const uint64_t dark = words[i], after = i + 1 < dark_.Words() ? words[i + 1] : 0;
@@ -357,6 +360,7 @@ class EdgeScanner {
       // Two pixels of each: modules that do not stand upright cannot be read where they have less.
       uint64_t changes = (dark & next & ~last & ~lastButOne) | (~dark & ~next & last & lastButOne);
       before = dark;
+      changes &= lasting_[i];
       for (; changes != 0; changes &= changes - 1) {
         const int bit = std::countr_zero(changes), place = 64 * i + bit;
         if (known[place]) continue;
@@ -372,6 +376,36 @@ class EdgeScanner {
   // Rows from an end of an upright edge to its next part, which may lie a pixel aside. One that is
   // next makes both a longer edge that is not upright; one that is near, perhaps.
   static constexpr int kMostGap = 5;
+
+  // Notes which edges of a row go on for some rows above or below it, a pixel aside at most: many
+  // at once, for textures are full of those that end at once. Dots have no others.
+  void FindLasting(int row) {
+    constexpr int kRows = 4;  // by crowds
+    if (isJagged_ || row < kRows || row + kRows >= dark_.Height()) {
+      std::ranges::fill(lasting_, ~uint64_t{0});
+      return;
+    }
+    std::ranges::fill(lasting_, 0);
+    for (const int way : {-1, 1}) {
+      for (const bool darkAfter : {true, false}) {
+        std::ranges::fill(chain_, ~uint64_t{0});
+        for (int i = kRows; i >= 0; --i) GoOn(dark_.Row(row + i * way), darkAfter);
+        for (int i = 0; i < dark_.Words(); ++i) lasting_[i] |= chain_[i + 1];
+      }
+    }
+  }
+  // Leaves in the chain the edges of a row that one of its places before leads to.
+  void GoOn(const uint64_t* row, bool darkAfter) {
+    uint64_t lastChain = 0, lastDark = 0;
+    for (int i = 0; i < dark_.Words(); ++i) {
+      const uint64_t chain = chain_[i + 1], dark = row[i];
+      const uint64_t near = chain | chain << 1 | chain >> 1 | lastChain >> 63 | chain_[i + 2] << 63;
+      const uint64_t before = dark << 1 | lastDark >> 63;
+      chain_[i + 1] = near & (darkAfter ? dark & ~before : ~dark & before);
+      lastChain = chain;
+      lastDark = dark;
+    }
+  }
 
   // Calls see(first, last) where enough bits are set, one after the other. The last word is 0.
   template <typename See>
@@ -421,7 +455,8 @@ class EdgeScanner {
   const EdgeRows rows_;
   const int rowStep_;
   const bool isJagged_;
-  GrayImage known_;  // where edges that were followed cross the rows
+  GrayImage known_;                        // where edges that were followed cross the rows
+  std::vector<uint64_t> lasting_, chain_;  // the latter with a word more at both ends
 };
 
 // The solid edge of a symbol: a line with dark on one side.
