@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "common/numbers.h"
 #include "scanner/linear/matching/unrounded_line.h"
+#include "scanner/linear/readers/databar_fine_scan.h"
 
 namespace korvo::scanner {
 namespace {
@@ -14,30 +16,31 @@ constexpr float kLeastModule = 0.9f;  // in pixels; by photographs
 constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;  // by photographs
 constexpr size_t kMostPlaces = 6;
 constexpr float kUnlikely = -1e6;
+constexpr float kLeastCertainty = 2;
 
-void Add(DataBarSymbol symbol, int first, int last, BarCodeReadType type,
-         DecodeResultList& results) {
-  results.emplace_back(std::move(symbol.text), first, last, 0, 0, type);
-  results.back().confidence = 100;
-}
-
-// The left guard's bar is a module wide, or two with the most ink, behind a quiet zone. Hardly any
-// bars of other symbols are.
-bool CanBeGuard(const ScanLine& line, int run) {
-  constexpr float kWidest = 2;
-  const RunLengthList& runs = line.GetRuns();
-  const float module = static_cast<float>(runs[run]) / kWidest;
-  return line.IsEnd(run - 1) || runs[run - 1] >= DataBarSymbology::QuietZoneModules() * module;
+// Whether nearly all runs from `first` to `last` are whole pixels.
+bool AreWholePixels(const ScanLine& line, int first, int last) {
+  constexpr double kFew = 0.1;  // by sharp
+  int others = ToInt(kFew * (last - first + 1));
+  for (int i = first; i <= last; ++i) {
+    if (line.GetRuns()[i] % ScanLine::kPartsOfPixel != 0 && --others < 0) return false;
+  }
+  return true;
 }
 
 // The symbol whose left guard's bar is run `first`, where a program moved its bars to whole pixels:
 // then they hardly tell how wide they were, but the places of their edges do.
 std::optional<DataBarSymbol> DecodeRounded(const ScanLine& line, int first,
                                            const DataBarSymbology& symbology) {
-  if (!symbology.MayBegin(line.Offsets(), first)) return std::nullopt;
+  const int least = first + symbology.RunsOfShapes().front() - 1;
+  if (least + 1 >= std::ssize(line.GetRuns()) || !AreWholePixels(line, first, least) ||
+      !symbology.MayBegin(line.Offsets(), first)) {
+    return std::nullopt;
+  }
   for (size_t i = 0; i < symbology.Shapes().size(); ++i) {
     const int last = first + symbology.RunsOfShapes()[i] - 1;
     if (last + 1 >= std::ssize(line.GetRuns())) break;
+    if (!AreWholePixels(line, first, last)) continue;
     const auto modules = static_cast<int>(symbology.Shapes()[i].size());
     const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
     if (!unrounded) continue;
@@ -47,7 +50,8 @@ std::optional<DataBarSymbol> DecodeRounded(const ScanLine& line, int first,
   return std::nullopt;
 }
 
-// Looks for symbols without clear runs, between two quiet zones.
+// Looks for symbols without clear runs. They need no quiet zones, but it would take too long to
+// look for blurred ones where there are none.
 class BlurredScan {
  public:
   BlurredScan(const ScanLine& line, const DataBarSymbology& symbology)
@@ -66,7 +70,7 @@ class BlurredScan {
       };
       if (std::ranges::any_of(results, overlaps)) continue;
       if (auto symbol = Read(*place)) {
-        Add(std::move(*symbol), place->first, place->last, symbology_.ReadType(), results);
+        results.push_back(symbology_.ToResult(std::move(*symbol), place->first, place->last));
       }
     }
     return results;
@@ -85,9 +89,7 @@ class BlurredScan {
     const RunLengthList& runs = line_.GetRuns();
     const auto fewestModules = static_cast<int>(symbology_.Shapes().front().size());
     for (int first = 1; first + 1 < std::ssize(runs); first += 2) {
-      if (!line_.IsEnd(first - 1) &&
-          runs[first - 1] < DataBarSymbology::kBlurredQuietZone * kLeastModule * kUnit)
-        continue;
+      if (!line_.IsEnd(first - 1) && runs[first - 1] < kQuietZone * kLeastModule * kUnit) continue;
       int widestSpace = 0;
       for (int last = first; last + 1 < std::ssize(runs); last += 2) {
         const int width = line_.Offset(last + 1) - line_.Offset(first);
@@ -98,6 +100,12 @@ class BlurredScan {
     }
   }
 
+  // Around the runs `first` to `last`.
+  bool HasQuietZones(int first, int last, double width) const {
+    const auto isQuiet = [&](int run) { return line_.IsEnd(run) || line_.GetRuns()[run] >= width; };
+    return isQuiet(first - 1) && isQuiet(last + 1);
+  }
+
   void AddPlaces(int first, int last) {
     const int runs = last - first + 1;
     for (const DataBarSymbology::Shape& shape : symbology_.Shapes()) {
@@ -106,8 +114,8 @@ class BlurredScan {
       if (runs > kMostRuns * modules) continue;
       const double module = (line_.Offset(last + 1) - line_.Offset(first)) / (modules * kUnit);
       if (module < kLeastModule) continue;
-      const double quietZone = DataBarSymbology::kBlurredQuietZone * module * kUnit;
-      if (!DataBarSymbology::HasQuietZones(line_, first, last, quietZone)) continue;
+      const double quietZone = kQuietZone * module * kUnit;
+      if (!HasQuietZones(first, last, quietZone)) continue;
       places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
                              line_.Offset(last + 1) / kUnit, kUnlikely},
                             module));
@@ -131,18 +139,10 @@ class BlurredScan {
   }
 
   std::optional<DataBarSymbol> Read(const Place& place) const {
-    const auto modules = static_cast<int>(place.shape->size());
-    const auto reading = picture_.Read(*place.shape, place.begin, place.end);
-    if (!reading || reading->certainty < 2.0f) return std::nullopt;
-    std::vector<int> edges = {0, 0};
-    for (int i = 1; i < modules; ++i) {
-      if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);
-    }
-    edges.insert(edges.end(), 2, modules);
-    auto symbol = symbology_.DecodeRuns(edges, 1);
-    return symbol && symbol->VerifyCheck() ? symbol : std::nullopt;
+    return symbology_.Recognize(picture_, *place.shape, place.begin, place.end, kLeastCertainty);
   }
 
+  static constexpr double kQuietZone = 5;  // modules
   static constexpr double kUnit = ScanLine::kPartsOfPixel;
 
   const ScanLine& line_;
@@ -158,19 +158,16 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
   const int last = static_cast<int>(line.GetRuns().size()) - DataBarSymbology::RunCount() + 1;
   DecodeResultList results;
   for (int first = 1; first <= last; first += 2) {
-    if (!CanBeGuard(line, first)) continue;
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
     if (symbol && verify && !symbol->VerifyCheck()) symbol.reset();
-    if (!symbol && line.IsWholePixels()) symbol = DecodeRounded(line, first, symbology);
+    if (!symbol) symbol = DecodeRounded(line, first, symbology);
     if (!symbol) continue;
     const int lastRun = symbol->lastRun;
-    const float quietZone = DataBarSymbology::QuietZoneModules() * symbol->module;
-    if (!DataBarSymbology::HasQuietZones(line, first, lastRun, quietZone)) continue;
-    Add(std::move(*symbol), first, lastRun, symbology.ReadType(), results);
+    results.push_back(symbology.ToResult(std::move(*symbol), first, lastRun));
     first = lastRun;
   }
-  if (results.empty() && line.IsBlurred()) return BlurredScan(line, symbology).Scan();
-  return results;
+  if (!results.empty()) return results;
+  return line.IsBlurred() ? BlurredScan(line, symbology).Scan() : ScanFineDataBars(line, symbology);
 }
 
 }  // namespace korvo::scanner

@@ -29,9 +29,25 @@ DataBarSymbology::Shape ShapeOf(std::span<const DataBarReading::Part> parts) {
 
 }  // namespace
 
-bool DataBarSymbology::HasQuietZones(const ScanLine& line, int first, int last, float width) {
-  const auto isQuiet = [&](int run) { return line.IsEnd(run) || line.GetRuns()[run] >= width; };
-  return isQuiet(first - 1) && isQuiet(last + 1);
+std::optional<DataBarSymbol> DataBarSymbology::Recognize(const ModuleEqualizer& picture,
+                                                         const Shape& shape, double begin,
+                                                         double end, float leastCertainty) const {
+  const auto reading = picture.Read(shape, begin, end);
+  if (!reading || reading->certainty < leastCertainty) return std::nullopt;
+  const auto modules = static_cast<int>(shape.size());
+  std::vector<int> edges = {0, 0};
+  for (int i = 1; i < modules; ++i) {
+    if (reading->modules[i] != reading->modules[i - 1]) edges.push_back(i);
+  }
+  edges.insert(edges.end(), 2, modules);
+  auto symbol = DecodeRuns(edges, 1);
+  return symbol && symbol->VerifyCheck() ? symbol : std::nullopt;
+}
+
+DecodeResult DataBarSymbology::ToResult(DataBarSymbol symbol, int firstRun, int lastRun) const {
+  DecodeResult result(std::move(symbol.text), firstRun, lastRun, 0, 0, ReadType());
+  result.confidence = 100;
+  return result;
 }
 
 DataBarSymbology::DataBarSymbology(std::span<const Parts> shapes) : begin_(shapes.front()) {

@@ -32,20 +32,17 @@ class DataBarSymbology {
   virtual BarCodeReadType ReadType() const = 0;
   // The symbol whose left guard's bar is run `first`, between edges as DataBarReading takes them.
   virtual std::optional<DataBarSymbol> DecodeRuns(std::span<const int> edges, int first) const = 0;
+  // The one of this shape that the picture shows between about these pixels, where runs tell
+  // nothing. Only a certain one whose check is right.
+  std::optional<DataBarSymbol> Recognize(const ModuleEqualizer& picture, const Shape& shape,
+                                         double begin, double end, float leastCertainty) const;
+  DecodeResult ToResult(DataBarSymbol symbol, int firstRun, int lastRun) const;
   // What a symbol's digits or bits say. Throws ScanException for what has no meaning.
   virtual Text PostProcessText(TextView text) const = 0;
 
   // Of the shortest symbol, beginning with the light before it, whose first space is part of that.
   static constexpr int ElementPairCount() { return 23; }
   static constexpr int RunCount() { return 2 * ElementPairCount() + 1; }
-
-  // None is asked for by the standard: what stands near is only not to touch the symbol, which a
-  // rounded module may seem to do nearly. Blurred symbols are sought where there is more, or it
-  // would take too long.
-  static constexpr float QuietZoneModules() { return 0.75f; }
-  static constexpr int kBlurredQuietZone = 5;
-  // Around the runs `first` to `last`.
-  static bool HasQuietZones(const ScanLine& line, int first, int last, float width);
 
   // The shortest first.
   const std::vector<Shape>& Shapes() const { return shapes_; }

@@ -123,23 +123,57 @@ TEST(DataBar, IsReadOneModuleAwayFromAFrameWithBarsOfWholePixels) {
   }
 }
 
+// Low ones, so that nothing else than the first look reads them. `zint` is the kind.
+peers::GrayPicture DrawLow(int zint, std::mt19937& random) {
+  const std::string digits = "0" + RandomDigits(random, 12), gtin = digits + CheckDigit(digits);
+  const bool expanded = zint == 31;
+  return peers::DrawZint({.symbology = zint, .inputMode = expanded ? 2 : 1, .height = 13},
+                         expanded ? "[01]" + gtin : gtin, 1, 0);
+}
+
+peers::GrayPicture OnPaper(const peers::GrayPicture& symbol) {
+  peers::GrayPicture page(symbol.width + 20, symbol.height + 20);
+  peers::Paste(page, symbol, 10, 10);
+  return page;
+}
+
 // A symbol that fills its picture: where a program makes that smaller, the last column is as dark
 // as the bar in it, however little of the bar is there.
 TEST(DataBar, IsReadWhereTheLastBarIsAPixelWider) {
   std::mt19937 random(8);
   for (const double about : {1.3, 1.4, 1.5}) {
     for (const int zint : {29, 30, 31}) {
-      const std::string digits = "0" + RandomDigits(random, 12), gtin = digits + CheckDigit(digits);
-      const bool expanded = zint == 31;
-      const auto bars =
-          peers::DrawZint({.symbology = zint, .inputMode = expanded ? 2 : 1, .height = 13},
-                          expanded ? "[01]" + gtin : gtin, 1, 0);
+      const auto bars = DrawLow(zint, random);
       const double module = (std::floor(about * bars.width) + 0.1) / bars.width;
-      const auto symbol = peers::Resize(bars, module);
-      peers::GrayPicture page(symbol.width + 20, symbol.height + 20);
-      peers::Paste(page, symbol, 10, 10);
-      EXPECT_EQ(ScanPicture(page).size(), 1) << gtin << ", " << module << " pixels a module";
+      EXPECT_EQ(ScanPicture(OnPaper(peers::Resize(bars, module))).size(), 1)
+          << zint << ", " << module << " pixels a module";
     }
+  }
+}
+
+TEST(DataBar, IsReadWhereModulesAreHardlyLargerThanPixels) {
+  std::mt19937 random(9);
+  for (const double module : {1.04, 1.07, 1.1, 1.15, 1.2}) {
+    for (const int zint : {29, 30, 31}) {
+      EXPECT_EQ(ScanPicture(OnPaper(peers::Resize(DrawLow(zint, random), module))).size(), 1)
+          << zint << ", " << module << " pixels a module";
+    }
+  }
+}
+
+// It asks for no quiet zone.
+TEST(DataBar, IsReadBesideALineOfDust) {
+  constexpr int kModule = 4, kHeight = 14;
+  std::mt19937 random(10);
+  for (const int zint : {29, 30, 31}) {
+    const auto symbol = peers::Resize(DrawLow(zint, random), kModule);
+    peers::GrayPicture bars(symbol.width, kHeight);
+    peers::Paste(bars, symbol, 0, 0);
+    peers::GrayPicture page = OnPaper(bars);
+    for (const int x : {8, page.width - 9}) {
+      for (int y = 0; y < page.height; ++y) page.At(x, y) = 100;
+    }
+    EXPECT_EQ(ScanPicture(page).size(), 1) << zint;
   }
 }
 
