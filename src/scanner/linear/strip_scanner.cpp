@@ -363,7 +363,8 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   if (look.draws && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
   Symbols symbols = ReadBothWays(line, look);
-  if (line.IsDrawn() && groups_.AreOfFewBars(symbols)) {
+  // Whole pixels are the same in any way.
+  if (line.IsDrawn() && !line.IsWholePixels() && groups_.AreOfFewBars(symbols)) {
     line.MeasureEdges();
     symbols.merge(ReadBothWays(line, look));
   }

@@ -10,7 +10,7 @@ namespace {
 constexpr int kPixel = ScanLine::kPartsOfPixel;
 // What rounding leaves of less is nothing.
 constexpr int kLeastInk = 3;
-// A bar of a whole pixel that lies between two has this much at least.
+// What a bar or a space of a whole pixel has at least, whatever rounding left of it.
 constexpr int kLeastRun = kPixel * 7 / 8;
 
 // How much of each pixel is ink, in parts of one.
@@ -43,34 +43,27 @@ class Ink {
 std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
                                               std::span<const uint8_t> bars) {
   constexpr int kLeastContrast = 32;
-  // Runs that are too narrow: where dust lies on an edge, and letters stand between the bars.
-  constexpr int kRunsOfFlaw = 10;  // by sharp
   if (bars.empty()) return std::nullopt;
   const auto [darkest, lightest] = std::ranges::minmax(bars);
   if (lightest - darkest < kLeastContrast) return std::nullopt;
   const Ink ink(samples, lightest, darkest);
-  const int begin = static_cast<int>(bars.data() - samples.data()) * kPixel;
-  const int end = begin + static_cast<int>(bars.size()) * kPixel;
   const int count = static_cast<int>(samples.size());
   RunLengthList runs;
-  int edge = 0, flaws = 0;
+  int edge = 0;
   bool isDark = false;
-  const auto hasManyFlaws = [&] { return kRunsOfFlaw * flaws > std::ssize(runs); };
-  constexpr int kFewFlaws = 3;  // until more of the line was seen
   for (int i = 0; i < count; ++i) {
     const int here = ink[i];
     if (here == (isDark ? kPixel : 0) || ink.IsSpeck(i)) continue;
     const bool isWhole = here % kPixel == 0;
     const int next = i * kPixel + (isWhole ? 0 : isDark ? here : kPixel - here);
-    flaws += next - edge < kLeastRun && edge > begin && next < end;
-    if (flaws > kFewFlaws && hasManyFlaws()) return std::nullopt;
     runs.push_back(next - edge);
     edge = next;
     isDark = !isDark;
   }
-  if (hasManyFlaws()) return std::nullopt;
   runs.push_back(count * kPixel - edge);
   if (isDark) runs.push_back(0);
+  if (!HaveStretch(runs, ScanLine::kStretch, [](int run) { return run >= kLeastRun; }))
+    return std::nullopt;
   return runs;
 }
 

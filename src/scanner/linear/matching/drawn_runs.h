@@ -13,8 +13,8 @@ namespace korvo::scanner {
 // one pixel, they are exactly as wide as they were drawn. What is narrower than a pixel is no bar:
 // dust, which a scanner draws into every line, is left out.
 //
-// `bars` are those samples that have no other things between them. None where a camera saw the
-// line, whose edges are wider than a pixel.
+// `bars` are the samples that tell how light the paper is and how dark the ink. None where a camera
+// saw the line, whose edges are wider than a pixel.
 std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
                                               std::span<const uint8_t> bars);
 

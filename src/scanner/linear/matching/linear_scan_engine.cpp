@@ -150,6 +150,7 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
   constexpr float kWidestRounded = 8, kWidestElement = 2.5f;  // by sharp
   // Pictures of stripes have quiet zones everywhere, and long lines of them.
   constexpr int kMostTries = 40, kMostEdges = 50'000;
+  constexpr int kUnit = ScanLineBase::kPartsOfPixel, kOthers = 10;  // one run of so many; by sharp
   DecodeResultList found;
   int tries = 0, edgesLeft = kMostEdges;
   const int end = static_cast<int>(line.GetRuns().size());
@@ -157,7 +158,12 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
   for (int first = FindStart(line, 1, symbology); first < end - elements;
        first = FindStart(line, first + 2, symbology)) {
     const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
+    int next = first, others = 0;
     for (int last = first + elements - 1; last < most; last += 2) {
+      // Letters beside such bars have other runs.
+      for (; next <= last; ++next) others += line.GetRuns()[next] % kUnit != 0;
+      if (others > kOthers) break;
+      if (kOthers * others > last - first) continue;
       const float element = line.WidthOf(first, last) / (last - first + 1);
       if (element > kWidestRounded) break;
       if (!StandsBetweenQuietZones(line, first, last, symbology, element / kWidestElement))

@@ -60,6 +60,12 @@ KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, c
   return differences;
 }
 
+// The standard deviation of what the mean of a strip's lines still has of noise, by the differences
+// between the odd and the even ones. They have twice as much; half of them are below 0.6745 of it.
+double NoiseOf(const std::array<int, 256>& differences) {
+  return Quantile(differences, 0.5) / 8 / 0.6745 / 2;
+}
+
 // A few lines along a strip, added up, the odd ones apart from the even ones.
 struct StripLines {
   Sums even, odd;
@@ -67,12 +73,13 @@ struct StripLines {
 
   // Their mean, which quiets the noise of the image.
   std::vector<uint8_t> Mean() const { return MeanOf(even, odd, evenCount + oddCount); }
-  // The standard deviation of what the mean still has of that noise. Nothing but noise makes odd
-  // lines differ from even ones, by twice as much; half of all differences are below 0.6745 of it.
-  double Noise() const {
+  // How many samples of the odd lines differ from the even ones by so much, in eighths of a level
+  // of grey. Nothing but noise, letters and slanted bars makes them differ.
+  std::array<int, 256> Differences() const {
+    if (oddCount == 0) return {static_cast<int>(even.size())};
     std::array<int, 256> counts{};
     for (const uint8_t off : DifferencesOf(even, evenCount, odd, oddCount)) ++counts[off];
-    return Quantile(counts, 0.5) / 8 / 0.6745 / 2;
+    return counts;
   }
 };
 
@@ -259,10 +266,16 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
   DarkenMargins(samples_, margins);
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
   endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
-  noise_ = lines.oddCount > 0 ? lines.Noise() : NoiseOf(samples_);
-  auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
-  isDrawn_ = drawn.has_value();
-  SetRuns(isDrawn_ ? std::move(*drawn) : BuildRuns(samples_, noise_, leastContrast_));
+  const auto differences = lines.Differences();
+  noise_ = lines.oddCount > 0 ? NoiseOf(differences) : NoiseOf(samples_);
+  // A good part of what a computer drew has no noise at all.
+  constexpr int kSame = 3;  // one of so many; by sharp
+  if (kSame * differences[0] >= std::ssize(samples_)) {
+    auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
+    isDrawn_ = drawn.has_value();
+    if (isDrawn_) SetRuns(std::move(*drawn));
+  }
+  if (!isDrawn_) SetRuns(BuildRuns(samples_, noise_, leastContrast_));
 }
 
 void RegionScanLine::MeasureEdges() {

@@ -25,9 +25,8 @@ class RegionScanLine : public ScanLine {
   // a scanner leaves between them, all the way down. False where there are none.
   enum class Fault { Slits, Specks };
   bool Mend(Fault fault);
-  // Whether a computer drew the line, so that its runs are those of MeasureDrawnRuns(). Where they
-  // don't read, it may have put it together of parts: MeasureEdges() finds them as in all others.
-  bool IsDrawn() const { return isDrawn_; }
+  // Finds the runs of a line that IsDrawn() as those of all others: a program may have put it
+  // together of parts.
   void MeasureEdges();
   // Measures bars by their ink, see WeighRuns().
   void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
@@ -42,7 +41,6 @@ class RegionScanLine : public ScanLine {
  private:
   const double leastContrast_;
   double noise_ = 0;
-  bool isDrawn_ = false;
 };
 
 }  // namespace korvo::scanner

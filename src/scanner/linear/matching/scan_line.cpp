@@ -5,14 +5,12 @@
 #include <numbers>
 
 namespace korvo::scanner {
-
 void ScanLineBase::SetRuns(RunLengthList runs) {
   runs_ = std::move(runs);
   offsets_.assign(1, 0);
   for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
-  constexpr double kNearlyAll = 0.9;  // by sharp
-  const auto whole = std::ranges::count_if(runs_, [](int run) { return run % kPartsOfPixel == 0; });
-  isWholePixels_ = static_cast<double>(whole) >= kNearlyAll * static_cast<double>(runs_.size());
+  isWholePixels_ = HaveStretch(runs_, isDrawn_ ? kStretch : runs_.size(),
+                               [](int run) { return run % kPartsOfPixel == 0; });
   isRounded_ = isWholePixels_ && runs_.size() > 2 && [&] {
     const std::span bars = std::span(runs_).subspan(1, runs_.size() - 2);
     const int narrowest = std::ranges::min(bars);

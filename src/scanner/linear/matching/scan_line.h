@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -15,6 +16,30 @@
 namespace korvo::scanner {
 
 using RunLengthList = std::vector<int32_t>;
+
+// Whether nearly all of so many runs in a row are such, and wide enough for bars and spaces: an
+// even grey may seem to have an edge in every pixel.
+template <typename IsSuch>
+bool HaveStretch(const RunLengthList& runs, size_t count, IsSuch isSuch) {
+  constexpr size_t kOthers = 10;           // one of so many; by sharp
+  constexpr double kLeastMean = 1.1 * 64;  // in parts of a pixel
+  count = std::min(count, runs.size());
+  size_t others = 0;
+  int width = 0;
+  for (size_t i = 0; i < runs.size(); ++i) {
+    others += !isSuch(runs[i]);
+    width += runs[i];
+    if (i >= count) {
+      others -= !isSuch(runs[i - count]);
+      width -= runs[i - count];
+    }
+    if (i + 1 >= count && kOthers * others <= count &&
+        width > kLeastMean * static_cast<double>(count)) {
+      return true;
+    }
+  }
+  return false;
+}
 
 // What was measured on a line across the bars of a symbol.
 class ScanLineBase {
@@ -38,6 +63,10 @@ class ScanLineBase {
     return (run <= 0 && beginsAtBorder_) ||
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
+  // Whether a computer drew the line, so that its runs are those of MeasureDrawnRuns().
+  bool IsDrawn() const { return isDrawn_; }
+  // Letters beside the bars of such lines have other runs: so many in a row tell what these are.
+  static constexpr size_t kStretch = 20;  // by sharp
   // Whether nearly all runs are whole pixels: a program drew them so, and rounded them to that.
   bool IsWholePixels() const { return isWholePixels_; }
   // Whether it may have moved edges for that: modules are no whole pixels.
@@ -54,7 +83,7 @@ class ScanLineBase {
   void Turn();
 
   std::vector<uint8_t> samples_;
-  bool beginsAtBorder_ = false, endsAtBorder_ = false;
+  bool beginsAtBorder_ = false, endsAtBorder_ = false, isDrawn_ = false;
 
  private:
   RunLengthList runs_;
