@@ -337,10 +337,12 @@ class Search {
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle, kMostUnseenHarder);
-    for (const auto view : {&ScanContext::Enlarged, &ScanContext::Smoothed}) {
-      if (hasFound_ || !context_.Enlarged()) return;
-      Look(*(context_.*view)(), kMiddle, kMostUnseenHarder);
-    }
+    const ImageView* enlarged = context_.Enlarged();
+    if (hasFound_ || !enlarged) return;
+    Look(*enlarged, kMiddle, kMostUnseenHarder);
+    // Noise leaves some finder pattern to be seen before, where there are any.
+    if (hasFound_ || (!areOthersLeft_ && !context_.IsCutOut())) return;
+    Look(*context_.Smoothed(), kMiddle, kMostUnseenHarder);
   }
 
   // For symbols too small to be read in a picture too large to enlarge: each is cut out.
