@@ -61,6 +61,9 @@ class Pass {
                                    const size_t before = symbols_.size();
                                    if (read_.Has(centre.centre)) return true;
                                    failures.Guard([&] { Read(centre); });
+                                   if (symbols_.size() == before && view_.Scale() == 1) {
+                                     failures.Guard([&] { TakeUnmixed(centre); });
+                                   }
                                    return symbols_.size() > before;
                                  });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
@@ -104,6 +107,13 @@ class Pass {
       return Note("modules around the rings that cannot be read", core);
     }
     effort_ += side * side;
+    symbols_.push_back(std::move(*symbol));
+    read_.Add(centre);
+  }
+
+  void TakeUnmixed(const AztecCentreCandidate& centre) {
+    auto symbol = ReadUnmixed(image_, centre);
+    if (!symbol) return;
     symbols_.push_back(std::move(*symbol));
     read_.Add(centre);
   }

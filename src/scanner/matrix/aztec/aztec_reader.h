@@ -1,10 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "scanner/coding/eci_bytes.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
+#include "scanner/matrix/aztec/aztec_detector.h"
 
 namespace korvo::scanner {
 
@@ -19,6 +21,10 @@ namespace AztecReader {
 std::vector<AztecSymbol> ReadAll(ScanContext& context);
 // Those whose modules are too small or blurred for that. Takes longer.
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
+
+// The one around this centre, if it stands upright and a computer drew it: however small its
+// modules are, or how they were rounded to pixels.
+std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

@@ -21,6 +21,8 @@
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
 #include "scanner/matrix/qr/qr_finder_pattern_finder.h"
 #include "scanner/matrix/qr/qr_grid_sampler.h"
+#include "scanner/matrix/qr/qr_module_estimate.h"
+#include "scanner/matrix/qr/qr_unmixed_reader.h"
 #include "scanner/matrix/square_pattern.h"
 
 namespace korvo::scanner::QrReader {
@@ -172,6 +174,27 @@ class Pass {
     }
   }
 
+  // What stands around one finder pattern, where modules are too small to show the others.
+  void ReadUnmixed(bool qr, bool micro) {
+    constexpr int kMostVain = 20;
+    int vain = 0;
+    for (const FinderCandidate& finder : finders_) {
+      const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
+      if (module > QrUnmixedReader::kLargestModule || finder.lightOnDark) continue;
+      const auto holds = [&](const PointQuad& area) { return IsInside(finder.centre, area); };
+      if (std::ranges::any_of(findings_.Areas(), holds)) continue;
+      if (context_.IsTimedOut() || ++vain > kMostVain) return;
+      failures_.Guard([&] {
+        auto symbol = QrUnmixedReader::Read(context_.Gray(), view_.ToScanned(finder.centre), module,
+                                            qr, micro);
+        if (!symbol) return;
+        for (PointF& corner : symbol->corners) corner = corner * view_.Scale();
+        findings_.symbols.push_back(std::move(*symbol));
+        vain = 0;
+      });
+    }
+  }
+
   // Full of finder patterns that belong to nothing: no other view shows more.
   bool IsTexture() const {
     return findings_.symbols.empty() && finders_.size() + silent_.size() > 1500;
@@ -304,6 +327,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   }
   if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   if (micro) pass.ReadMicroQr();
+  pass.ReadUnmixed(qr, micro);
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
   findings.isTexture = isTexture;

@@ -1,0 +1,105 @@
+#include "scanner/matrix/qr/qr_unmixed_reader.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "common/numbers.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/matrix/module_grid.h"
+#include "scanner/matrix/square_pattern.h"
+#include "scanner/matrix/unmixed_modules.h"
+#include "symbology/qr_tables.h"
+
+namespace korvo::scanner::QrUnmixedReader {
+namespace {
+
+using symbology::QrVersionTable;
+
+constexpr int kSmallest = 11, kLargestMicro = 17, kLargest = 177;  // modules a side
+
+// All ink around a part of it, up to `gap` pixels of paper on each side.
+Rectangle Grow(const GrayImage& image, const Rectangle& part, int gap, int most) {
+  const auto [darkest, lightest] = std::ranges::minmax(GrayImageOps::Crop(image, part).Data());
+  const int paper = lightest - (lightest - darkest) / 16;
+  const auto hasInk = [&](const Rectangle& line) {
+    if (GrayImageOps::ClampRect(image, line) != line) return false;
+    for (int y = line.y; y < line.Bottom(); ++y) {
+      const uint8_t* row = image.Row(y);
+      if (std::any_of(row + line.x, row + line.Right(), [&](int p) { return p < paper; })) {
+        return true;
+      }
+    }
+    return false;
+  };
+  int left = part.x, top = part.y, right = part.Right(), bottom = part.Bottom();
+  for (int away = 1; away <= gap && std::max(right - left, bottom - top) <= most;) {
+    const int width = right - left, height = bottom - top;
+    const bool isLeft = hasInk({left - away, top, 1, height});
+    const bool isRight = hasInk({right + away - 1, top, 1, height});
+    const bool isAbove = hasInk({left, top - away, width, 1});
+    const bool isBelow = hasInk({left, bottom + away - 1, width, 1});
+    left -= isLeft ? away : 0;
+    right += isRight ? away : 0;
+    top -= isAbove ? away : 0;
+    bottom += isBelow ? away : 0;
+    away = isLeft || isRight || isAbove || isBelow ? 1 : away + 1;
+  }
+  return {left, top, right - left, bottom - top};
+}
+
+bool HasFinderPatterns(const GrayImage& modules) {
+  const int last = modules.Width() - 1;
+  const bool isMicro = last < kLargestMicro;
+  int wrong = 0;
+  for (int y = 0; y < 7; ++y) {
+    for (int x = 0; x < 7; ++x) {
+      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
+      const auto look = [&](int column, int row) {
+        wrong += (modules.Row(row)[column] >= ModuleGrid::kUnknown) != isLight;
+      };
+      look(x, y);
+      if (isMicro) continue;
+      look(last - x, y);
+      look(x, last - y);
+    }
+  }
+  return wrong < 4;
+}
+
+std::optional<QrSymbol> ReadSize(const GrayImage& image, const Rectangle& square, int side) {
+  const GrayImage modules = UnmixModules(image, square, side);
+  for (int quarters = 0; quarters < 4; ++quarters) {
+    const GrayImage upright = TurnBack(modules, quarters);
+    if (!HasFinderPatterns(upright)) continue;
+    auto symbol = QrDecoder::Decode(upright);
+    if (!symbol) continue;
+    symbol->PlaceAt(CornersOf(square, quarters));
+    return symbol;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<QrSymbol> Read(const GrayImage& image, PointF middle, float module, bool qr,
+                             bool micro) {
+  const int reach = ToInt(3.5f * module);
+  const Rectangle finder = GrayImageOps::ClampRect(
+      image, {ToInt(middle.x) - reach, ToInt(middle.y) - reach, 2 * reach + 1, 2 * reach + 1});
+  if (finder.width <= 0 || finder.height <= 0) return std::nullopt;
+  const int most = ToInt(kLargest * kLargestModule);
+  // The finder pattern has a module of paper around it, too.
+  const Rectangle square = Grow(image, finder, ToInt(module) + 1, most);
+  if (std::max(square.width, square.height) > most) return std::nullopt;
+  if (std::abs(square.width - square.height) > 1) return std::nullopt;
+  const float likely = static_cast<float>(square.width) / module;
+  for (int side = kSmallest; side <= square.width; side += side < kLargestMicro ? 2 : 4) {
+    const bool isMicro = side <= kLargestMicro;
+    if (isMicro ? !micro : !qr) continue;
+    if (std::abs(static_cast<float>(side) - likely) > 0.2f * likely) continue;
+    if (auto symbol = ReadSize(image, square, side)) return symbol;
+  }
+  return std::nullopt;
+}
+
+}  // namespace korvo::scanner::QrUnmixedReader
