@@ -14,14 +14,9 @@ constexpr int kGridDistance = 16;  // from one line of the reference grid to the
 // The side without the reference grid, which only full symbols have.
 int BaseSize(bool compact, int layers) { return (compact ? 11 : 14) + 4 * layers; }
 
-int SizeOf(bool compact, int layers) {
-  const int base = BaseSize(compact, layers);
-  return compact ? base : base + 1 + 2 * ((base / 2 - 1) / (kGridDistance - 1));
-}
-
 // Where the rows and columns between the lines of the grid stand in the whole symbol.
 std::vector<int> SkipGridLines(bool compact, int layers) {
-  const int base = BaseSize(compact, layers), centre = SizeOf(compact, layers) / 2;
+  const int base = BaseSize(compact, layers), centre = AztecLayout::SizeOf(compact, layers) / 2;
   std::vector<int> places(base);
   for (int i = 0; i < base; ++i) {
     if (compact) {
@@ -36,6 +31,11 @@ std::vector<int> SkipGridLines(bool compact, int layers) {
 }
 
 }  // namespace
+
+int AztecLayout::SizeOf(bool compact, int layers) {
+  const int base = BaseSize(compact, layers);
+  return compact ? base : base + 1 + 2 * ((base / 2 - 1) / (kGridDistance - 1));
+}
 
 const AztecLayout& AztecLayout::Of(bool compact, int layers) {
   constexpr size_t kCount = kMaxCompactLayers + kMaxFullLayers;

@@ -11,6 +11,7 @@ struct AztecLayout {
   AztecLayout(bool compact, int layers);
   // Made once for each kind of symbol. `layers` is 1 to 4 where compact, else 1 to 32.
   static const AztecLayout& Of(bool compact, int layers);
+  static int SizeOf(bool compact, int layers);
 
   int size;  // modules along one side; there is no quiet zone
   // Dark in every symbol of the kind: rings and orientation marks of the core, and the reference

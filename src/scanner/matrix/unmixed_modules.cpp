@@ -17,33 +17,31 @@ namespace {
 // differ least from it, in squares.
 class Unmixing {
  public:
-  // So much of the first pixel or of the last one belongs to the symbol. Some programs mix it with
-  // the paper around, others take it for the whole pixel.
-  struct Edge {
-    bool isFirst;
-    float share;
-    bool isMixed;
+  // So much of the first and the last pixel belongs to the symbol. Some programs mix it with the
+  // paper around, others take it for the whole pixel.
+  struct Ends {
+    float first, last;
+    bool areMixed;
   };
 
-  Unmixing(int pixels, int modules, const Edge& edge)
+  Unmixing(int pixels, int modules, const Ends& ends)
       : shares_(pixels), beside_(modules), divisors_(modules, kRestraint) {
-    const float module =
-        (static_cast<float>(pixels - 1) + edge.share) / static_cast<float>(modules);
-    const float start = edge.isFirst ? 1 - edge.share : 0;
+    const float length = static_cast<float>(pixels - 2) + ends.first + ends.last;
+    const float module = length / static_cast<float>(modules);
     for (int i = 0; i < pixels; ++i) {
-      const float from = (static_cast<float>(i) - start) / module, to = from + 1 / module;
-      Share& share = shares_[i];
-      share.first = std::clamp(static_cast<int>(std::floor(from)), 0, modules - 1);
-      const bool isEdge = i == (edge.isFirst ? 0 : pixels - 1);
+      // In modules.
+      const float from = (static_cast<float>(i - 1) + ends.first) / module, to = from + 1 / module;
+      const float whole = ends.areMixed ? 1 : i == 0 ? ends.first : i == pixels - 1 ? ends.last : 1;
       const auto covered = [&](int number) {
         const float n = static_cast<float>(number);
-        const float length = std::max(std::min(to, n + 1) - std::max(from, n), 0.0f) * module;
-        return number == modules ? 0 : isEdge && !edge.isMixed ? length / edge.share : length;
+        return std::max(std::min(to, n + 1) - std::max(from, n), 0.0f) * module / whole;
       };
+      Share& share = shares_[i];
+      share.first = std::clamp(static_cast<int>(std::floor(from)), 0, modules - 1);
       share.here = covered(share.first);
-      share.next = covered(share.first + 1);
       divisors_[share.first] += share.here * share.here;
-      if (share.next == 0) continue;
+      if (share.first + 1 == modules) continue;
+      share.next = covered(share.first + 1);
       divisors_[share.first + 1] += share.next * share.next;
       beside_[share.first] += share.here * share.next;
     }
@@ -99,28 +97,40 @@ std::span<const float> RowOf(const FloatImage& image, int y) {
   return {image.Row(y), static_cast<size_t>(image.Width())};
 }
 
-// The modules of each row. A symbol begins or ends with a whole pixel; where in a pixel its other
-// end is, the pixels tell.
-FloatImage UnmixRows(const FloatImage& ink, int modules) {
+// Where the modules of rows may begin and end. Ink that was mixed with paper tells how much of a
+// pixel it covers. Otherwise a symbol begins or ends with a whole pixel, and its other end is
+// anywhere in the last one.
+std::vector<Unmixing::Ends> GuessEnds(const FloatImage& ink) {
   constexpr int kSteps = 16;  // places in a pixel
-  constexpr int kMostRows = 32;
+  float first = 0, last = 0;
+  for (int y = 0; y < ink.Height(); ++y) {
+    first = std::max(first, ink.Row(y)[0]);
+    last = std::max(last, ink.Row(y)[ink.Width() - 1]);
+  }
+  std::vector<Unmixing::Ends> guesses = {{first, last, true}};
+  for (int step = 1; step <= kSteps; ++step) {
+    const float share = static_cast<float>(step) / kSteps;
+    guesses.push_back({1, share, false});
+    guesses.push_back({share, 1, false});
+  }
+  return guesses;
+}
+
+// The modules of each row, with the ends that explain most of the pixels.
+FloatImage UnmixRows(const FloatImage& ink, int modules) {
+  constexpr int kMostRows = 32;  // tell the ends
   const int width = ink.Width(), height = ink.Height(), every = height / kMostRows + 1;
   std::optional<Unmixing> best;
   float leastRest = std::numeric_limits<float>::max();
-  for (const bool isFirst : {false, true}) {
-    float mostInk = 0;
-    for (int y = 0; y < height; ++y)
-      mostInk = std::max(mostInk, ink.Row(y)[isFirst ? 0 : width - 1]);
-    for (int step = 1; step <= kSteps; ++step) {
-      const float share = static_cast<float>(step) / kSteps;
-      const Unmixing unmixing(width, modules, {isFirst, share, mostInk < (1 + share) / 2});
-      float rest = 0;
-      for (int y = 0; y < height && rest < leastRest; y += every)
-        rest += unmixing.Rest(RowOf(ink, y));
-      if (rest >= leastRest) continue;
-      leastRest = rest;
-      best = unmixing;
+  for (const Unmixing::Ends& ends : GuessEnds(ink)) {
+    const Unmixing unmixing(width, modules, ends);
+    float rest = 0;
+    for (int y = 0; y < height && rest < leastRest; y += every) {
+      rest += unmixing.Rest(RowOf(ink, y));
     }
+    if (best && rest >= leastRest) continue;
+    leastRest = rest;
+    best = unmixing;
   }
   FloatImage result(modules, height);
   for (int y = 0; y < height; ++y) std::ranges::copy(best->Undo(RowOf(ink, y)), result.Row(y));

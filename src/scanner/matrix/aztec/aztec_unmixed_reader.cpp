@@ -12,13 +12,15 @@
 #include "scanner/matrix/aztec/aztec_reader.h"
 #include "scanner/matrix/module_grid.h"
 #include "scanner/matrix/unmixed_modules.h"
+#include "symbology/aztec_layout.h"
+#include "symbology/aztec_tables.h"
 
 namespace korvo::scanner::AztecReader {
 namespace {
 
 using namespace AztecPatterns;
 
-constexpr int kSmallest = 15, kLargest = 151;  // modules a side
+constexpr int kLargest = 151;  // modules a side
 
 // Whether nearly all modules of the rings are right.
 bool HasRings(const GrayImage& modules) {
@@ -32,17 +34,17 @@ bool HasRings(const GrayImage& modules) {
   return wrong < 4;
 }
 
-std::optional<AztecSymbol> ReadSize(const GrayImage& image, const Rectangle& square, int side) {
+std::optional<AztecSymbol> ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact,
+                                    int layers) {
+  const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
   const GrayImage modules = UnmixModules(image, square, side);
   if (!HasRings(modules)) return std::nullopt;
-  for (const int core : {AztecSymbolCandidate::kCompactCore, AztecSymbolCandidate::kFullCore}) {
-    const auto candidate = AztecSymbolCandidate::Read(CutMiddle(modules, core));
-    if (!candidate || candidate->Layout().size != side) continue;
-    if (auto text = candidate->Decode(TurnBack(modules, candidate->rotation))) {
-      return AztecSymbol{std::move(*text), CornersOf(square, candidate->rotation)};
-    }
-  }
-  return std::nullopt;
+  const auto candidate = AztecSymbolCandidate::Read(CutMiddle(
+      modules, isCompact ? AztecSymbolCandidate::kCompactCore : AztecSymbolCandidate::kFullCore));
+  if (!candidate || candidate->layers != layers) return std::nullopt;
+  auto text = candidate->Decode(TurnBack(modules, candidate->rotation));
+  if (!text) return std::nullopt;
+  return AztecSymbol{std::move(*text), CornersOf(square, candidate->rotation)};
 }
 
 // Finds where an upright symbol may lie around its middle pixel. It ends where paper begins, but
@@ -59,15 +61,14 @@ class Surroundings {
     const int most = ToInt(0.6f * kLargest * module);
     across_ = {WayTo({-1, 0}, most), WayTo({1, 0}, most)};
     down_ = {WayTo({0, -1}, most), WayTo({0, 1}, most)};
-    least_ = std::min({across_.before, across_.after, down_.before, down_.after});
   }
 
   std::vector<Rectangle> Squares() const {
-    const bool isAcross = IsFree(across_), isDown = IsFree(down_);
-    if (!isAcross && !isDown) return {};
-    const int width = isAcross ? across_.Length() : down_.Length();
-    const int height = isDown ? down_.Length() : width;
-    if (std::abs(width - height) > 1) return {};
+    const int shorter = std::min(across_.Length(), down_.Length());
+    // The other side may be a pixel longer.
+    const bool isAcross = across_.Length() <= shorter + 1, isDown = down_.Length() <= shorter + 1;
+    const int width = isAcross ? across_.Length() : shorter;
+    const int height = isDown ? down_.Length() : shorter;
     std::vector<Rectangle> squares;
     for (const int x : FirstPixels(across_, middle_.x, width)) {
       for (const int y : FirstPixels(down_, middle_.y, height)) {
@@ -112,15 +113,15 @@ class Surroundings {
     return way;
   }
 
-  // The middle is known to a pixel.
-  bool IsFree(int way) const { return way <= least_ + 2; }
-  bool IsFree(const Ways& ways) const { return IsFree(ways.before) && IsFree(ways.after); }
-
-  std::vector<int> FirstPixels(const Ways& ways, int middle, int length) const {
-    if (IsFree(ways.before)) return {middle - ways.before};
-    if (IsFree(ways.after)) return {middle + ways.after + 1 - length};
-    const int first = middle - length / 2;
-    return {first, first + 1, first - 1};
+  // Where something touches the symbol on one side, the other one tells.
+  static std::vector<int> FirstPixels(const Ways& ways, int middle, int length) {
+    const int likely = middle - length / 2;
+    std::vector<int> first = {middle - ways.before};
+    if (ways.Length() != length) first.push_back(middle + ways.after + 1 - length);
+    // The middle is known to a pixel.
+    std::erase_if(first, [&](int pixel) { return std::abs(pixel - likely) > 2; });
+    if (first.empty()) first = {likely, likely + 1, likely - 1};
+    return first;
   }
 
   const GrayImage& image_;
@@ -128,7 +129,6 @@ class Surroundings {
   const int reach_;
   int paper_;  // the least value
   Ways across_, down_;
-  int least_;
 };
 
 }  // namespace
@@ -139,10 +139,15 @@ std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentre
   if (module > kLargestModule) return std::nullopt;
   const Point middle{ToInt(centre.centre.x), ToInt(centre.centre.y)};
   for (const Rectangle& square : Surroundings(image, middle, module).Squares()) {
-    const int likely = ToInt(static_cast<float>(square.width) / module);
-    const int most = std::min({likely * 6 / 5, square.width, kLargest});
-    for (int side = std::max(likely * 5 / 6 | 1, kSmallest); side <= most; side += 2) {
-      if (auto symbol = ReadSize(image, square, side)) return symbol;
+    // The rings tell roughly how large modules are.
+    const float likely = static_cast<float>(square.width) / module;
+    for (const bool isCompact : {true, false}) {
+      const int most = isCompact ? symbology::kMaxCompactLayers : symbology::kMaxFullLayers;
+      for (int layers = 1; layers <= most; ++layers) {
+        const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
+        if (side > square.width || side < likely / 1.3f || side > likely * 1.7f) continue;
+        if (auto symbol = ReadKind(image, square, isCompact, layers)) return symbol;
+      }
     }
   }
   return std::nullopt;

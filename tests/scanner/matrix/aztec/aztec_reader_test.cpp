@@ -69,6 +69,27 @@ TEST(AztecReader, ReadsWornSymbols) {
   }
 }
 
+// Each pixel holds the mean of two modules, and lines may touch the symbol.
+TEST(AztecReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
+  for (const double module : {1.02, 1.07, 1.13, 1.19}) {
+    for (const int size : {1, 4, 9, 14}) {
+      const GrayPicture drawn =
+          peers::DrawZint({.symbology = kAztec, .option2 = size}, "tiny", 1, 0);
+      const GrayPicture small = peers::Resize(drawn, module);
+      GrayPicture page(small.width + 40, small.height + 40);
+      peers::Paste(page, GrayPicture(page.width, 2, 0), 0, 18);
+      peers::Paste(page, small, 20, 20);
+      for (const int degrees : {0, 90, 180, 270}) {
+        const auto results =
+            ScanPicture(peers::Turn(page, degrees), {.readTypes = BarCodeReadType::Aztec});
+        ASSERT_EQ(results.size(), 1u)
+            << size << " with " << module << " pixels a module at " << degrees;
+        EXPECT_EQ(results[0].Text(), u"tiny");
+      }
+    }
+  }
+}
+
 // No module can be told by itself there: each of them shares its grey with those around.
 TEST(AztecReader, ReadsWhatOnlyLooksLikeASymbol) {
   const struct {

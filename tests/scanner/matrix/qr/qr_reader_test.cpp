@@ -66,6 +66,26 @@ GrayPicture Wrap(const GrayPicture& picture, double radians) {
   return result;
 }
 
+// Each pixel holds the mean of two modules.
+TEST(QrReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
+  for (const double module : {1.02, 1.07, 1.13, 1.19}) {
+    for (const int quietZone : {0, 4}) {  // what is drawn with it begins anywhere in a pixel
+      for (const auto& [symbology, size] : {std::pair{kQrCode, 1}, {kQrCode, 9}, {kMicroQr, 4}}) {
+        const GrayPicture drawn =
+            peers::DrawZint({.symbology = symbology, .option2 = size}, "TINY", 1, quietZone);
+        const GrayPicture small = peers::Resize(drawn, module);
+        GrayPicture page(small.width + 20, small.height + 20);
+        peers::Paste(page, small, 10, 10);
+        for (const int degrees : {0, 90, 180, 270}) {
+          EXPECT_EQ(Read(peers::Turn(page, degrees), true, true), "TINY\n")
+              << symbology << " of size " << size << " with " << module << " pixels a module at "
+              << degrees << ", quiet zone " << quietZone;
+        }
+      }
+    }
+  }
+}
+
 TEST(QrReader, ReadsWornSymbols) {
   struct Case {
     const char* name;
