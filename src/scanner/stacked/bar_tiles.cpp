@@ -12,31 +12,48 @@ namespace {
 
 constexpr int kTile = 16, kInWord = 4;  // pixels a side, and how many lie in a word
 
-// How many bits are set, in each quarter of a word. Those near its ends, whose neighbours lie in
-// the next word, are left out.
-inline uint64_t Count(uint64_t bits) {
-  bits &= ~uint64_t{0} << 4 >> 2;
+// How many bits are set, in each quarter of a word.
+inline uint64_t CountAll(uint64_t bits) {
   bits -= bits >> 1 & 0x5555555555555555;
   bits = (bits & 0x3333333333333333) + (bits >> 2 & 0x3333333333333333);
   bits = (bits + (bits >> 4)) & 0x0F0F0F0F0F0F0F0F;
   return (bits + (bits >> 8)) & 0x00FF00FF00FF00FF;
 }
 
-// Adds the changes between the second and the third of four pixels that lie in line.
-inline void Add(uint64_t a, uint64_t b, uint64_t c, uint64_t d, uint64_t& all, uint64_t& even) {
-  all += Count(b ^ c);
-  even += Count((b | (a & c)) ^ (c | (b & d)));
+// Without those near its ends, whose neighbours lie in the next word.
+constexpr uint64_t kInside = ~uint64_t{0} << 4 >> 2;
+constexpr int kCounted = kTile - 2;  // of a tile's columns, at least
+inline uint64_t Count(uint64_t bits) { return CountAll(bits & kInside); }
+
+// The changes between the second and the third of four pixels that lie in line, where gaps of one
+// pixel don't count.
+inline uint64_t Even(uint64_t a, uint64_t b, uint64_t c, uint64_t d) {
+  return (b | (a & c)) ^ (c | (b & d));
 }
 
-// Of a row and those around it. The sums are those of all words for one way, then for the next. Two
-// loops: the compiler turns none into vector instructions that writes to so many places.
+inline void Add(uint64_t a, uint64_t b, uint64_t c, uint64_t d, uint64_t& all, uint64_t& even) {
+  all += Count(b ^ c);
+  even += Count(Even(a, b, c, d));
+}
+
+// Of a row and those around it. The sums are those of all words for one way, then for the next.
+// `upright` keeps the changes that are in all rows, `level` counts the rows that change everywhere
+// in a tile. Two loops: the compiler turns none into vector instructions that writes to so many
+// places.
 KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_t* __restrict row,
                                  const uint64_t* __restrict below, const uint64_t* __restrict last,
-                                 uint64_t* __restrict all, uint64_t* __restrict even, int words) {
+                                 uint64_t* __restrict all, uint64_t* __restrict even,
+                                 uint64_t* __restrict upright, uint64_t* __restrict level,
+                                 int words) {
   for (int i = 0; i < words; ++i) {
-    const uint64_t a = above[i], b = row[i], c = below[i], d = last[i];
-    Add(b << 1, b, b >> 1, b >> 2, all[i], even[i]);
-    Add(a, b, c, d, all[words + i], even[words + i]);
+    const uint64_t b = row[i], c = below[i], right = Even(b << 1, b, b >> 1, b >> 2);
+    const uint64_t down = CountAll(Even(above[i], b, c, last[i]) | ~kInside);
+    all[i] += Count(b ^ b >> 1);
+    even[i] += Count(right);
+    upright[i] &= right;
+    all[words + i] += Count(b ^ c);
+    even[words + i] += down - CountAll(~kInside);
+    level[i] += down >> 4 & 0x0001000100010001;
   }
   all += 2 * words, even += 2 * words;
   for (int i = 0; i < words; ++i) {
@@ -44,6 +61,15 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
     Add(a << 1, b, c >> 1, d >> 2, all[i], even[i]);
     Add(a >> 1, b, c << 1, d << 2, all[words + i], even[words + i]);
   }
+}
+
+// Takes the sides of a line right through a tile away from its changes, as frames and tables have
+// them: they are no part of what stands there. More are bars.
+void LeaveOutLine(uint64_t sides, int length, int tile, uint64_t* changes) {
+  constexpr uint64_t kMost = 2;
+  const int shift = tile % kInWord * kTile;
+  const uint64_t count = sides >> shift & 0xFFFF;
+  if (count <= kMost) changes[tile / kInWord] -= count * static_cast<uint64_t>(length) << shift;
 }
 
 // Four of them lie in a word.
@@ -93,11 +119,23 @@ BarTiles::BarTiles(const BitImage& dark)
     : dark_(dark),
       all_(kWays * dark.Words(), (dark.Height() + kTile - 1) / kTile),
       even_(all_.Width(), all_.Height()) {
+  const int words = dark.Words();
+  std::vector<uint64_t> upright(words), level(words);
   for (int row = 0; row < all_.Height(); ++row) {
+    std::ranges::fill(upright, ~uint64_t{0});
+    std::ranges::fill(level, 0);
+    uint64_t* even = even_.Row(row);
+    const int first = std::max(row * kTile, 1);
     const int end = std::min((row + 1) * kTile, dark.Height() - 2);
-    for (int y = std::max(row * kTile, 1); y < end; ++y) {
+    for (int y = first; y < end; ++y) {
       AddChanges(dark.Row(y - 1), dark.Row(y), dark.Row(y + 1), dark.Row(y + 2), all_.Row(row),
-                 even_.Row(row), dark.Words());
+                 even, upright.data(), level.data(), words);
+    }
+    // Tiles at the end of the image may hold too little of some bars to tell.
+    if (end - first < kTile - 1) continue;
+    for (int tile = 0; tile < dark.Width() / kTile; ++tile) {
+      LeaveOutLine(Count(upright[tile / kInWord]), end - first, tile, even);
+      LeaveOutLine(level[tile / kInWord], kCounted, tile, even + words);
     }
   }
 }

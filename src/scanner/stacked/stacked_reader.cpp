@@ -22,7 +22,7 @@ struct Effort {
   int step, aslantStep;  // pixels between two lines
   double leastRatio;     // see BarTiles: blur leaves less of the bars. By camera and sharp
 };
-constexpr Effort kQuick{3, 7, 2.2}, kHard{3, 3, 1.5};
+constexpr Effort kQuick{3, 7, 2.2}, kHard{3, 3, 1.5}, kFine{2, 3, 1.5};
 
 bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 
@@ -71,20 +71,25 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   const auto way = FindMainWay(image, place);
-  std::vector<PointD> ways{{1, 0}, {0, 1}};
-  if (way) ways.insert(ways.end(), {*way, Across(*way)});
+  // Those along the symbol show best where it is.
+  std::vector<PointD> ways;
+  if (way) ways = {*way, Across(*way)};
+  ways.insert(ways.end(), {{1, 0}, {0, 1}});
   // Too little to move a symbol's end by a row: the same segments again.
-  const bool isNearlyStraight = way && std::abs(way->y) < 0.01;
+  const bool isUpright = !way || std::abs(way->y) < 0.01;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
-    // Straight lines have shown all addresses before. Guards are worth another look where symbols
+    // Straight lines have shown all guards before. Others are worth another look where symbols
     // stand close together: those already read are covered by now.
     if (pdf417 && !isStraight) GuardFinder::Look(line, image, seen);
-    if (micro && !isStraight && !isNearlyStraight) AddressFinder::Look(line, image, seen);
-    if (micro && (isStraight || !isNearlyStraight)) SegmentFinder::Look(line, seen);
+    if (micro && isStraight == isUpright) AddressFinder::Look(line, image, seen);
+    if (micro && (isStraight || !isUpright)) SegmentFinder::Look(line, seen);
   };
+  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
+  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
+  const Effort& effort = maySymbolBeFine ? kFine : kHard;
   const auto chains =
-      LookAtLines(view.Dark().Crop(place), place.Location(), ways, kHard, context, look);
+      LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
   auto symbols = Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains));
   if (!symbols.empty()) return symbols;
   symbols = MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains));

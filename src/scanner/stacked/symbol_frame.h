@@ -66,21 +66,21 @@ struct SymbolFrame {
   }
 };
 
-// Leaves what change(step) or else change(-step) makes of a frame, if either makes its patterns
-// plainer: measure() gives more than `leastGain` times the clarity that they had before.
+// Leaves what change(step) or change(-step) makes of a frame, whichever makes its patterns plainer,
+// if either does: measure() gives more than `leastGain` times the clarity that they had before.
 template <typename Change, typename Measure>
 void TryBothWays(SymbolFrame& frame, float& clarity, float leastGain, double step, Change change,
                  Measure measure) {
   const SymbolFrame before = frame;
+  SymbolFrame best = frame;
+  float most = leastGain * clarity;
   for (const double way : {step, -step}) {
     change(way);
     const float now = measure();
-    if (now > leastGain * clarity) {
-      clarity = now;
-      return;
-    }
+    if (now > most) most = clarity = now, best = frame;
     frame = before;
   }
+  frame = best;
 }
 
 // A row that was recognized on a line across the symbol.

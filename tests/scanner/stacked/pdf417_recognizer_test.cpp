@@ -116,6 +116,27 @@ TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
   }
 }
 
+// The long lines of frames count for more than few rows of bars, wherever these stand.
+TEST(Pdf417Recognizer, ReadsLowMicroPdf417InFrames) {
+  constexpr int kLine = 1;
+  for (const double module : {1.3, 2.0}) {
+    const GrayPicture symbol =
+        peers::DrawZint({.symbology = kMicroPdf417, .option2 = 4}, "540895241520", module, 0);
+    for (const int gap : {3, 8}) {
+      const int width = symbol.width + 2 * gap, height = symbol.height + 2 * gap;
+      for (const int margin : {12, 20, 25, 40}) {
+        GrayPicture page(width + 2 * margin, height + 2 * margin);
+        peers::Paste(page, GrayPicture(width + 2 * kLine, height + 2 * kLine, 0), margin - kLine,
+                     margin - kLine);
+        peers::Paste(page, GrayPicture(width, height), margin, margin);
+        peers::Paste(page, symbol, margin + gap, margin + gap);
+        EXPECT_EQ(Tell(page), "MicroPdf417 540895241520\n")
+            << module << " pixels a module, " << gap << " to the frame, " << margin << " behind it";
+      }
+    }
+  }
+}
+
 // Hardly any line that runs another way meets both ends of these.
 TEST(Pdf417Recognizer, ReadsLowMicroPdf417AtAnyTurn) {
   const GrayPicture picture =
