@@ -17,8 +17,7 @@ constexpr int kCodeword = symbology::kPdf417CodewordModules;
 
 // As many as it takes to judge a place of codewords, from all over the symbol.
 std::vector<int> ChooseRows(int rows) {
-  constexpr int kMost = 8;
-  std::vector<int> some(std::min(kMost, rows));
+  std::vector<int> some(std::min(8, rows));
   const int count = static_cast<int>(some.size());
   for (int i = 0; i < count; ++i) some[i] = (2 * i + 1) * rows / (2 * count);
   return some;

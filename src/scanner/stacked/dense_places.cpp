@@ -22,11 +22,10 @@ constexpr double kLeastShare = 0.4;  // of the box around them: writing below ma
 
 // What a result covers, and a little more: bars may be longer than where they were read.
 std::array<Point, 4> Outline(const DecodeResult& result) {
-  constexpr double kMargin = 0.1;
   std::array<Point, 4> outline;
   for (size_t i = 0; i < outline.size(); ++i) {
     const Point corner = result.points[i], way = corner - result.points[(i + 2) % 4];
-    const double longer = kMargin + kCell / std::max(1.0, std::hypot(way.x, way.y));
+    const double longer = 0.1 + kCell / std::max(1.0, std::hypot(way.x, way.y));
     outline[i] = {ToInt(corner.x + way.x * longer), ToInt(corner.y + way.y * longer)};
   }
   return outline;
@@ -66,10 +65,10 @@ Rectangle BoxOf(const Component& component) {
 // Whether dark and light differ as ink and paper do: wood and cloth have finer shades. Some rows
 // tell.
 bool IsPrinted(const ImageView& view, const Rectangle& box) {
-  constexpr int kStep = 5, kLeastContrast = 30;
+  constexpr int kLeastContrast = 30;
   const Rectangle inside = GrayImageOps::ClampRect(view.Image(), box);
   int64_t all = 0, light = 0, count = 0, lightCount = 0;
-  for (int y = inside.y; y < inside.Bottom(); y += kStep) {
+  for (int y = inside.y; y < inside.Bottom(); y += 5) {
     const uint8_t* grays = view.Image().Row(y) + inside.x;
     const uint8_t* isLight = view.Threshold().Row(y) + inside.x;
     int sum = 0, lightSum = 0, lights = 0;

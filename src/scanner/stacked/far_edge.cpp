@@ -50,9 +50,8 @@ class KnownPart {
 
   // Adds the next column of codewords. Those farthest behind are left out: paper may be bent.
   void Grow() {
-    constexpr int kMostWidth = 5 * kCodeword;
     const int rows = modules_.Height(), before = modules_.Width();
-    const int width = std::min(before + kCodeword, kMostWidth);
+    const int width = std::min(before + kCodeword, 5 * kCodeword);
     const int first = isFromLeft_ ? first_ + before + kCodeword - width : first_ - kCodeword;
     const int next = isFromLeft_ ? first_ + before : first;
     const ModuleGrid grids[] = {Continue(first, width, true), Continue(first, width, false)};

@@ -178,11 +178,10 @@ void Confirm(const GrayImage& image, Guard& guard) {
 }
 
 std::vector<Hit> FitSome(const GrayImage& image, const Shape& shape, const SightingChain& chain) {
-  constexpr size_t kMost = 12, kFirst = 3;
-  const size_t count = std::min(chain.size(), kMost);
+  const size_t count = std::min<size_t>(chain.size(), 12);
   std::vector<Hit> hits;
   for (size_t i = 0; i < count; ++i) {
-    if ((i == kFirst && hits.empty()) || hits.size() + count - i < kLeastHits) break;
+    if ((i == 3 && hits.empty()) || hits.size() + count - i < kLeastHits) break;
     const auto place = static_cast<size_t>(ScatteredPlace(i) * static_cast<double>(chain.size()));
     if (const auto hit = Fit(image, shape, chain[place])) hits.push_back(*hit);
   }
@@ -248,9 +247,8 @@ std::optional<Guard> MeasureChain(const GrayImage& image, const SightingChain& c
 
 // Measuring takes long: no more than a page of small symbols has.
 size_t MostMeasured(const GrayImage& image) {
-  constexpr size_t kAlways = 700, kEachMegapixel = 400;
   const size_t megapixels = static_cast<size_t>(image.Width()) * image.Height() / 1'000'000;
-  return std::min(kAlways + kEachMegapixel * megapixels, 2 * kMostGuards);
+  return std::min(700 + 400 * megapixels, 2 * kMostGuards);
 }
 
 // Measures it once more, on lines square to the bars.

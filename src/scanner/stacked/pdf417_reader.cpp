@@ -89,17 +89,16 @@ class Attempt {
 
   // By the row indicators. A few lines first: they show whether there is a symbol at all.
   bool MeasureSize() {
-    constexpr int kFirst = 15, kLeast = 40, kPerRow = 3;
     if (frame_.hasLeft) MoveToIndicators(true);
     if (frame_.hasRight) MoveToIndicators(false);
-    ReadIndicators(kFirst, RestlessPlace);
+    ReadIndicators(15, RestlessPlace);
     if (!Vote()) return false;
     if (HasBothEdges()) {
       const double modules = kCodeword * (size_.columns + 2);
       if (std::abs(frame_.modules / modules - 1) < 0.15) frame_.modules = modules;
     }
     Settle();
-    ReadIndicators(std::max(kLeast, kPerRow * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)),
+    ReadIndicators(std::max(40, 3 * std::min<int>(size_.rows, Pdf417Limits::kMaxRows)),
                    ScatteredPlace);
     return Vote() && IsPossible();
   }
@@ -156,9 +155,8 @@ class Attempt {
 
   // How plain some of the indicators are that were seen. Each stays in its table.
   float Clarity() const {
-    constexpr size_t kMost = 12;
     float clarity = 0;
-    for (const Indication& seen : std::span(seen_).first(std::min(seen_.size(), kMost))) {
+    for (const Indication& seen : std::span(seen_).first(std::min<size_t>(seen_.size(), 12))) {
       clarity += StackedPatterns::Codewords(blur_, seen.table)
                      .Match(ReadModulesAt(seen.place, seen.isLeft))
                      .Certainty();
