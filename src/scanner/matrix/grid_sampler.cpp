@@ -31,7 +31,6 @@ void ModuleBlur::LearnAll(const GrayImage& centres, const GrayImage& modules) {
 
 // Blurring the result should give what is seen: what is missing is added.
 GrayImage ModuleBlur::Undo(const GrayImage& centres) const {
-  constexpr int kRounds = 12;
   const int width = centres.Width(), height = centres.Height();
   // Black, and so much more for each light one among a module and its neighbours.
   const auto solution = equations_.Solve(0.01);
@@ -47,7 +46,7 @@ GrayImage ModuleBlur::Undo(const GrayImage& centres) const {
     }
   }
   std::vector<float> missing(width + 1);
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < 12; ++round) {
     for (int y = 1; y <= height; ++y) {
       const float *a = sharp.Row(y - 1), *c = sharp.Row(y + 1);
       const uint8_t* seen = centres.Row(y - 1);
@@ -156,9 +155,8 @@ GrayImage Threshold(const GrayImage& centres) {
 
 GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed) {
   // Each time fewer modules are mistaken, and the blur is better known.
-  constexpr int kRounds = 3;
   GrayImage modules = Threshold(centres);
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < 3; ++round) {
     for (size_t i = 0; i < fixed.Data().size(); ++i) {
       const uint8_t module = fixed.Data()[i];
       if (module != ModuleGrid::kUnknown) modules.Data()[i] = module;

@@ -44,7 +44,6 @@ GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed);
 template <typename IsPossible, typename Decode>
 auto Read(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed, IsPossible isPossible,
           Decode decode) -> decltype(decode(fixed)) {
-  constexpr int kRounds = 3;
   constexpr float kLeastShare = 0.6f;
   for (int round = 1;; ++round) {
     const GrayImage centres = SampleCentres(grid, image);
@@ -55,7 +54,7 @@ auto Read(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed, IsPo
     const GrayImage blurred = ThresholdBlurred(centres, fixed);
     if (!isPossible(blurred)) return {};
     if (auto text = decode(blurred)) return text;
-    if (round == kRounds || grid.Bend(image, blurred) < kLeastShare) return {};
+    if (round == 3 || grid.Bend(image, blurred) < kLeastShare) return {};
   }
 }
 

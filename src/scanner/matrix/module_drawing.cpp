@@ -254,11 +254,10 @@ void ModuleDrawing::Change(int x, int y, float by) {
 
 // Gives each module what its surroundings lack, in turns.
 void ModuleDrawing::Fill() {
-  constexpr int kRounds = 12;
   constexpr float kLeast = 0.002f, kHaste = 1.5f;
   FindRest();
   const float whole = ThisBlur().overlap[kReach] * ThisBlur().overlap[kReach];
-  for (int round = 0; round < kRounds; ++round) {
+  for (int round = 0; round < 12; ++round) {
     for (int y = kMargin; y < dark_.Height() - kMargin; ++y) {
       for (int x = kMargin; x < dark_.Width() - kMargin; ++x) {
         if (fixed_.Row(y)[x] != ModuleGrid::kUnknown) continue;
@@ -315,7 +314,6 @@ float ModuleDrawing::Loss(int x, int y) const {
 }
 
 void ModuleDrawing::Decide() {
-  constexpr int kRounds = 10;
   const Taps& overlap = ThisBlur().overlap;
   const float whole = overlap[kReach] * overlap[kReach];
   const auto isOpen = [&](int x, int y) { return fixed_.Row(y)[x] == ModuleGrid::kUnknown; };
@@ -332,7 +330,7 @@ void ModuleDrawing::Decide() {
     Change(x, y, std::round(dark) - dark);
   });
   bool hasChanged = true;
-  for (int round = 0; hasChanged && round < kRounds; ++round) {
+  for (int round = 0; hasChanged && round < 10; ++round) {
     hasChanged = false;
     forEachOpen([&](int x, int y) {
       if (Loss(x, y) < 0) {

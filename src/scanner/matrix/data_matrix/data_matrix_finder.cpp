@@ -358,7 +358,10 @@ class EdgeScanner {
       const uint64_t last = dark << 1 | before >> 63, lastButOne = dark << 2 | before >> 62;
       const uint64_t next = dark >> 1 | after << 63;
       // Two pixels of each: modules that do not stand upright cannot be read where they have less.
-      uint64_t changes = (dark & next & ~last & ~lastButOne) | (~dark & ~next & last & lastButOne);
+      // Of dots one may show, above or below their middles.
+      const uint64_t one = isJagged_ ? ~uint64_t{0} : 0;
+      uint64_t changes =
+          (dark & (next | one) & ~last & ~lastButOne) | (~dark & ~next & last & (lastButOne | one));
       before = dark;
       changes &= lasting_[i];
       for (; changes != 0; changes &= changes - 1) {
@@ -543,13 +546,12 @@ class CornerFinder {
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
-    constexpr double kLeastModules = 6, kMostModules = 700;  // by false_readings
+    constexpr double kLeastModules = 6;  // by false_readings
     const double widest = std::min(lengthA, lengthB) / kLeastModules;
     const double module = Module(legs, widest);
     if (module > widest) return std::nullopt;
     // Modules of part of a pixel more were drawn with a whole one more.
     if (std::max(lengthA, lengthB) < kLeastSide * (module - 0.5)) return std::nullopt;
-    if (std::max(lengthA, lengthB) > kMostModules * module) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
     const auto toFloat = [](PointD p) {
       return PointF{static_cast<float>(p.x), static_cast<float>(p.y)};

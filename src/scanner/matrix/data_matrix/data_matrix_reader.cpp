@@ -201,10 +201,9 @@ class Pass {
   }
 
   void ReadDrawn(std::vector<DataMatrixFrame> guesses) {
-    constexpr int kRounds = 4;
     for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
-      drawing.Improve(kRounds);
+      drawing.Improve(4);
       if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
       Note("a drawing of it that cannot be read", drawing.Corners());
     }

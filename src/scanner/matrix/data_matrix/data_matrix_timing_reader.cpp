@@ -280,7 +280,6 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
   constexpr float kLeastAlternation = 0.4f, kPlainAlternation = 0.85f;
-  constexpr size_t kMost = 2;
   std::vector<Candidate> candidates;
   const auto add = [&](const std::vector<Candidate>& more) {
     candidates.insert(candidates.end(), more.begin(), more.end());
@@ -295,7 +294,7 @@ std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binar
     }
   }
   std::vector<ModuleGrid> grids;
-  for (const Candidate& c : std::span(candidates).first(std::min(kMost, candidates.size()))) {
+  for (const Candidate& c : std::span(candidates).first(std::min<size_t>(2, candidates.size()))) {
     if (c.alternation > kLeastAlternation) grids.push_back(c.grid);
   }
   return grids;
