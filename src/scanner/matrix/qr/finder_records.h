@@ -41,6 +41,9 @@ struct FinderCandidate {
 struct QrDetectorState {
   FinderCandidate a, b, c;
   int size = 0;  // modules along a side; 0 until they are counted
+  // How much both ways from A look like timing patterns, by the worse one: 1 at best. Between two
+  // symbols there is none.
+  float timing = 0;
   PointF cornerA, cornerB, cornerC, fourthCorner;
 
   // Round the symbol, the corner at `a` first.

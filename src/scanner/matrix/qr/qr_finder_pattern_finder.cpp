@@ -286,6 +286,7 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   const ModuleGrid grid = AlignFourthCorner(
       QrCornerGeometry::ThroughFinders(state, size, depthB, depthC), state, image);
   state.size = size;
+  state.timing = std::min(timingB, timingC);
   const PointQuad corners = grid.Corners();
   state.cornerA = corners[0], state.cornerB = corners[1];
   state.fourthCorner = corners[2], state.cornerC = corners[3];

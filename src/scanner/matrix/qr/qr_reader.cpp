@@ -234,11 +234,12 @@ class Pass {
       return Outcome::kUnseen;
     }
     auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
-    if (!symbol && !isPlain && fitted->share > kBeyondDoubt) {
+    const bool isBeyondDoubt = fitted->share > kBeyondDoubt && state.timing > 0.5f;
+    if (!symbol && !isPlain && isBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
     }
     // What is a symbol beyond doubt but cannot be read will not be read as another one.
-    if (symbol || isPlain || fitted->share > kBeyondDoubt) {
+    if (symbol || isPlain || isBeyondDoubt) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) {
         used_.emplace(RowOf(finder->centre.y), finder->centre);
       }

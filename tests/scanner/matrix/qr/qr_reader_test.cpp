@@ -66,6 +66,20 @@ GrayPicture Wrap(const GrayPicture& picture, double radians) {
   return result;
 }
 
+// From the last finder pattern of one it is as far to the first of the next as that one's side is
+// long.
+TEST(QrReader, KeepsNeighboursApart) {
+  constexpr int kModule = 4, kApart = 60 * kModule;
+  const GrayPicture first = DrawQr("one", kModule, 8), second = DrawQr("another", kModule, 2);
+  GrayPicture beside(second.width + kApart, first.height),
+      below(first.width, second.width + kApart);
+  for (GrayPicture* page : {&beside, &below}) {
+    peers::Paste(*page, first, 0, 0);
+    peers::Paste(*page, second, page == &beside ? kApart : 0, page == &beside ? 0 : kApart);
+    EXPECT_EQ(Read(*page), "another\none\n");
+  }
+}
+
 // Each pixel holds the mean of two modules.
 TEST(QrReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
   for (const double module : {1.02, 1.07, 1.13, 1.19}) {
