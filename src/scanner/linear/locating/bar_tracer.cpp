@@ -99,6 +99,7 @@ class Tracer {
   // All lines that look like the first one.
   std::vector<Line> FollowAll(PointD side) const {
     constexpr double kLeastGain = 0.004;  // by camera
+    double before = 1;
     std::vector<Line> way{line_};
     const double slant = kStep * Slant(side);
     Drift drift{slant, slant};
@@ -123,13 +124,25 @@ class Tracer {
           next = other;
           best = more;
         }
-        if (likeness < kLeastLikeness) return way;
+        if (likeness < kLeastLikeness || AreOthers(next, side, before)) return way;
         drift.begin += best.begin / 4;
         drift.end += best.end / 4;
         well = std::clamp(likeness - kWorse, kLeastLikeness, kWell);
       }
+      before = likeness;
       way.push_back(next);
     }
+  }
+
+  // Whether other bars begin on a line, which look a little like these: from there on all lines are
+  // much less alike than the last one was. Where a printer left out a row only one or two are.
+  bool AreOthers(const Line& line, PointD side, double before) const {
+    constexpr double kMostLoss = 0.3;
+    constexpr int kLines = 4;
+    for (int i = 0; i < kLines; ++i) {
+      if (LikenessOf(Shift(line, side, i * kStep, {})) >= before - kMostLoss) return false;
+    }
+    return true;
   }
 
   // How far the bars lean: pixels along the line for each to the side.

@@ -280,9 +280,13 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
              std::abs(place.Width() - symbol.Width()) < kMargin;
     });
   };
+  const bool isDrawn = MayBeDrawn(image);
   for (const BarPlace& region : regions) {
-    auto [symbols, areAll] = FindSharpPlaces(image, region);
+    auto [symbols, areAll] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
+    // Where a printer left out rows, each part would pass for a symbol.
+    const size_t parts = symbols.size();
     UniteDivided(image, symbols);
+    if (symbols.size() < parts) symbols.clear();
     std::erase_if(symbols, [&](const BarPlace& symbol) {
       return CountChanges(image, symbol) < kFewestChanges;
     });

@@ -1,13 +1,16 @@
 #include "scanner/linear/locating/sharp_places.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
+#include <span>
 
 #include "common/numbers.h"
-#include "scanner/imaging/line_sampler.h"
+#include "scanner/imaging/geometry.h"
 
 namespace korvo::scanner {
 namespace {
@@ -34,20 +37,43 @@ struct Stretch {
 // Those beside each other that begin or end together.
 using Symbol = std::vector<Stretch>;
 
-// Upright or lying where it nearly is: letters beside the bars may have turned the place.
-double Straighten(double angle) {
-  constexpr double kNearly = 0.05, kQuarter = std::numbers::pi / 2;
-  const double straight = std::round(angle / kQuarter) * kQuarter;
-  return std::abs(angle - straight) < kNearly ? straight : angle;
+Rectangle BoxAround(const BarPlace& place) {
+  const auto corners = place.Corners();
+  const auto [left, right] = std::ranges::minmax(corners, {}, &Point::x);
+  const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
+  return FromEdges(left.x, top.y, right.x + 1, bottom.y + 1);
 }
 
-// A part of the image, its rows across the bars, its columns along them.
+Rectangle Widen(const Rectangle& box, int x, int y) {
+  return {box.x - x, box.y - y, box.width + 2 * x, box.height + 2 * y};
+}
+
+// The part of an image, with its rows across the bars. White lies outside.
+GrayImage Cut(const GrayImage& image, const Rectangle& box, bool isLying) {
+  const int rows = isLying ? box.width : box.height, columns = isLying ? box.height : box.width;
+  GrayImage cut((columns + kColumn - 1) / kColumn * kColumn, rows, 255);
+  if (!isLying) {
+    for (int y = 0; y < rows; ++y) std::copy_n(image.Row(box.y + y) + box.x, columns, cut.Row(y));
+    return cut;
+  }
+  for (int first = 0; first < rows; first += kColumn) {
+    const int count = std::min(kColumn, rows - first);
+    for (int y = 0; y < columns; ++y) {
+      const uint8_t* from = image.Row(box.y + y) + box.x + first;
+      for (int x = 0; x < count; ++x) cut.Row(first + x)[y] = from[x];
+    }
+  }
+  return cut;
+}
+
+// What columns of a part of an image show in each row.
 class Area {
  public:
-  Area(const GrayImage& image, const OrientedBox& box)
-      : image_(image),
-        box_(box),
-        cells_(ToInt(box.Length()) + 1, ToInt(box.Width()) / kColumn + 1) {
+  Area(const GrayImage& image, const Rectangle& box, bool isLying)
+      : box_(box),
+        isLying_(isLying),
+        pixels_(Cut(image, box, isLying)),
+        cells_(pixels_.Height(), pixels_.Width() / kColumn) {
     Measure();
   }
 
@@ -79,16 +105,15 @@ class Area {
   }
 
   // Whether a part of the area shows more than these: perhaps a blurred symbol, or a noisy one.
-  bool ShowsMore(const OrientedBox& part, const std::vector<Symbol>& symbols) const {
+  bool ShowsMore(const Rectangle& part, const std::vector<Symbol>& symbols) const {
     constexpr int kSmallest = 24;  // cells
     constexpr int kBeyond = 4;     // rows, for guards
-    const auto clamp = [](double place, int count) { return std::clamp(ToInt(place), 0, count); };
-    const int firstRow = clamp(part.alongMin - box_.alongMin, cells_.Width());
-    const int endRow = clamp(part.alongMax - box_.alongMin, cells_.Width());
-    const int endColumn = clamp((part.acrossMax - box_.acrossMin) / kColumn, cells_.Height());
+    const Point first{part.x - box_.x, part.y - box_.y};
+    const int firstRow = isLying_ ? first.x : first.y, firstColumn = isLying_ ? first.y : first.x;
+    const int endRow = firstRow + (isLying_ ? part.width : part.height);
+    const int endColumn = firstColumn + (isLying_ ? part.height : part.width);
     int count = 0;
-    for (int column = clamp((part.acrossMin - box_.acrossMin) / kColumn, cells_.Height());
-         column < endColumn; ++column) {
+    for (int column = firstColumn / kColumn; column < endColumn / kColumn; ++column) {
       const uint8_t* cells = cells_.Row(column);
       std::vector<bool> isKnown(cells_.Width());
       for (const Symbol& symbol : symbols) {
@@ -106,59 +131,66 @@ class Area {
 
   BarPlace PlaceOf(const Symbol& symbol) const {
     const Stretch rows = RowsOf(symbol);
-    BarPlace place{{box_.angle, box_.alongMin + rows.first, box_.alongMin + rows.last,
-                    box_.acrossMin + symbol.front().column * kColumn,
-                    box_.acrossMin + symbol.back().column * kColumn + kColumn - 1}};
     // Its outer columns are paper for the most part.
-    std::vector<int32_t> line(ToInt(place.Width()) + 1);
-    const double middle = (place.alongMin + place.alongMax) / 2;
-    AddSamples(image_, place.At(middle, place.acrossMin), place.At(middle, place.acrossMax), line);
-    const auto [darkest, lightest] = std::ranges::minmax(line);
-    const auto isDark = [grey = (darkest + lightest) / 2](int32_t one) { return one < grey; };
-    const auto first = std::ranges::find_if(line, isDark);
-    const auto last = std::find_if(line.rbegin(), line.rend(), isDark);
-    place.acrossMin += static_cast<double>(first - line.begin());
-    place.acrossMax -= static_cast<double>(last - line.rbegin());
-    return place;
+    const uint8_t* line = pixels_.Row((rows.first + rows.last) / 2);
+    int first = symbol.front().column * kColumn,
+        last = symbol.back().column * kColumn + kColumn - 1;
+    while (first < last && IsLight(line[first])) ++first;
+    while (last > first && IsLight(line[last])) --last;
+    const auto corner = [&](int row, int column) {
+      return isLying_ ? Point{box_.x + row, box_.y + column} : Point{box_.x + column, box_.y + row};
+    };
+    const std::array corners = {corner(rows.first, first), corner(rows.last, last)};
+    return {OrientedBox::Fit(corners, isLying_ ? 0 : std::numbers::pi / 2)};
   }
 
  private:
   enum : uint8_t { kPaper = 0, kBars = 1, kOther = 2, kChange = 4 };
 
+  bool IsLight(int grey) const { return grey >= darkest_ + contrast_ / 2; }
+
+  static __m128i Load(const uint8_t* pixels) {
+    return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+  }
+
+  void MeasureContrast() {
+    __m128i least = _mm_set1_epi8(-1), most = _mm_setzero_si128();
+    const std::span<const uint8_t> pixels = pixels_.Data();
+    for (size_t i = 0; i < pixels.size(); i += kColumn) {
+      least = _mm_min_epu8(least, Load(&pixels[i]));
+      most = _mm_max_epu8(most, Load(&pixels[i]));
+    }
+    std::array<uint8_t, kColumn> dark, light;
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(dark.data()), least);
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(light.data()), most);
+    darkest_ = std::ranges::min(dark);
+    contrast_ = std::ranges::max(light) - darkest_;
+  }
+
   // What each column shows in each row, and whether that changed since the row before the last.
   void Measure() {
     constexpr int kApart = 2;
-    const int width = cells_.Height() * kColumn;
-    std::array<std::vector<int32_t>, kApart + 1> lines;
-    int32_t darkest = 255 * 256, lightest = 0;
+    MeasureContrast();
+    const __m128i allButLast = _mm_set_epi64x(0, 0x00FFFFFFFFFFFFFF);
+    const __m128i flat = _mm_set1_epi8(static_cast<char>(contrast_ / 4));
     for (int row = 0; row < cells_.Width(); ++row) {
-      std::vector<int32_t>& line = lines[row % lines.size()];
-      line.assign(width, 0);
-      const double along = box_.alongMin + row;
-      AddSamples(image_, box_.At(along, box_.acrossMin), box_.At(along, box_.acrossMin + width - 1),
-                 line);
-      const auto [least, most] = std::ranges::minmax(line);
-      darkest = std::min(darkest, least), lightest = std::max(lightest, most);
-      const int32_t contrast = lightest - darkest;
-      const std::vector<int32_t>& before = row < kApart ? line : lines[(row + 1) % lines.size()];
+      const uint8_t* now = pixels_.Row(row);
+      const uint8_t* then = pixels_.Row(std::max(row - kApart, 0));
       for (int column = 0; column < cells_.Height(); ++column) {
-        const int32_t* now = &line[column * kColumn];
-        const int32_t* then = &before[column * kColumn];
-        int32_t across = 0, steepest = 0, change = std::abs(now[0] - then[0]);
-        for (int i = 1; i < kColumn; ++i) {
-          const int32_t step = std::abs(now[i] - now[i - 1]);
-          across += step;
-          steepest = std::max(steepest, step);
-          change += std::abs(now[i] - then[i]);
+        const __m128i pixels = Load(now + column * kColumn), before = Load(then + column * kColumn);
+        const __m128i left = _mm_and_si128(pixels, allButLast), right = _mm_srli_si128(pixels, 1);
+        const int across = _mm_cvtsi128_si32(_mm_sad_epu8(left, right));
+        const int change = _mm_cvtsi128_si32(_mm_sad_epu8(pixels, before));
+        const __m128i steps = _mm_or_si128(_mm_subs_epu8(left, right), _mm_subs_epu8(right, left));
+        const __m128i steep = _mm_cmpeq_epi8(_mm_subs_epu8(steps, flat), _mm_setzero_si128());
+        uint8_t cell = IsLight(now[column * kColumn]) ? kPaper : kOther;
+        if (across > contrast_ / 3) {
+          // Noise and lenses change something everywhere.
+          const bool isSharp = 32 * change <= across && _mm_movemask_epi8(steep) != 0xFFFF;
+          cell = isSharp ? kBars : kOther;
         }
-        uint8_t& cell = cells_.Row(column)[row];
-        // Noise and lenses change something everywhere.
-        if (across > contrast / 3) {
-          cell = change <= across / 32 && steepest > contrast / 4 ? kBars : kOther;
-        } else {
-          cell = now[0] >= darkest + contrast / 2 ? kPaper : kOther;
-        }
-        if (change > across / 8 + contrast / 10) cell |= kChange;
+        if (change > across / 8 + contrast_ / 10) cell |= kChange;
+        cells_.Row(column)[row] = cell;
       }
     }
   }
@@ -224,40 +256,64 @@ class Area {
     return static_cast<double>(count) >= kMost * static_cast<double>(symbol.size());
   }
 
-  const GrayImage& image_;
-  const OrientedBox box_;
+  const Rectangle box_;
+  const bool isLying_;
+  const GrayImage pixels_;
   GrayImage cells_;  // one row for each column
+  int darkest_ = 0, contrast_ = 0;
 };
 
-bool AreAlike(const OrientedBox& a, const OrientedBox& b) {
-  constexpr double kFarthest = 12, kPart = 0.2;
-  const double along = std::min(kFarthest, kPart * a.Length());
-  return std::abs(a.alongMin - b.alongMin) < along && std::abs(a.alongMax - b.alongMax) < along &&
-         std::abs(a.acrossMin - b.acrossMin) < kFarthest &&
-         std::abs(a.acrossMax - b.acrossMax) < kFarthest;
+// Whether a symbol fills the box around a place.
+bool Fills(const Rectangle& symbol, const Rectangle& box, bool isLying) {
+  constexpr int kFarthest = 12;
+  const int along = std::min(kFarthest, (isLying ? box.width : box.height) / 5);
+  const int x = isLying ? along : kFarthest, y = isLying ? kFarthest : along;
+  return std::abs(symbol.x - box.x) < x && std::abs(symbol.Right() - box.Right()) < x &&
+         std::abs(symbol.y - box.y) < y && std::abs(symbol.Bottom() - box.Bottom()) < y;
 }
 
 }  // namespace
 
+bool MayBeDrawn(const GrayImage& image) {
+  constexpr double kLeast = 0.7;  // by sharp; half of all photographs have less
+  constexpr int kLines = 48;      // each way
+  const int lastX = image.Width() - 1, lastY = image.Height() - 1;
+  int beside = 0, below = 0;
+  for (int i = 0; i < kLines; ++i) {
+    const uint8_t* row = image.Row(i * lastY / kLines);
+    for (int k = 0; k < kLines; ++k) {
+      // Scattered, for a page may be ruled.
+      const int x = static_cast<int>((k + (i * 40503u & 0xFFFF) / 65536.0) * lastX / kLines);
+      beside += row[x] == row[x + (lastX > 0)];
+      below += row[x] == row[x + (lastY > 0 ? image.Width() : 0)];
+    }
+  }
+  return std::max(beside, below) >= kLeast * kLines * kLines;
+}
+
 SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
+  // Letters beside the bars may have turned the place.
+  constexpr double kMostTurn = 0.05, kUpright = std::numbers::pi / 2;
   constexpr int kMostTimes = 3;
-  const auto corners = place.Corners();
-  const OrientedBox whole = OrientedBox::Fit(corners, Straighten(place.angle));
-  OrientedBox box = whole;
-  box.alongMin = std::floor(box.alongMin) - kMargin, box.alongMax += kMargin;
-  box.acrossMin = std::floor(box.acrossMin) - kMargin, box.acrossMax += kMargin;
+  const bool isLying = Geometry::AngleDifference(place.angle, 0) < kMostTurn;
+  if (!isLying && Geometry::AngleDifference(place.angle, kUpright) > kMostTurn) return {};
+  const Rectangle all{0, 0, image.Width(), image.Height()};
+  const Rectangle whole = Intersection(BoxAround(place), all);
+  Rectangle box = Intersection(Widen(whole, kMargin, kMargin), all);
   SharpPlaces places;
   for (int i = 0; i < kMostTimes; ++i) {
-    const Area area(image, box);
+    const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
     places = {{}, !area.ShowsMore(whole, symbols)};
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
-    if (std::ranges::none_of(symbols, [&](const Symbol& one) { return area.IsCut(one); })) {
-      const bool isOne = symbols.size() == 1 && AreAlike(whole, places.symbols[0]);
+    const Rectangle wider =
+        Intersection(Widen(box, isLying ? 0 : box.width / 2, isLying ? box.height / 2 : 0), all);
+    const auto isCut = [&](const Symbol& symbol) { return area.IsCut(symbol); };
+    if (wider == box || std::ranges::none_of(symbols, isCut)) {
+      const bool isOne = symbols.size() == 1 && Fills(BoxAround(places.symbols[0]), whole, isLying);
       return isOne && !area.ShowsMore(box, symbols) ? SharpPlaces() : places;
     }
-    const double width = box.Width();
-    box.acrossMin -= std::floor(width / 2), box.acrossMax += width / 2;
+    box = wider;
   }
   return places;
 }
