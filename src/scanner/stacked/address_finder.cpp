@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <utility>
 
 #include "common/vectorized.h"
@@ -255,11 +256,22 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
 std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
   // Modules from one side's first address to one of the other side, as seen much from aside.
   constexpr double kFarthest = 3 * MicroPdf417Tables::kWidths.back();
-  std::vector<SymbolFrame> frames;
+  std::vector<SymbolFrame> frames, guesses;
+  // Where one side alone was seen, because modules were rounded to whole pixels or the other is
+  // worn, the other one is a guess for each number of columns.
+  const auto guess = [&](const SightingChain& column, bool isLeft) {
+    for (const int width : MicroPdf417Tables::kWidths) {
+      const int first = isLeft ? 0 : kAddress + 1 - width;
+      guesses.push_back(FrameBetween(column, first, column, first + width));
+      guesses.back().modules = width;
+    }
+  };
   const auto rights = ColumnsOf(image, Sighting::kRightAddress, chains);
+  std::vector<bool> isPaired(rights.size());
   for (const auto& left : ColumnsOf(image, Sighting::kLeftAddress, chains)) {
     const size_t before = frames.size();
-    for (const auto& right : rights) {
+    for (size_t i = 0; i < rights.size(); ++i) {
+      const SightingChain& right = rights[i];
       const PointD between = right[0].place - left[0].place, module = left[0].module;
       if (Length(between) > kFarthest * Length(module) || !AreBeside(left, right)) continue;
       if (Dot(Unit(module), Unit(right[0].module)) < 0.8 || Dot(between, module) < 0) continue;
@@ -270,12 +282,19 @@ std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<Sight
         if (std::abs(frame.modules / width - 1) > 0.25) continue;
         frames.push_back(frame);
         frames.back().modules = width;
+        frames.back().isSeen = true;
+        isPaired[i] = true;
       }
     }
+    if (frames.size() == before) guess(left, true);
     // Columns of different symbols reach farther up and down.
     std::ranges::stable_sort(frames.begin() + static_cast<ptrdiff_t>(before), frames.end(), {},
                              &SymbolFrame::Height);
   }
+  for (size_t i = 0; i < rights.size(); ++i) {
+    if (!isPaired[i]) guess(rights[i], false);
+  }
+  std::ranges::move(guesses, std::back_inserter(frames));
   return frames;
 }
 

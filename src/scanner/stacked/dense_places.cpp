@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <numbers>
 
@@ -42,6 +43,28 @@ void Cover(GrayImage& cells, const DecodeResult& result) {
       if (PolygonMath::PointInPolygon(middle, outline)) cells.Row(y)[x] = 255;
     }
   }
+}
+
+// Takes all dark cells that touch each other, at corners too, out of the image.
+Component TakeFrom(GrayImage& cells, Point first) {
+  constexpr Point kWays[8] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  Component component;
+  component.extremes.fill(first);
+  std::vector<Point> open{first};
+  cells.Row(first.y)[first.x] = 255;
+  while (!open.empty()) {
+    const Point cell = open.back();
+    open.pop_back();
+    ++component.pixelCount;
+    for (size_t i = 0; i < std::size(kWays); ++i) {
+      const Point way = kWays[i], farther = cell - component.extremes[i], next = cell + way;
+      if (farther.x * way.x + farther.y * way.y > 0) component.extremes[i] = cell;
+      if (!cells.Contains(next) || cells.Row(next.y)[next.x] != 0) continue;
+      cells.Row(next.y)[next.x] = 255;
+      open.push_back(next);
+    }
+  }
+  return component;
 }
 
 // How much of the smallest box around it, at whatever angle, a component fills.
@@ -105,10 +128,16 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
   });
   for (const DecodeResult& result : results) Cover(cells, result);
   std::vector<Rectangle> places;
-  for (const Component& component : FindComponents(cells)) {
-    if (component.pixelCount < 8 || ShareOfBox(component) < kLeastShare) continue;
-    const Rectangle box = BoxOf(component);
-    if (IsPrinted(view, box)) places.push_back(GrayImageOps::ClampRect(view.Image(), Around(box)));
+  for (int y = 0; y < cells.Height(); ++y) {
+    for (int x = 0; x < cells.Width(); ++x) {
+      if (cells.Row(y)[x] != 0) continue;
+      const Component component = TakeFrom(cells, {x, y});
+      if (component.pixelCount < 8 || ShareOfBox(component) < kLeastShare) continue;
+      const Rectangle box = BoxOf(component);
+      if (IsPrinted(view, box)) {
+        places.push_back(GrayImageOps::ClampRect(view.Image(), Around(box)));
+      }
+    }
   }
   return places;
 }

@@ -47,7 +47,7 @@ class Attempt {
 
   std::optional<StackedSymbol> Read() {
     constexpr float kLeastAtFirst = 0.25f, kLeastClarity = 0.4f;  // by photographs
-    if (!CountsOn()) return std::nullopt;
+    if (!frame_.isSeen && !CountsOn()) return std::nullopt;
     ChooseBlur(2);
     if (clarity_ < kLeastAtFirst) return std::nullopt;
     Settle();
@@ -79,12 +79,16 @@ class Attempt {
         ReadModules(image_, frame_.LineAt(place, place), from, kAddress));
   }
 
+  // Of one of a few lines from top to bottom. In the middle of equal parts all of them would run
+  // between two rows of symbols that have 12 or 24.
+  static constexpr int kLines = 6;
+  static double PlaceOf(int line) { return (line + 0.35) / kLines; }
+
   // How plain the addresses are.
   float Clarity(int blur) const {
-    constexpr int kLines = 6;
     float clarity = 0;
     for (int i = 0; i < kLines; ++i) {
-      const double place = (i + 0.5) / kLines;
+      const double place = PlaceOf(i);
       clarity +=
           ReadAddress(place, true, blur).Certainty() + ReadAddress(place, false, blur).Certainty();
     }
@@ -95,12 +99,12 @@ class Attempt {
   // something else, and should not take long.
   bool CountsOn() const {
     // By photographs.
-    constexpr int kLines = 6, kBlur = 2, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
+    constexpr int kBlur = 2, kMostSteps = 9, kLeastLeft = 2, kLeast = 4;
     std::array<int, kMostSteps + 2> steps{};
     for (const bool isLeft : {true, false}) {
       int before = -1;
       for (int i = 0; i < kLines; ++i) {
-        const int address = ReadAddress((i + 0.5) / kLines, isLeft, kBlur).pattern;
+        const int address = ReadAddress(PlaceOf(i), isLeft, kBlur).pattern;
         const int step = (address - before + kAll) % kAll;
         if (i > 0 && step <= kMostSteps) ++steps[step];
         before = address;

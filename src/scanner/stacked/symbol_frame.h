@@ -52,6 +52,8 @@ struct SymbolFrame {
   double modules;  // from edge to edge
   // Damaged and truncated symbols may show only one edge. The other is a guess then.
   bool hasLeft = true, hasRight = true;
+  // Whether several rows have shown on both edges that a symbol is there.
+  bool isSeen = false;
 
   // Places on the edges are 0 at their top and 1 at their bottom.
   FrameLine LineAt(double leftPlace, double rightPlace) const {

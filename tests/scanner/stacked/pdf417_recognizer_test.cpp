@@ -40,6 +40,17 @@ std::string Tell(const GrayPicture& picture, BarCodeReadType types = AllSupporte
   return lines;
 }
 
+// A picture with a pixel for each module as computers enlarge it: some modules are a pixel wider.
+GrayPicture Rounded(const GrayPicture& modules, double module) {
+  GrayPicture picture(ToInt(modules.width * module), ToInt(modules.height * module));
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      picture.At(x, y) = modules.At(ToInt((x + 0.5) / module), ToInt((y + 0.5) / module));
+    }
+  }
+  return picture;
+}
+
 TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
   for (int columns = 1; columns <= 30; ++columns) {
     for (const int symbology : {kPdf417, kTruncated}) {
@@ -88,13 +99,7 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsOfWholePixels) {
       for (const int columns : {3, 5, 8, 12}) {
         const GrayPicture modules = peers::DrawZint(
             {.symbology = kTruncated, .option1 = 1, .option2 = columns, .option3 = rows}, "417", 1);
-        GrayPicture picture(ToInt(modules.width * module), ToInt(modules.height * module));
-        for (int y = 0; y < picture.height; ++y) {
-          for (int x = 0; x < picture.width; ++x) {
-            picture.At(x, y) = modules.At(ToInt((x + 0.5) / module), ToInt((y + 0.5) / module));
-          }
-        }
-        EXPECT_EQ(Tell(picture, Pdf417), "Pdf417 417\n")
+        EXPECT_EQ(Tell(Rounded(modules, module), Pdf417), "Pdf417 417\n")
             << module << " pixels a module, " << rows << " rows, " << columns << " columns";
       }
     }
@@ -137,12 +142,40 @@ TEST(Pdf417Recognizer, ReadsLowMicroPdf417InFrames) {
   }
 }
 
+// Lines in even parts of their height would run between two rows each.
+TEST(Pdf417Recognizer, ReadsMicroPdf417OfAnyNumberOfRows) {
+  constexpr double kModule = 3.39;  // rounded to whole pixels
+  for (int columns = 1; columns <= 4; ++columns) {
+    for (size_t length = 1; length < 60; length += 6) {
+      const std::string text = std::string(length, 'x') + "417";
+      GrayPicture modules;
+      try {
+        modules = peers::DrawZint({.symbology = kMicroPdf417, .option2 = columns}, text, 1);
+      } catch (const std::runtime_error&) {
+        break;  // so much does not fit
+      }
+      EXPECT_EQ(Tell(Rounded(modules, kModule), MicroPdf417), "MicroPdf417 " + text + "\n")
+          << columns << " columns";
+    }
+  }
+}
+
 // Hardly any line that runs another way meets both ends of these.
 TEST(Pdf417Recognizer, ReadsLowMicroPdf417AtAnyTurn) {
   const GrayPicture picture =
       peers::DrawZint({.symbology = kMicroPdf417, .option2 = 4}, "417", 2.3, 2);
   for (int degrees = 3; degrees < 360; degrees += 17) {
     EXPECT_EQ(Tell(peers::Turn(picture, degrees), MicroPdf417), "MicroPdf417 417\n") << degrees;
+  }
+}
+
+// As a rhomb it fills few squares of the picture.
+TEST(Pdf417Recognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
+  for (const double module : {2.0, 2.2, 2.6}) {
+    const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417, .option2 = 1},
+                                                "85812909881086185479984", module, 20);
+    EXPECT_EQ(Tell(peers::Turn(picture, 45), MicroPdf417), "MicroPdf417 85812909881086185479984\n")
+        << module;
   }
 }
 
