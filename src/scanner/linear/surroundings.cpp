@@ -94,25 +94,34 @@ bool Surroundings::IsPaperBeside(double width) const {
   return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
 }
 
-bool Surroundings::IsLevel(double end) const {
-  // How far the corners may be off, and how many lines an edge between pixels takes.
-  constexpr int kFarthest = 10, kMostOfEdge = 4;  // in halves of a pixel
+bool Surroundings::EndAtPaper(double end, double width) const {
+  // In halves of a pixel: how far the corners may be off, and what an edge between pixels takes.
+  constexpr int kFarthest = 10, kMostOfEdge = 4;
   constexpr double kNone = 0.04, kAll = 0.96;
   const Profile bars = Mean(kMiddle, 0, 1);
-  const double outwards = (end == 0 ? -0.5 : 0.5) / height_;
-  int linesOfEdge = 0;
-  for (int i = -kFarthest; i <= kFarthest; ++i) {
-    const Profile line = Line(end + i * outwards, 0, 1);
+  const auto lineAt = [&](int i) {
+    return Line(end + (end == 0 ? -0.5 : 0.5) * i / height_, 0, 1);
+  };
+  int linesOfEdge = 0, i = -kFarthest;
+  for (;; ++i) {
+    const Profile line = lineAt(i);
     int all = 0, dark = 0;
     for (size_t x = 0; x < line.size(); ++x) {
       if (bars[x] >= middle_) continue;
       ++all;
       dark += line[x] < middle_;
     }
-    if (dark <= kNone * all) return i > -kFarthest && linesOfEdge <= kMostOfEdge;
+    if (dark <= kNone * all) break;
     linesOfEdge += dark < kAll * all;
+    if (i == kFarthest || linesOfEdge > kMostOfEdge) return false;
   }
-  return false;
+  if (i == -kFarthest) return false;
+  // Lines of a table are dark all along.
+  for (; i < 2 * width - kMostOfEdge; ++i) {
+    const auto [darkest, lightest] = std::ranges::minmax(lineAt(i));
+    if (darkest < middle_ && lightest >= middle_) return false;
+  }
+  return true;
 }
 
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
@@ -243,7 +252,7 @@ int Surroundings::CountBars(double from, double to) const {
   };
   // Where it is dark all the way beyond one end. A line may run there, too, and be all dark.
   std::array<Profile, 2> lightest;
-  for (double way = 0; way <= 2 * kEdge; way += 0.5) {
+  for (double way = 0; way <= kEdge; way += 0.5) {
     for (const int end : {0, 1}) {
       const Profile line = Line(end == 0 ? -way / height_ : 1 + way / height_, from, to);
       lightest[end].resize(line.size());

@@ -130,18 +130,20 @@ TEST(Refiner, UnitesThePartsOfAScratchedSymbol) {
 TEST(Refiner, KeepsLabelsThatSayTheSame) {
   const auto label = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo", 2);
   const int height = label.height;
-  const auto count = [&](int slope) {
+  const auto count = [&](int slope, int row = 0) {
     peers::GrayPicture page(label.width, 2 * height + 6);
     for (int x = 0; x < page.width; ++x) {
       const int gap = height + x * slope / page.width;
       for (int y = 0; y < page.height; ++y) {
-        if (y < gap || y >= gap + 6) page.At(x, y) = label.At(x, height / 2);
+        if (y < gap || y >= gap + 6 || y == row) page.At(x, y) = label.At(x, height / 2);
       }
     }
     return ScanPicture(page, {.readTypes = AllSupportedTypes}).size();
   };
   EXPECT_EQ(count(0), 2);
   EXPECT_EQ(count(6), 1);
+  // Nor is it paper where a printer left out some rows.
+  EXPECT_EQ(count(0, height + 3), 1);
 }
 
 TEST(Refiner, DropsWhatIsHardlyASymbol) {
