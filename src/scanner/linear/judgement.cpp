@@ -34,11 +34,9 @@ constexpr int kMajority = 4;
 constexpr double kLeastStroke = 0.4, kLeastDust = 0.05;  // by sharp
 // How wide elements are on average, at most.
 constexpr double kWidestElement = 4.5;  // by sharp
-// What beside the bars must be as light as the spaces between them.
-constexpr double kPaper = 5;
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
 // other parts may be when something hides the middle.
-constexpr double kLeastShown = 3.5, kWidestGap = 60;
+constexpr double kLeastShown = 3.5, kWidestGap = 60;  // by false_readings
 constexpr int kFewestBars = 2;
 
 // Where that leaves a doubt, so many lines are laid across the bars once more, from their upper end
@@ -210,7 +208,7 @@ bool IsWhole(ScanContext& context, const DecodeResult& result) {
   const double stroke = around.WidestStroke() / result.module;
   if (stroke >= kLeastStroke) return false;
   if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) return false;
-  return around.IsPaperBeside(kPaper * result.module) && !MayBePart(context, result, around);
+  return around.IsPaperBeside(5 * result.module) && !MayBePart(context, result, around);
 }
 
 // Why a text is not worth telling, wherever it stands; null where it is.
@@ -238,7 +236,6 @@ const char* DoubtAbout(const DecodeResult& result) {
 
 // Whether an add-on begins where such a symbol ends, across a quiet zone.
 bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
-  constexpr double kWidestGap = 0.4;  // as a part of the symbol
   if (!HasArea(addOn) || !HasArea(symbol)) return false;
   const auto side = [](Point a, Point b) { return PointD{(a.x + b.x) / 2.0, (a.y + b.y) / 2.0}; };
   const PointD begin = side(symbol.points[0], symbol.points[3]);
@@ -248,7 +245,7 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
   const double square = along.x * along.x + along.y * along.y;
   const double way = along.x * gap.x + along.y * gap.y;
   const double aside = std::abs(along.x * gap.y - along.y * gap.x);
-  return way > 0 && way < kWidestGap * square && aside < HeightOf(symbol) * std::sqrt(square);
+  return way > 0 && way < 0.4 * square && aside < HeightOf(symbol) * std::sqrt(square);
 }
 
 // A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and

@@ -47,7 +47,6 @@ std::array<Carriers, 3> CarriersOn(ScanLine& line) {
 
 // Whether the last bars before the add-on are those of a carrier whose modules are as large.
 bool StandsBehind(const Carriers& carriers, const ScanLine& line, const DecodeResult& addOn) {
-  constexpr float kMostDifference = 0.25f;
   const auto moduleOf = [&](const DecodeResult& r, int modules) {
     return static_cast<float>(line.Offset(r.endRun + 1) - line.Offset(r.startRun)) / modules;
   };
@@ -55,7 +54,7 @@ bool StandsBehind(const Carriers& carriers, const ScanLine& line, const DecodeRe
   const float module = moduleOf(addOn, hasTwoDigits ? 20 : 47);
   return std::ranges::any_of(carriers.symbols, [&](const DecodeResult& symbol) {
     const float difference = moduleOf(symbol, carriers.modules) - module;
-    return symbol.endRun + 2 == addOn.startRun && std::abs(difference) < kMostDifference * module;
+    return symbol.endRun + 2 == addOn.startRun && std::abs(difference) < module / 4;
   });
 }
 
