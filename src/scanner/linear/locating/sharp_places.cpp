@@ -79,6 +79,7 @@ class Area {
 
   std::vector<Symbol> Symbols() const {
     constexpr int kShortest = 8;
+    constexpr size_t kMost = 200;  // more are a pattern
     constexpr size_t kFewest = 2;
     std::vector<Symbol> symbols;
     for (int column = 0; column < cells_.Height(); ++column) {
@@ -87,6 +88,7 @@ class Area {
         const auto symbol = std::ranges::find_if(
             symbols, [&](const Symbol& known) { return GoesOn(known.back(), stretch); });
         if (symbol == symbols.end()) {
+          if (symbols.size() == kMost) return {};
           symbols.push_back({stretch});
         } else {
           symbol->push_back(stretch);
@@ -99,9 +101,9 @@ class Area {
     return symbols;
   }
 
-  // Whether it may go on outside.
-  bool IsCut(const Symbol& symbol) const {
-    return symbol.front().column == 0 || symbol.back().column == cells_.Height() - 1;
+  // Whether it may go on outside, so many columns of paper being a space in it.
+  bool IsCut(const Symbol& symbol, int widest) const {
+    return symbol.front().column <= widest || symbol.back().column >= cells_.Height() - 1 - widest;
   }
 
   // Whether a part of the area shows more than these: perhaps a blurred symbol, or a noisy one.
@@ -112,15 +114,16 @@ class Area {
     const int firstRow = isLying_ ? first.x : first.y, firstColumn = isLying_ ? first.y : first.x;
     const int endRow = firstRow + (isLying_ ? part.width : part.height);
     const int endColumn = firstColumn + (isLying_ ? part.height : part.width);
+    std::vector<Stretch> known;
+    for (const Symbol& symbol : symbols) known.push_back(RowsOf(symbol));
     int count = 0;
     for (int column = firstColumn / kColumn; column < endColumn / kColumn; ++column) {
       const uint8_t* cells = cells_.Row(column);
       std::vector<bool> isKnown(cells_.Width());
-      for (const Symbol& symbol : symbols) {
-        if (column < symbol.front().column || column > symbol.back().column) continue;
-        const Stretch rows = RowsOf(symbol);
-        const int end = std::min(rows.last + kBeyond + 1, cells_.Width());
-        for (int row = std::max(rows.first - kBeyond, 0); row < end; ++row) isKnown[row] = true;
+      for (size_t i = 0; i < symbols.size(); ++i) {
+        if (column < symbols[i].front().column || column > symbols[i].back().column) continue;
+        const int end = std::min(known[i].last + kBeyond + 1, cells_.Width());
+        for (int row = std::max(known[i].first - kBeyond, 0); row < end; ++row) isKnown[row] = true;
       }
       for (int row = firstRow; row < endRow; ++row) {
         count += !isKnown[row] && (cells[row] & ~kChange) != kPaper;
@@ -278,6 +281,7 @@ bool MayBeDrawn(const GrayImage& image) {
   constexpr double kLeast = 0.7;  // by sharp; half of all photographs have less
   constexpr int kLines = 48;      // each way
   const int lastX = image.Width() - 1, lastY = image.Height() - 1;
+  if (lastX < 0 || lastY < 0) return false;
   int beside = 0, below = 0;
   for (int i = 0; i < kLines; ++i) {
     const uint8_t* row = image.Row(i * lastY / kLines);
@@ -299,6 +303,7 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   if (!isLying && Geometry::AngleDifference(place.angle, kUpright) > kMostTurn) return {};
   const Rectangle all{0, 0, image.Width(), image.Height()};
   const Rectangle whole = Intersection(BoxAround(place), all);
+  if (whole.width == 0 || whole.height == 0) return {};
   Rectangle box = Intersection(Widen(whole, kMargin, kMargin), all);
   SharpPlaces places;
   for (int i = 0; i < kMostTimes; ++i) {
@@ -308,7 +313,8 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
     const Rectangle wider =
         Intersection(Widen(box, isLying ? 0 : box.width / 2, isLying ? box.height / 2 : 0), all);
-    const auto isCut = [&](const Symbol& symbol) { return area.IsCut(symbol); };
+    // The first time, there is hardly more than the margin around a whole one.
+    const auto isCut = [&](const Symbol& symbol) { return area.IsCut(symbol, i == 0 ? 0 : 2); };
     if (wider == box || std::ranges::none_of(symbols, isCut)) {
       const bool isOne = symbols.size() == 1 && Fills(BoxAround(places.symbols[0]), whole, isLying);
       return isOne && !area.ShowsMore(box, symbols) ? SharpPlaces() : places;
