@@ -13,7 +13,7 @@ using symbology::DataBarHalf;
 using symbology::DataBarWidths;
 
 // How much the size of a module may change from one part to the next.
-constexpr float kMostDrift = 0.25f, kMostUneven = 0.25f;
+constexpr float kMostDrift = 0.25f;  // by camera
 // How far a part may be from its pattern, in squared modules an element, and how much nearer it
 // must be than to any other pattern.
 constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;  // by photographs
@@ -125,7 +125,7 @@ bool DataBarReading::BeginsWith(std::span<const Part> parts) {
   for (const Part& part : parts) {
     const float size = SizeAt(position, part);
     const float before = known_ == 0 ? size : sizes_[known_ - 1].module;
-    if (!(std::abs(size - before) <= kMostUneven * before)) return false;
+    if (!(std::abs(size - before) <= kMostDrift * before)) return false;
     sizes_[known_++] = {(edges_[position] + edges_[position + part.elements]) / 2, size};
     position += part.elements;
   }

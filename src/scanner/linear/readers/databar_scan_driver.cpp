@@ -15,7 +15,6 @@ constexpr float kLeastModule = 0.9f;  // in pixels; by photographs
 // Almost every second module begins a run, but blur hides some and noise adds others.
 constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;  // by photographs
 constexpr size_t kMostPlaces = 6;
-constexpr float kUnlikely = -1e6;
 constexpr float kLeastCertainty = 2;
 
 // Whether nearly all runs from `first` to `last` are whole pixels.
@@ -81,8 +80,8 @@ class BlurredScan {
   struct Place {
     int first, last;
     const DataBarSymbology::Shape* shape;
-    double begin, end;  // in pixels
-    float likeness;
+    double begin, end;      // in pixels
+    float likeness = -255;  // less than any
   };
 
   void FindPlaces() {
@@ -116,9 +115,9 @@ class BlurredScan {
       if (module < kLeastModule) continue;
       const double quietZone = kQuietZone * module * kUnit;
       if (!HasQuietZones(first, last, quietZone)) continue;
-      places_.push_back(Aim({first, last, &shape, line_.Offset(first) / kUnit,
-                             line_.Offset(last + 1) / kUnit, kUnlikely},
-                            module));
+      places_.push_back(
+          Aim({first, last, &shape, line_.Offset(first) / kUnit, line_.Offset(last + 1) / kUnit},
+              module));
     }
   }
 
