@@ -51,8 +51,10 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     found |= foundHere;
   }
   found |= strips.ScanRest();
-  if (!found && context.Results().empty()) {
-    // Perhaps too small or too long for a region. Nothing tells that there are bars at all.
+  // Lines through a small picture meet what is too small, too long or too damaged for a region.
+  constexpr int64_t kSmallPicture = 150'000;  // pixels; by false_readings
+  const bool isSmall = int64_t{context.Width()} * context.Height() <= kSmallPicture;
+  if (isSmall && !found && context.Results().empty()) {
     constexpr double kUpright = std::numbers::pi / 2, kShare = 0;
     const double right = context.Width() - 1, bottom = context.Height() - 1;
     strips.Scan({{kUpright, 0, bottom, -right, 0}, kShare}, -1);
