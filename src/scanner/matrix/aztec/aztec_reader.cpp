@@ -148,38 +148,7 @@ class Pass {
       // All modules lie where the grid has them: if they say nothing now, they never will.
       if (share > 0.95f) break;
     }
-    auto rounded = FitToPaper(start);
-    return rounded ? Decode(*rounded, fixed, candidate) : std::nullopt;
-  }
-
-  // Where small modules were rounded to whole pixels, the rings don't tell how large the others
-  // are. But what a computer drew stands upright and ends where paper begins, near where they have
-  // it.
-  std::optional<ModuleGrid> FitToPaper(const ModuleGrid& grid) const {
-    constexpr float kMostRounded = 3, kReach = 3.5f;  // pixels
-    const int size = grid.Modules().width;
-    const PointQuad start = grid.Corners();
-    PointQuad corners = start;
-    for (int side = 0; side < 4; ++side) {
-      const int next = (side + 1) % 4;
-      const PointF out = start[side] - start[(side + 3) % 4], along = start[next] - start[side];
-      const float length = Length(out);
-      if (length > kMostRounded * size) return std::nullopt;
-      if (std::min(std::abs(out.x), std::abs(out.y)) > 0.5f) return std::nullopt;
-      const PointF pixel = out * (1 / length);
-      const auto isPaper = [&](float away) {
-        for (int i = 0; i < size; ++i) {
-          const PointF place = start[side] + along * ((i + 0.5f) / size) + pixel * away;
-          if (view_.Threshold().GetPixel(place) == 0) return false;
-        }
-        return true;
-      };
-      float end = kReach;
-      while (end > -kReach && isPaper(end - 0.5f)) end -= 1;
-      if (std::abs(end) >= kReach) return std::nullopt;
-      for (const int corner : {side, next}) corners[corner] = corners[corner] + pixel * end;
-    }
-    return ModuleGrid(grid.Modules(), corners);
+    return std::nullopt;
   }
 
   // From the core step by step outwards: what was read there tells where the next modules lie.
