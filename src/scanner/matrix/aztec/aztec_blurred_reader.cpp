@@ -47,8 +47,7 @@ Square CoreAround(const AztecCentreCandidate& centre) {
 
 // With enough around them that it doesn't matter what surrounds that.
 GrayImage RingsAndMore(int count) {
-  constexpr int kAround = 7;
-  return GrayImageOps::Pad(Rings(count), kAround, ModuleGrid::kUnknown);
+  return GrayImageOps::Pad(Rings(count), 7, ModuleGrid::kUnknown);
 }
 
 std::optional<AztecSymbolCandidate> ReadCore(const GrayImage& modules, bool isFull) {
@@ -59,13 +58,12 @@ std::optional<AztecSymbolCandidate> ReadCore(const GrayImage& modules, bool isFu
 // Takes plain modules of a symbol's middle for known.
 void Learn(const GrayImage& middle, GrayImage& known) {
   constexpr int kEdge = 3;  // modules that are hard to tell without those around
-  constexpr int kPlain = 50;
   const int offset = (known.Width() - middle.Width()) / 2;
   for (int y = kEdge; y < middle.Height() - kEdge; ++y) {
     for (int x = kEdge; x < middle.Width() - kEdge; ++x) {
       uint8_t& module = known.Row(y + offset)[x + offset];
       const int seen = middle.Row(y)[x] - ModuleGrid::kUnknown;
-      if (module != ModuleGrid::kUnknown || std::abs(seen) < kPlain) continue;
+      if (module != ModuleGrid::kUnknown || std::abs(seen) < 50) continue;
       module = seen < 0 ? ModuleGrid::kDark : ModuleGrid::kLight;
     }
   }
@@ -90,14 +88,13 @@ Square Grow(Square square, const GrayImage& image, const GrayImage& fixed) {
 // `unread` counts the modules that were drawn.
 std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate& candidate,
                                       const GrayImage& image, int& unread) {
-  constexpr int kRounds = 5;
   const int side = candidate.Layout().size;
   const GrayImage fixed = FixedModules(candidate.Layout());
   std::rotate(square.corners.begin(), square.corners.begin() + candidate.rotation,
               square.corners.end());
   square = Grow(square, image, fixed);
   ModuleDrawing drawing(image, square.corners, fixed);
-  for (int round = 0; round < kRounds && unread < kMostUnread; ++round) {
+  for (int round = 0; round < 5 && unread < kMostUnread; ++round) {
     unread += side * side;
     drawing.Improve(1);
     const GrayImage modules = drawing.DecidedModules();
@@ -139,8 +136,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   AztecCentreMap known(1);
   // Ripples are plain where modules have three pixels in one of the views, and no module has less
   // than two in the largest. There is time for more in a small picture.
-  constexpr size_t kSmall = 75'000;  // pixels
-  const bool isSmall = context.Gray().Data().size() < kSmall;
+  const bool isSmall = context.Gray().Data().size() < 75'000;
   const int leastModule = isSmall ? 1 : view.Scale() > 1 ? 2 : 3;
   AztecDetector::FindCentres(
       view.Image(), ripples, known, leastModule,
@@ -173,7 +169,6 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
 }
 
 std::vector<AztecSymbol> ReadPart(ScanContext& context) {
-  constexpr int kMostVain = 10;  // looks at what is no symbol, in a row
   // Of larger pictures only smaller views are worth their time: modules have more pixels there.
   constexpr size_t kMostPixels = 4'000'000;
   std::vector<AztecSymbol> symbols;
@@ -182,9 +177,9 @@ std::vector<AztecSymbol> ReadPart(ScanContext& context) {
   for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved(),
                                 context.IsCutOut() ? context.Smoothed() : nullptr}) {
     if (!view || view->Image().Data().size() > kMostPixels) continue;
-    int vain = 0;
+    int vain = 0;  // looks at what is no symbol, in a row
     for (const Core& core : FindCores(*view, context)) {
-      if (vain == kMostVain || unread >= kMostUnread || context.IsTimedOut()) break;
+      if (vain == 10 || unread >= kMostUnread || context.IsTimedOut()) break;
       // Modules may look like rings, too.
       const PointF middle = core.square.Middle();
       const auto isAround = [&](const AztecSymbol& s) { return IsInside(middle, s.corners); };

@@ -131,8 +131,6 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
 // Whether one of the ways at 45 degrees through a place crosses rings, too. Letters and textures
 // are full of places where only a row and a column do, and tracing an outline takes much longer.
 bool HasDiagonal(const GrayImage& binary, PointF place, float mostRun) {
-  constexpr float kLonger = 4 / 3.0f;
-  constexpr int kHalfPixels = 3;  // steps are longer there
   const int width = binary.Width(), height = binary.Height();
   const int x = static_cast<int>(place.x), y = static_cast<int>(place.y);
   const auto crosses = [&](int step) {
@@ -140,7 +138,8 @@ bool HasDiagonal(const GrayImage& binary, PointF place, float mostRun) {
     const int after = std::min(step > 0 ? width - 1 - x : x, height - 1 - y);
     const PixelLine line{binary.Row(y - before) + x - step * before, width + step,
                          before + 1 + after};
-    return CrossingAt(line, static_cast<float>(before), kLonger * mostRun, kHalfPixels).has_value();
+    // Steps are longer there.
+    return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun, 3).has_value();
   };
   return crosses(1) || crosses(-1);
 }
@@ -188,7 +187,7 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
 // the pixel in the middle of each module tells.
 std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF place,
                                                  SizeF module) {
-  constexpr int kRings = 3, kMostWrong = 8;
+  constexpr int kRings = 3;
   if (module.width > 2.5f || std::abs(module.width - module.height) > 0.2f) return std::nullopt;
   int wrong = 0;
   for (int y = -kRings; y <= kRings; ++y) {
@@ -197,7 +196,7 @@ std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF
       const PointF middle{place.x + x * module.width, place.y + y * module.height};
       wrong += isDark != (binary.GetPixel(middle) == 0);
     }
-    if (wrong > kMostWrong) return std::nullopt;
+    if (wrong > 8) return std::nullopt;
   }
   return AztecCentreCandidate{place, {{{module.width, 0}, {0, module.height}}}, true};
 }

@@ -135,11 +135,10 @@ class MessageSearch {
 }  // namespace
 
 std::optional<AztecModeRing> AztecModeRing::Read(const GrayImage& core, bool isCompact) {
-  constexpr float kMostDoubt = 0.1f;  // as a share of all that is seen
   std::vector<int> ring = ReadRing(core);
   const int plainness = std::accumulate(ring.begin(), ring.end(), 0,
                                         [](int sum, int module) { return sum + std::abs(module); });
-  MessageSearch search(isCompact, ToInt(kMostDoubt * plainness) + 1);
+  MessageSearch search(isCompact, ToInt(0.1f * plainness) + 1);
   std::optional<AztecModeRing> best;
   for (int rotation = 0; rotation < 4; ++rotation) {
     if (search.Run(DoubtsOfWords(ring, isCompact), DoubtOfMarks(ring))) {

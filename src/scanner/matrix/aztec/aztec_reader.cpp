@@ -169,8 +169,7 @@ class Pass {
 
   // The modules up to a radius, and some beyond, which these are judged by.
   GrayImage ReadMiddle(const ModuleGrid& grid, int radius) const {
-    constexpr int kAround = 4;
-    const int side = grid.Modules().width, edge = std::max(side / 2 - radius - kAround, 0);
+    const int side = grid.Modules().width, edge = std::max(side / 2 - radius - 4, 0);
     const GrayImage middle = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_, edge));
     GrayImage modules(side, side, ModuleGrid::kUnknown);
     for (int y = 0; y < middle.Height(); ++y) {

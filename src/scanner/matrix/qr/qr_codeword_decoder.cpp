@@ -101,7 +101,6 @@ std::optional<QrData> QrCodewordDecoder::Correct(const Codewords& codewords,
 }
 
 std::optional<MicroQrFormat> MicroQrDecoder::ReadFormat(const GrayImage& modules) {
-  constexpr int kMostErrors = 3;
   const int size = modules.Width();
   if (size != modules.Height() || size < MicroQrTable::Size(1)) return std::nullopt;
   int read = 0;
@@ -112,7 +111,7 @@ std::optional<MicroQrFormat> MicroQrDecoder::ReadFormat(const GrayImage& modules
   const auto [index, errors] = QrVersionEstimator::MatchWord(read, QrTables::MicroFormatWords());
   const MicroQrFormat format{index / 4, index % 4};
   const int version = MicroQrTable::Records()[format.symbolNumber].version;
-  if (errors > (version == 1 ? 0 : kMostErrors)) return std::nullopt;
+  if (errors > (version == 1 ? 0 : 3)) return std::nullopt;
   if (MicroQrTable::Size(version) != size) return std::nullopt;
   return format;
 }

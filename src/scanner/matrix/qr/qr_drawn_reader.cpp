@@ -28,7 +28,6 @@ GrayImage FixedModules(int size) {
 
 // `left` tells how many modules may still be drawn.
 std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& unclear, int& left) {
-  constexpr float kLeastAtFirst = 0.6f, kLeastLikeness = 0.75f;
   PointQuad corners = unclear.corners;
   // Blurred patterns do not show where the corner without one lies. Most symbols are tilted little.
   corners[2] = corners[1] + corners[3] - corners[0];
@@ -36,7 +35,7 @@ std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& uncl
   for (int round = 0; round < 5 && left >= 0; ++round) {
     left -= unclear.size * unclear.size;
     drawing.Improve(1);
-    if (drawing.Likeness() < (round == 0 ? kLeastAtFirst : kLeastLikeness)) break;
+    if (drawing.Likeness() < (round == 0 ? 0.6f : 0.75f)) break;
     auto symbol = QrDecoder::Decode(drawing.DecidedModules());
     if (!symbol) continue;
     symbol->PlaceAt(drawing.Corners());

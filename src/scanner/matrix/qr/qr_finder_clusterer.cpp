@@ -11,10 +11,6 @@
 namespace korvo::scanner::QrFinderClusterer {
 namespace {
 
-// However small a page is, and one for so many pixels: a third of the smallest symbol that can be
-// read.
-constexpr size_t kCandidates = 1500, kLeastPixels = 1000;
-
 using Runs = std::array<float, 5>;
 
 // How well five runs keep their widths; 0 where they are no finder pattern's. Print and threshold
@@ -168,7 +164,8 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
   const int step = binary.Height() < (isEnlarged ? 400 : 1000) ? 2 : 3;
-  const size_t most = std::max(kCandidates, binary.Data().size() / kLeastPixels);
+  // One for so many pixels: a third of the smallest symbol that can be read.
+  const size_t most = std::max<size_t>(1500, binary.Data().size() / 1000);
   // Where twice as many are found, hardly any belongs to a symbol.
   for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {
     FindFinderMatches(binary, y, edges, matches);

@@ -88,8 +88,7 @@ class FinderMap {
         std::ranges::minmax(finders | std::views::transform(centre), {}, &PointF::y);
     first_ = {left.x, top.y};
     const float width = right.x - left.x + 1, height = bottom.y - top.y + 1;
-    constexpr float kInCell = 4;
-    cell_ = std::sqrt(kInCell * width * height / static_cast<float>(finders.size()));
+    cell_ = std::sqrt(4 * width * height / static_cast<float>(finders.size()));
     columns_ = ToInt(width / cell_) + 1;
     rows_ = ToInt(height / cell_) + 1;
     cells_.resize(static_cast<size_t>(columns_) * rows_);
@@ -122,11 +121,10 @@ class FinderMap {
   }
 
  private:
-  // No symbol's side leads farther; on a page of many, most patterns are farther away.
+  // No symbol's side leads farther than 300 modules of the smaller pattern, which may be the far
+  // one of a tilt. On a page of many, most patterns are farther away.
   static float ReachOf(const FinderCandidate& finder) {
-    constexpr float kMostModules =
-        300;  // of the smaller pattern, which may be the far one of a tilt
-    return kMostModules / 7 * finder.crossingAlong.Length();
+    return 300 / 7.0f * finder.crossingAlong.Length();
   }
 
   Point CellOf(const FinderCandidate& finder) const {

@@ -10,10 +10,9 @@ namespace {
 
 // Masks keep data from forming areas of one colour: something else lies there.
 void DoubtPlainAreas(GrayImage& modules) {
-  constexpr int kAround = 2;
   GrayImage light = modules;
   for (uint8_t& module : light.Data()) module = module >= ModuleGrid::kUnknown;
-  WindowSums lights(light, kAround);
+  WindowSums lights(light, 2);
   for (int y = 0; y < modules.Height(); ++y) {
     lights.MoveToNextRow();
     const float *sums = lights.Sums(), *areas = lights.Areas();

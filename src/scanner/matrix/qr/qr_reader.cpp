@@ -36,7 +36,6 @@ using QrFinderPatternFinder::FinderGroup;
 constexpr int kMostUnseen = 200, kMostUnseenHarder = 20, kMostUnread = 10;  // by crowds
 
 constexpr float kBeyondDoubt = 0.85f;  // by photographs
-constexpr size_t kMostGuessed = 20;    // finder patterns that may be a blurred Micro QR Code's
 
 // Of a threshold: the middle, one for glare and coloured designs, and one for the edges of shadows.
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
@@ -69,8 +68,6 @@ bool ArePlain(const GrayImage& modules) {
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
-  constexpr int kRounds = 3;
-  constexpr float kLeastShare = 0.6f, kPlainShare = 0.99f;
   for (int round = 1;; ++round) {
     const GrayImage centres = GridSampler::SampleCentres(grid, image);
     GrayImage modules;
@@ -81,10 +78,10 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
       symbol->PlaceAt(grid.Corners());
       return {std::move(symbol)};
     }
-    if (round == kRounds) return {};
+    if (round == 3) return {};
     const float share = grid.Bend(image, modules);
-    if (share < kLeastShare) return {};
-    if (share > kPlainShare && ArePlain(modules)) return {std::nullopt, true};
+    if (share < 0.6f) return {};
+    if (share > 0.99f && ArePlain(modules)) return {std::nullopt, true};
   }
 }
 
@@ -146,10 +143,9 @@ class Pass {
 
   // The symbols of finder patterns that were found last.
   void ReadQr() {
-    constexpr size_t kMany = 5000, kSample = 1000;
-    if (finders_.size() > kMany) {
+    if (finders_.size() > 5000) {
       // Where none of a thousand belongs to a symbol, the others would take long in vain.
-      const size_t step = finders_.size() / kSample;
+      const size_t step = finders_.size() / 1000;
       DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step));
       if (findings_.IsEmpty()) return;
     }
@@ -163,11 +159,10 @@ class Pass {
   }
 
   void ReadMicroQr() {
-    constexpr int kMostVain = 500;
     finders_.insert(finders_.end(), silent_.begin(), silent_.end());
     int vain = 0;
     for (const FinderCandidate& finder : finders_) {
-      if (context_.IsTimedOut() || vain == kMostVain) return;
+      if (context_.IsTimedOut() || vain == 500) return;
       const size_t known = findings_.symbols.size();
       if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
       vain = findings_.symbols.size() > known ? 0 : vain + 1;
@@ -176,14 +171,13 @@ class Pass {
 
   // What stands around one finder pattern, where modules are too small to show the others.
   void ReadUnmixed(bool qr, bool micro) {
-    constexpr int kMostVain = 20;
     int vain = 0;
     for (const FinderCandidate& finder : finders_) {
       const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
       if (module > QrUnmixedReader::kLargestModule || finder.lightOnDark) continue;
       const auto holds = [&](const PointQuad& area) { return IsInside(finder.centre, area); };
       if (std::ranges::any_of(findings_.Areas(), holds)) continue;
-      if (context_.IsTimedOut() || ++vain > kMostVain) return;
+      if (context_.IsTimedOut() || ++vain > 20) return;
       failures_.Guard([&] {
         auto symbol = QrUnmixedReader::Read(context_.Gray(), view_.ToScanned(finder.centre), module,
                                             qr, micro);
@@ -268,7 +262,8 @@ class Pass {
       findings_.symbols.push_back(std::move(*symbol));
       return;
     }
-    if (finders_.size() > kMostGuessed) return;
+    // One among many is hardly a blurred symbol's.
+    if (finders_.size() > 20) return;
     for (const ModuleGrid& guess : MicroQrDetector::GuessAll(finder)) {
       findings_.unclear.push_back({guess.Modules().width, guess.Corners(), 0});
     }
@@ -372,13 +367,12 @@ class Search {
 
   // For symbols too small to be read in a picture too large to enlarge: each is cut out.
   void LookCloser() {
-    constexpr int kMostVain = 10;
     int vain = 0;
     for (const UnclearQrSymbol& unclear : std::exchange(unclear_, {})) {
       const PointF middle = (unclear.corners[0] + unclear.corners[2]) * 0.5f;
       if (IsRead(middle)) continue;
       const size_t known = symbols_.size();
-      if (unclear.likeness > kBeyondDoubt && vain < kMostVain) ReadCutOut(unclear);
+      if (unclear.likeness > kBeyondDoubt && vain < 10) ReadCutOut(unclear);
       if (symbols_.size() > known) {
         vain = 0;
         continue;

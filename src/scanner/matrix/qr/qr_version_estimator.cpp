@@ -11,9 +11,6 @@ namespace {
 
 using symbology::QrVersionTable;
 
-// No two words share more than 8 of their 15 bits, so that only one can be this near.
-constexpr int kMostErrors = 3;
-
 // Both copies of the format information.
 struct QrInfoSamples {
   int first = 0, second = 0;
@@ -39,7 +36,8 @@ std::vector<QrInfoCandidate> DecodeInfo(const QrInfoSamples& samples, int versio
   if (matches[1].errors < matches[0].errors) std::swap(matches[0], matches[1]);
   std::vector<QrInfoCandidate> candidates;
   for (const auto [index, errors] : matches) {
-    if (errors > kMostErrors) break;
+    // No two words share more than 8 of their 15 bits, so that only one can be this near.
+    if (errors > 3) break;
     if (!candidates.empty() && index == matches[0].index) break;
     candidates.push_back({{version, index / 8, index % 8}, errors});
   }
