@@ -103,7 +103,8 @@ class Area {
 
   // Whether it may go on outside, so many columns of paper being a space in it.
   bool IsCut(const Symbol& symbol, int widest) const {
-    return symbol.front().column <= widest || symbol.back().column >= cells_.Height() - 1 - widest;
+    const int whole = (isLying_ ? box_.height : box_.width) / kColumn;
+    return symbol.front().column <= widest || symbol.back().column >= whole - 1 - widest;
   }
 
   // Whether a part of the area shows more than these: perhaps a blurred symbol, or a noisy one.
@@ -298,7 +299,7 @@ bool MayBeDrawn(const GrayImage& image) {
 SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   // Letters beside the bars may have turned the place.
   constexpr double kMostTurn = 0.05, kUpright = std::numbers::pi / 2;
-  constexpr int kMostTimes = 3;
+  constexpr int kMostTimes = 5;
   const bool isLying = Geometry::AngleDifference(place.angle, 0) < kMostTurn;
   if (!isLying && Geometry::AngleDifference(place.angle, kUpright) > kMostTurn) return {};
   const Rectangle all{0, 0, image.Width(), image.Height()};
