@@ -286,8 +286,7 @@ std::vector<int32_t> StepsAlong(PointD along, const Rectangle& area, int width) 
 }  // namespace
 
 float LeastContrast(const GrayImage& image) {
-  constexpr float kNoises = 4;
-  return std::max<float>(kLeastBarContrast, kNoises * static_cast<float>(NoiseOf(image)));
+  return std::max<float>(kLeastBarContrast, 4 * static_cast<float>(NoiseOf(image)));
 }
 
 BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch)

@@ -104,10 +104,9 @@ class RowWalker {
 
   // Runs of whole pixels told roughly where the bars are.
   void CentreBars() {
-    constexpr double kHeight = 0.2;
     double shift = 0;
     for (int bar = -BarRowSeed::kBars / 2; bar < BarRowSeed::kBars / 2; ++bar) {
-      shift += FindNearest(start_ + step_ * bar, kHeight).offset / BarRowSeed::kBars;
+      shift += FindNearest(start_ + step_ * bar, 0.2).offset / BarRowSeed::kBars;
     }
     start_ = start_ + step_ * shift;
   }

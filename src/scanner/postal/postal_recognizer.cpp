@@ -92,7 +92,7 @@ class PostalScanEngine {
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 0, 3500);
+      for (SearchedView& view : views) ReadLines(view, degrees, 3500);
       ReadFineBars(views[0], degrees);
     }
     if (isLarge) ReadThinBars();
@@ -105,7 +105,7 @@ class PostalScanEngine {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
     for (const double degrees : angles) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 0, 2000);
+      for (SearchedView& view : views) ReadLines(view, degrees, 2000);
     }
     // From the top of the page down.
     std::ranges::stable_sort(results_, {}, [](const DecodeResult& result) {
@@ -172,9 +172,9 @@ class PostalScanEngine {
   // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
   // share is as high as the next one is away. One more for so many pixels of the longer side: the
   // more a page has, the more of them are a bar's.
-  void ReadLines(SearchedView& view, double degrees, int farther, int sidePerPixel) {
+  void ReadLines(SearchedView& view, double degrees, int sidePerPixel) {
     const int longer = std::max(view.image.Width(), view.image.Height());
-    const int spacing = view.leastPitch + farther + longer / sidePerPixel;
+    const int spacing = view.leastPitch + longer / sidePerPixel;
     view.tries.AllowMore();
     ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
   }
