@@ -42,10 +42,9 @@ class Ink {
 
 std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
                                               std::span<const uint8_t> bars) {
-  constexpr int kLeastContrast = 32;
   if (bars.empty()) return std::nullopt;
   const auto [darkest, lightest] = std::ranges::minmax(bars);
-  if (lightest - darkest < kLeastContrast) return std::nullopt;
+  if (lightest - darkest < 32) return std::nullopt;
   const Ink ink(samples, lightest, darkest);
   const int count = static_cast<int>(samples.size());
   RunLengthList runs;

@@ -57,7 +57,6 @@ void FittedDrawing::FitToPicture() {
 
 void FittedDrawing::FitPlace() {
   constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
-  constexpr float kMostSpread = 0.35f;
   LeastSquares<4> fit;
   for (size_t i = 1; i + 1 < ink_.size(); ++i) {
     const float change = Change(i), module = ModuleAt(i);
@@ -70,7 +69,7 @@ void FittedDrawing::FitPlace() {
   for (size_t i = 0; i < place_.size(); ++i) {
     place_[i] -= std::clamp(shift[i], -kMostShift[i], kMostShift[i]) * size;
   }
-  spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -kMostSpread, kMostSpread);
+  spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -0.35f, 0.35f);
 }
 
 void FittedDrawing::ChooseBlur() {

@@ -21,10 +21,8 @@ class PaperLight {
 
   // How much of it is ink: 0 for paper, 1 for a bar.
   float InkOf(double grey, double along) const {
-    constexpr double kLeastContrast = 4;
     const double white = light_[0] + light_[1] * along;
-    return static_cast<float>((white - grey) /
-                              std::max(light_[2] + light_[3] * along, kLeastContrast));
+    return static_cast<float>((white - grey) / std::max(light_[2] + light_[3] * along, 4.0));
   }
 
   // By the grey values of the picture and the ink that is drawn there.
