@@ -91,14 +91,18 @@ std::optional<Sighting> ReadRowBetween(const GrayImage& image, PointD from, Poin
   return best;
 }
 
-// Whether all bars stand equally far apart, as stripes do and those of no row.
+// Whether all bars stand equally far apart, or every other one: so do stripes and squares side by
+// side, and those of no row.
 bool AreStripes(std::span<const int> edges) {
-  int least = edges[2] - edges[0], most = least;
-  for (size_t i = 1; i + 2 < edges.size(); ++i) {
-    least = std::min(least, edges[i + 2] - edges[i]);
-    most = std::max(most, edges[i + 2] - edges[i]);
-  }
-  return 4 * most < 5 * least;
+  const auto repeatsAfter = [&](size_t count) {
+    int least = edges[count] - edges[0], most = least;
+    for (size_t i = 1; i + count < edges.size(); ++i) {
+      least = std::min(least, edges[i + count] - edges[i]);
+      most = std::max(most, edges[i + count] - edges[i]);
+    }
+    return 4 * most < 5 * least;
+  };
+  return repeatsAfter(2) || repeatsAfter(4);
 }
 
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {

@@ -36,7 +36,8 @@ class Patch {
     const int width = patch.EvenLength([&](int i, int out) { return patch.Gray(i, out - 1); });
     if (width < kLeastEdge) return std::nullopt;
     const int height = patch.EvenLength([&](int i, int out) { return patch.Gray(-out, -1 - i); });
-    if (height < kLeastEdge) return std::nullopt;
+    // The smallest ones have 10 by 10 modules, or 8 by 18.
+    if (height < kLeastEdge || std::max(width, height) < 9) return std::nullopt;
     patch.size_ = {width, height};
     patch.origin_ = patch.ToImage(Point{-kMargin, -height - kMargin});
     return patch.MayAlternate() ? std::optional(patch) : std::nullopt;
