@@ -1,5 +1,6 @@
 #include "scanner/matrix/pixel_shares.h"
 
+#include <numeric>
 #include <utility>
 
 namespace korvo::scanner {
@@ -36,6 +37,18 @@ void PixelShares::Solve(const float* pixels, ptrdiff_t pixelStep, float* modules
     if (i + 1 < Modules()) values[i] -= beside_[i] * values[i + 1];
     modules[i * moduleStep] = static_cast<float>(values[i]);
   }
+}
+
+float PixelShares::Unexplained(std::span<const float> pixels) const {
+  std::vector<float> modules(diagonal_.size()), rest(pixels.begin(), pixels.end());
+  Solve(pixels.data(), 1, modules.data(), 1);
+  for (int i = 0; i < Modules(); ++i) {
+    const float module = std::clamp(modules[i], 0.0f, 1.0f);
+    ForEachPixel(edges_[i], edges_[i + 1], [&](int pixel, double share) {
+      rest[pixel] -= static_cast<float>(share) * module;
+    });
+  }
+  return std::inner_product(rest.begin(), rest.end(), rest.begin(), 0.0f);
 }
 
 FloatImage PixelShares::FindModules(const FloatImage& pixels, const PixelShares& across,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -18,6 +19,9 @@ class PixelShares {
   // The modules of a picture of `pixels`, which may hold more than them: 0 and 1 where pixels are.
   static FloatImage FindModules(const FloatImage& pixels, const PixelShares& across,
                                 const PixelShares& down);
+
+  // What no modules from 0 to 1 explain of a line of pixels, in squares.
+  float Unexplained(std::span<const float> pixels) const;
 
   // Calls visit(pixel, share) for each pixel from one place to another.
   template <typename Visit>
