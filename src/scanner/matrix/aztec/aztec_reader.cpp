@@ -112,8 +112,10 @@ class Pass {
   }
 
   void TakeUnmixed(const AztecCentreCandidate& centre) {
-    auto symbol = ReadUnmixed(image_, centre);
+    const int before = effort_;
+    auto symbol = ReadUnmixed(image_, centre, effort_);
     if (!symbol) return;
+    effort_ = before;
     symbols_.push_back(std::move(*symbol));
     read_.Add(centre);
   }

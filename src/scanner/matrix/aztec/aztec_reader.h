@@ -24,7 +24,10 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
 
 // The one around this centre, if it stands upright and a computer drew it: however small its
 // modules are, or how they were rounded to pixels.
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre);
+//
+// Takes the modules that it looks at from `effort`, and stops where none is left.
+std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre,
+                                       int& effort);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

@@ -133,7 +133,8 @@ class Surroundings {
 
 }  // namespace
 
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre) {
+std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre,
+                                       int& effort) {
   constexpr float kLargestModule = 2.5f;
   const float module = Length(centre.module[0]);
   if (module > kLargestModule) return std::nullopt;
@@ -146,6 +147,8 @@ std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentre
       for (int layers = 1; layers <= most; ++layers) {
         const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
         if (side > square.width || side < likely / 1.3f || side > likely * 1.7f) continue;
+        if (effort < 0) return std::nullopt;
+        effort -= side * side;
         if (auto symbol = ReadKind(image, square, isCompact, layers)) return symbol;
       }
     }
