@@ -23,17 +23,11 @@ constexpr double kMostStrips = 64;
 constexpr int kFirstRounds = 2, kMostVainRounds = 5;
 // The same in pixels that all strips together are long: textures may fill a large picture.
 constexpr double kMostVainPixels = 60'000;
-// Where so many places were read, the others hold labels, too.
-constexpr int kPageOfLabels = 5;
 // The confidence of drawings that look like the picture from one end only; others had 83 at most.
 constexpr float kSureDrawing = 90;
 // Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
 // where their place is high enough; how much lines at both ends are alike, 1 being the same.
 constexpr double kLeastBar = 12, kLeastBarOfWidth = 0.07, kLeastLikeness = 0.75;  // by photographs
-// The same where nothing but drawings may read them, as a part of their place: wood, grass and
-// cloth have long lines, too, which come and go.
-constexpr double kPartOfBlurredBar = 0.15, kLikenessOfBlurred = 0.81;
-constexpr double kLeastBlurred = 45, kClearSlant = 0.25;  // the first in pixels
 // How wide the edge of a label is that stands right beside the bars.
 constexpr double kFrame = 4;  // by photographs
 // Between light and dark, across a symbol: only a Pharmacode has fewer than the four bars of a
@@ -42,8 +36,6 @@ constexpr int kChangesOfPatchCode = 8, kFewestChanges = 9;
 // Text and matrix symbols have edges in two directions. Only very low symbols have as many in both,
 // and patterns that fill a page.
 constexpr double kClearShare = 0.74, kLeastShare = 0.53;  // by photographs
-// Nothing but bars, however bent.
-constexpr double kSureShare = 0.85;
 
 // Whether edges are so steep, and so far from each other, that blur hides no bars. `margin` pixels
 // at both ends may show other things.
@@ -225,17 +217,17 @@ bool StripScanner::Shows(const BarPlace& place, Evidence evidence) const {
       return HasLongBars(place);
     case Evidence::WideSymbol:
       // What leans a little looks as well in strips that go straight across: it was read so.
-      return place.Width() >= kLeastBlurred &&
-             (place.slant == 0 || std::abs(place.slant) >= kClearSlant);
+      return place.Width() >= 45 && (place.slant == 0 || std::abs(place.slant) >= 0.25);
     case Evidence::SteadyBars:
-      return HasBars(place, kPartOfBlurredBar * std::min(place.Length(), place.Width()),
-                     kLikenessOfBlurred);
+      // Wood, grass and cloth have long lines, too, which come and go.
+      return HasBars(place, 0.15 * std::min(place.Length(), place.Width()), 0.81);
   }
   return false;
 }
 
 bool StripScanner::Take(const Look& look, const BarPlace& place, int number) {
-  const bool isPage = placesRead_ >= kPageOfLabels;
+  // Where some places were read, the others hold labels, too.
+  const bool isPage = placesRead_ >= 5;
   const size_t mostVain = isPage ? look.mostVainOnPage : look.mostVain;
   const double height = std::min(look.height * place.Length(), look.mostHeight);
   BarPlace around = place;
@@ -298,7 +290,7 @@ bool StripScanner::IsVain(const BarPlace& place, int rounds, bool hasManyBars) c
     return rounds == kMostVainRounds || (1 << rounds) * place.Width() > kMostVainPixels;
   }
   if (rounds < kFirstRounds) return false;
-  const bool mayBeBent = place.share > kSureShare;
+  const bool mayBeBent = place.share > 0.85;  // nothing but bars
   return !hasManyBars || (!mayBeBent && !HasLongBars(place));
 }
 

@@ -224,8 +224,6 @@ class RowEnd {
   int BarBehindGap() const {
     constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
     constexpr int kEnd = kParts * (kFarthest + kPaper), kWidest = 7, kMostAside = 2;
-    // What covers the bars of the gap may be one thing that is no bar. More of them are a text.
-    constexpr int kMostOthers = 1;
     int last = 0, others = 0;
     for (int part = kParts * 3 / 2; part < kEnd; ++part) {
       const int first = part;
@@ -237,7 +235,8 @@ class RowEnd {
       last = isBar ? bar : 0;
       others += !isBar;
     }
-    return others <= kMostOthers && last <= kFarthest ? last : 0;
+    // What covers the bars of the gap may be one thing that is no bar. More of them are a text.
+    return others <= 1 && last <= kFarthest ? last : 0;
   }
 
  private:
@@ -263,17 +262,15 @@ class RowEnd {
 
   // A stroke may cover some bars.
   bool IsPaperBeside() const {
-    constexpr double kLast = 3.1, kStep = 0.1;
-    constexpr double kEdge = 1.2;     // of a bar, in pixels
-    constexpr int kWidestStroke = 6;  // steps
-    const double first = 0.5 + kEdge / Length(course_.At(1) - course_.At(0));
+    // The edge of the last bar takes 1.2 pixels.
+    const double first = 0.5 + 1.2 / Length(course_.At(1) - course_.At(0));
     int stroke = 0;
-    for (double away = first; away < kLast; away += kStep) {
+    for (double away = first; away < 3.1; away += 0.1) {  // by sharp
       if (InkAt(away) <= kInk) {
         stroke = 0;
         continue;
       }
-      if (!IsStrokeAt(away) || ++stroke > kWidestStroke) return false;
+      if (!IsStrokeAt(away) || ++stroke > 6) return false;
     }
     return true;
   }
@@ -281,7 +278,6 @@ class RowEnd {
   // It has as much ink as others, some of which may be a pixel narrower than the rest.
   bool IsLastBarWhole() const {
     constexpr int kParts = 10;
-    constexpr float kLeastShare = 0.65f;
     const auto inkOfBar = [&](int bar) {
       float ink = 0;
       for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
@@ -289,7 +285,7 @@ class RowEnd {
     };
     float least = inkOfBar(1);
     for (int bar = 2; bar <= course_.Last(); ++bar) least = std::min(least, inkOfBar(bar));
-    return inkOfBar(0) >= kLeastShare * least;
+    return inkOfBar(0) >= 0.65f * least;
   }
 
   // So many bars away from the last one, and so far below the middle.

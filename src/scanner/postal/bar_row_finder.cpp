@@ -106,12 +106,10 @@ GrayImage InkOf(const ImageView& view) {
 // bars a sixth of the places has no edge; of what noise makes there, a sixth is below 0.27 times
 // the noise.
 double NoiseOf(const GrayImage& image) {
-  constexpr int kPlaces = 1000;
-  constexpr double kSixth = 0.27;
   std::array<int, 2 * 256> bends{};  // how many places have each
   int places = 0;
   const auto pixels = image.Data();
-  const size_t width = image.Width(), step = std::max<size_t>(pixels.size() / kPlaces, 1) | 1;
+  const size_t width = image.Width(), step = std::max<size_t>(pixels.size() / 1000, 1) | 1;
   for (size_t i = width; i + width < pixels.size(); i += step, ++places) {
     const int twice = 2 * pixels[i];
     ++bends[std::min(std::abs(pixels[i - 1] - twice + pixels[i + 1]),
@@ -119,7 +117,7 @@ double NoiseOf(const GrayImage& image) {
   }
   int sixth = 0;
   for (int below = bends[0]; below <= places / 6 && below < places;) below += bends[++sixth];
-  return sixth / kSixth;
+  return sixth / 0.27;
 }
 
 // Pixels are looked at in blocks, as many as a word has bits.
@@ -366,14 +364,14 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
 
 std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
                                     double leastPitch) {
-  // What all bars share is higher than this. Quiet zones are seen, too.
-  constexpr double kSpacing = 2.5, kMargin = 8;
+  constexpr double kMargin = 8;  // quiet zones are seen, too
   std::vector<Chain> found;
   const int length = ToInt(place.Width() + 2 * kMargin);
   std::vector<int32_t> samples(length);
   BarLine line(length);
   ChainFinder chains(leastPitch);
-  for (double along = place.alongMin; along <= place.alongMax; along += kSpacing) {
+  // What all bars share is higher than from one line to the next.
+  for (double along = place.alongMin; along <= place.alongMax; along += 2.5) {
     const auto at = [&](double across) {
       return place.At(along, place.acrossMin - kMargin + across);
     };

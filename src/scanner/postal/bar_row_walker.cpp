@@ -9,9 +9,6 @@
 namespace korvo::scanner {
 namespace {
 
-// How much the bars of a seed stand out above and below the line that met them, in full contrasts.
-constexpr float kLeastStanding = 0.9f;
-
 // The part of the row that all its bars share: there they are dark, above and below only some are.
 class CommonZone {
  public:
@@ -118,7 +115,7 @@ class RowWalker {
     const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0);
     const auto lean = FindLean(plane_, first, step_, down_);
     // Bars that lean farther are seen better by lines at another angle, or are stripes.
-    if (!lean || lean->standing < kLeastStanding * Contrast()) return false;
+    if (!lean || lean->standing < 0.9f * Contrast()) return false;
     // The line that met the bars may have crossed them aslant.
     const PointD crossing = step_, bars = Unit(Across(step_) + step_ * lean->tilt);
     down_ = bars * Dot(crossing, {bars.y, -bars.x});
@@ -154,12 +151,11 @@ class RowWalker {
   // How far the row runs down from bar to bar, by the two heights at which its bars end both ways.
   // It does so where these stand at right angles to it, or nearly: a camera may look from aside.
   static double Slope(std::span<const BarEnds> bars, double upright) {
-    constexpr double kStep = 0.04, kCostOfSlant = 0.2;
     constexpr int kSteps = 6;
     double best = upright, leastCost = std::numeric_limits<double>::max();
     for (int i = -kSteps; i <= kSteps; ++i) {
-      const double slope = upright + i * kStep;
-      double cost = std::abs(i) * kCostOfSlant;
+      const double slope = upright + i * 0.04;
+      double cost = std::abs(i) * 0.2;
       for (const int end : {0, 1}) {
         std::array<double, BarRowSeed::kBars> heights;
         for (size_t bar = 0; bar < bars.size(); ++bar) {
@@ -236,7 +232,6 @@ class RowWalker {
   // Among so many bars every code has longer and shorter ones, but only of two lengths at each end.
   static constexpr size_t kStretch = 12;
   static bool HeightsVary(const std::vector<WalkedBar>& bars) {
-    constexpr double kLeastDifference = 0.4, kMostDeviation = 0.25;
     bool varies = false;
     for (const auto end : {&WalkedBar::top, &WalkedBar::foot}) {
       std::array<double, kStretch> ends;
@@ -247,24 +242,22 @@ class RowWalker {
       double deviation = 0;
       for (const double end : ends)
         deviation += std::min(std::abs(end - least), std::abs(end - most));
-      if (deviation > kMostDeviation * kStretch) return false;
-      varies |= ends.back() - ends.front() >= kLeastDifference;
+      if (deviation > 0.25 * kStretch) return false;
+      varies |= ends.back() - ends.front() >= 0.4;
     }
     return varies;
   }
 
   // From the start on, in one direction. The walker ends up at the end of the row.
   std::vector<WalkedBar> Follow(int sign) {
-    // Of what a bar stands aside from where it was expected, so much changes the next step. More of
-    // it would follow the pixels of small pictures instead of the bars.
-    constexpr double kStepGain = 0.04;
     std::vector<WalkedBar> bars;
     PointD middle = start_;
     while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
       const double offset = FollowOffset(centre);
       middle = middle + step_ * (0.5 * offset);
-      step_ = step_ * (1 + sign * kStepGain * offset);
+      // More than a little of it would follow the pixels of small pictures instead of the bars.
+      step_ = step_ * (1 + sign * 0.04 * offset);
       const auto ink = InkAt(middle);
       if (!ink || !zone_.Meets(*ink)) break;
       zone_.Add(*ink);
@@ -283,7 +276,6 @@ class RowWalker {
   // What the bars of the latest stretch share tells where the row has got to: their middles and
   // `next`, where the next bar is expected, move there. False where the row bends or falls over.
   bool Realign(std::vector<WalkedBar>& bars, int sign, PointD& next) {
-    constexpr double kMostBend = 0.25;
     const size_t count = bars.size();
     for (WalkedBar& bar : std::span(bars).last(kStretch)) {
       bar.middle = bar.middle + bar.down * zone_.Middle();
@@ -296,7 +288,7 @@ class RowWalker {
     const PointD here = middleBefore(count);
     if (count > kStretch) {
       const PointD step = (here - middleBefore(count - kStretch)) * (sign * 1.0 / kStretch);
-      if (Length(step - step_) > kMostBend * Length(step_)) return false;
+      if (Length(step - step_) > 0.25 * Length(step_)) return false;
       step_ = step;
     }
     const PointD aside = Across(step_);

@@ -6,11 +6,8 @@
 namespace korvo::scanner {
 namespace {
 
-// Of pixels in a row, each as light as the lightest one around it.
-GrayImage Lighten(const GrayImage& edge) {
-  constexpr int kAround = 24;
-  return MinMaxFilter(edge, 2 * kAround + 1).maximum;
-}
+// Of pixels in a row, each as light as the lightest one of 24 to each side.
+GrayImage Lighten(const GrayImage& edge) { return MinMaxFilter(edge, 2 * 24 + 1).maximum; }
 
 GrayImage RowOf(const GrayImage& image, int y) {
   GrayImage row(image.Width(), 1);

@@ -25,13 +25,12 @@ struct BarColumn {
   // Takes what is lighter than the paper for paper: a grey label may end beside the bars. The other
   // side tells how light it is, unless it has nothing but ink there. Noise makes less difference.
   void CutToPaper() {
-    constexpr float kInk = 0.6f, kNoise = 0.75f;
     const float above = *std::max_element(values.begin(), values.begin() + kReach);
     const float below = *std::max_element(values.end() - kReach, values.end());
     const auto [paper, lightest] = std::pair(std::min(above, below), std::max(above, below));
     const float darkest = *std::ranges::min_element(values);
     const float share = (paper - darkest) / std::max(lightest - darkest, 1.f);
-    if (share < kInk || share > kNoise) return;
+    if (share < 0.6f || share > 0.75f) return;
     for (float& value : values) value = std::min(value, paper);
   }
 

@@ -25,10 +25,7 @@ Text Digits(int64_t value, size_t width) {
 bool IsAustralianLength(size_t bars) { return bars == 37 || bars == 52 || bars == 67; }
 
 // Four bars a character and one at each end. Shorter rows are patterns and words.
-bool IsRoyalLength(size_t bars) {
-  constexpr size_t kFewestBars = 18, kMostBars = 250;
-  return bars % 4 == 2 && bars >= kFewestBars && bars <= kMostBars;
-}
+bool IsRoyalLength(size_t bars) { return bars % 4 == 2 && bars >= 18 && bars <= 250; }
 
 // The last character checks the others.
 std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(TextView)) {

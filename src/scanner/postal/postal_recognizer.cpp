@@ -52,10 +52,9 @@ class PlacesTried {
   // No line that meets any of these bars needs to be followed again. Where they end there may be
   // something else nearby.
   void Close(const std::vector<WalkedBar>& bars) {
-    constexpr double kInside = 0.7;
     for (const WalkedBar& bar : bars) {
       for (const double end : {bar.top, 0.0, bar.foot}) {
-        TriesAt(bar.middle + bar.down * (end * kInside)) = kClosed;
+        TriesAt(bar.middle + bar.down * (end * 0.7)) = kClosed;
       }
     }
   }
@@ -143,11 +142,10 @@ class PostalScanEngine {
   // Bars that are gone in the half as large picture: in the whole one, but only where there are low
   // places with parallel bars.
   void ReadThinBars() {
-    constexpr double kLeastWidth = 60, kMostHeight = 100;
     constexpr int kLeastPitch = 2;
     View view(context_.Gray(), 1);
     for (const BarPlace& place : context_.Plain().BarPlaces()) {
-      if (place.Width() < kLeastWidth || place.Length() > kMostHeight) continue;
+      if (place.Width() < 60 || place.Length() > 100) continue;
       ReadSeeds(view, FindSeedsIn(place, view.image, kLeastPitch));
     }
   }

@@ -14,7 +14,6 @@ namespace {
 
 constexpr size_t kMaxComponents = 50'000;
 constexpr int64_t kMaxBoxPixels = 0x1FFFFF;
-constexpr int64_t kMaxPixels = kMaxBoxPixels / 4;
 
 // Dark pixels side by side on a row. While labelling, `owner` leads to an earlier run of the same
 // component, or to itself; afterwards it is the component's number.
@@ -37,7 +36,7 @@ struct Extent {
   int64_t Height() const { return bottom - top + 1; }
   bool MayBeBar() const {
     if (Width() < 4 && Height() < 4 && Width() * Height() < 8) return false;
-    return Width() * Height() < kMaxBoxPixels && pixels < kMaxPixels;
+    return Width() * Height() < kMaxBoxPixels && pixels < kMaxBoxPixels / 4;
   }
 };
 

@@ -10,8 +10,6 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr double kPi = std::numbers::pi;
-
 Point Round(PointD p) { return {ToInt(std::nearbyint(p.x)), ToInt(std::nearbyint(p.y))}; }
 
 }  // namespace
@@ -49,7 +47,7 @@ std::array<Point, 4> OrientedBox::Corners() const {
   };
   const Point startLow = corner(alongMin, acrossMin), startHigh = corner(alongMin, acrossMax);
   const Point endLow = corner(alongMax, acrossMin), endHigh = corner(alongMax, acrossMax);
-  if (std::abs(angle) <= kPi / 4) return {startLow, endLow, startHigh, endHigh};
+  if (std::abs(angle) <= std::numbers::pi / 4) return {startLow, endLow, startHigh, endHigh};
   if (angle > 0) return {startHigh, startLow, endHigh, endLow};
   return {endLow, endHigh, startLow, startHigh};
 }

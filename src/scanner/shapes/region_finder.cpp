@@ -25,11 +25,10 @@ constexpr int kCell = 8;  // pixels
 constexpr float kLeastChange = 40, kLeastShare = 0.85f;  // by photographs
 // The cosine of twice the angle that the bars of neighbours may differ by.
 constexpr float kOneDirection = 0.765f;  // by photographs
-// The widest space in a symbol: in cells, as a part of its height, and in its mean bars and spaces.
+// The widest space in a symbol: in cells, and in its mean bars and spaces.
 constexpr int kWidestSpace = 3;  // by sharp
-constexpr double kWidestSpaceOfHeight = 0.15, kWidestSpaceOfBars = 5;
-constexpr double kLongestBar = 20;  // in widths of what seems to be one
-constexpr int kShortestRule = 8;    // in cells
+constexpr double kWidestSpaceOfBars = 5;
+constexpr int kShortestRule = 8;  // in cells
 
 // How much the grey changes, as mean squares.
 struct Change {
@@ -168,29 +167,26 @@ class Rules {
 
   // They go on where nothing is beside them. Bars have others beside them all the way.
   void MarkRules(int y) {
-    constexpr int kFewestAlone = 3;
-    constexpr int kNext = 2;  // one may be missing where another line crosses
-    constexpr double kLeastAlone = 0.1;
     uint8_t* row = cells_.Row(y);
     for (int x = 0; x < cells_.Width(); ++x) {
       if (row[x] == kNone) continue;
       const int first = x;
       int last = x, count = 0, alone = 0;
-      for (; x < cells_.Width() && x - last <= kNext; ++x) {
+      // One may be missing where another line crosses.
+      for (; x < cells_.Width() && x - last <= 2; ++x) {
         if (row[x] == kNone) continue;
         last = x;
         ++count;
         alone += !HasBarsBeside(x, y);
       }
-      if (count < kShortestRule || alone < kFewestAlone || alone <= kLeastAlone * count) continue;
+      if (count < kShortestRule || alone < 3 || alone <= 0.1 * count) continue;
       areAny_ = true;
       std::replace(row + first, row + last + 1, uint8_t{kBars}, uint8_t{kRule});
     }
   }
 
   bool HasBarsBeside(int x, int y) const {
-    constexpr int kNearest = 2, kFarthest = 5;
-    for (int way = kNearest; way <= kFarthest; ++way) {
+    for (int way = 2; way <= 5; ++way) {
       if (At(x, y - way) != kNone || At(x, y + way) != kNone) return true;
     }
     return false;
@@ -336,8 +332,8 @@ class Search {
     DropRules();
     // Large symbols have wide spaces. A long rule is no bar of one.
     const BarPlace place = PlaceOfPatch();
-    const bool isRule = place.Length() > kLongestBar * place.Width();
-    const int ofHeight = isRule ? 0 : ToInt(kWidestSpaceOfHeight * place.Length() / kCell);
+    const bool isRule = place.Length() > 20 * place.Width();
+    const int ofHeight = isRule ? 0 : ToInt(0.15 * place.Length() / kCell);
     const int widest = std::max(ofHeight, kWidestSpace);
     if (widest > kWidestSpace) GrowBeside(widest);
     // Low ones may, too. The more of one is there, the better its bars tell how wide.

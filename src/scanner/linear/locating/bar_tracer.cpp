@@ -14,17 +14,13 @@
 namespace korvo::scanner {
 namespace {
 
-// Of a line: between the pixels of short ones, and as close as the pixels of long ones.
-constexpr int kFewSamples = 256, kMostSamples = 4096;
 constexpr int kParts = 4, kPart = 56;    // of a long line, and their samples
 constexpr double kStep = 2;              // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;  // by sheets
 constexpr float kNoise = 4 * 256;        // standard deviation of what is no bar, see AddSamples
 constexpr double kWell = 0.97;           // so much that the line hardly moved aside; by photographs
-constexpr double kWorse = 0.01;          // so much that it is worth to look where it went
 constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
 constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length; by camera
-constexpr double kSlanted = 0.03;    // of a line that does not go straight across
 constexpr double kMostSlant = 0.15;  // how much sooner one end of the line leaves the bars
 
 struct Line {
@@ -48,9 +44,10 @@ float MeanOf(std::span<const float> greys) {
   return std::accumulate(greys.begin(), greys.end(), 0.f) / static_cast<float>(greys.size());
 }
 
+// Between the pixels of short lines, and as close as the pixels of long ones.
 int CountSamples(double length) {
-  const int close = std::clamp(ToInt(length * 1.5), 8, kFewSamples);
-  return std::clamp(ToInt(length), close, kMostSamples);
+  const int close = std::clamp(ToInt(length * 1.5), 8, 256);  // by camera
+  return std::clamp(ToInt(length), close, 4096);
 }
 
 // Follows the bars that a line crosses.
@@ -127,7 +124,8 @@ class Tracer {
         if (likeness < kLeastLikeness || AreOthers(next, side, before)) return way;
         drift.begin += best.begin / 4;
         drift.end += best.end / 4;
-        well = std::clamp(likeness - kWorse, kLeastLikeness, kWell);
+        // What is hardly less alike is not worth a look at where the line went.
+        well = std::clamp(likeness - 0.01, kLeastLikeness, kWell);
       }
       before = likeness;
       way.push_back(next);
@@ -266,17 +264,16 @@ Line ChooseLine(const GrayImage& image, const Quad& strip) {
 }
 
 bool HaveOneDirection(const Line& a, const Line& b) {
-  return std::abs(Cross(Unit(a.Way()), Unit(b.Way()))) < kSlanted;
+  return std::abs(Cross(Unit(a.Way()), Unit(b.Way()))) < 0.03;
 }
 
 }  // namespace
 
 std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
                                             const std::array<Point, 4>& strip) {
-  constexpr double kShortest = 4;  // pixels
   const Quad seen{{ToDouble(strip[0]), ToDouble(strip[1])},
                   {ToDouble(strip[3]), ToDouble(strip[2])}};
-  if (Length(seen.At(0.5).Way()) < kShortest) return strip;
+  if (Length(seen.At(0.5).Way()) < 4) return strip;
   Line line = ChooseLine(image, seen);
   Quad symbol = Tracer(image, line).Follow();
   // A line that does not go straight across leaves the bars early: once more along their middles.

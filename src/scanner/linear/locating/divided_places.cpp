@@ -25,10 +25,9 @@ class Neighbours {
 
   // Whether the bars of one place go on in the other. Labels above each other have other bars.
   bool ShareBars() const {
-    constexpr double kLeastCommon = 0.85;
     const double from = std::max(a_.acrossMin, b_.acrossMin);
     const double to = std::min(a_.acrossMax, b_.acrossMax);
-    if (to - from < kLeastCommon * std::max(a_.Width(), b_.Width())) return false;
+    if (to - from < 0.85 * std::max(a_.Width(), b_.Width())) return false;
     if (std::max(a_.alongMin, b_.alongMin) - std::min(a_.alongMax, b_.alongMax) > kWidestGap) {
       return false;
     }
@@ -41,10 +40,10 @@ class Neighbours {
   // Whether more bars stand between them, so narrow that blur makes an even grey of them. It ends
   // where the other bars do. Paper does not, and neither does the table that two labels lie on.
   bool ShareGrey() const {
-    constexpr double kLeastCommon = 0.7;  // guards are longer
     const double first = std::max(a_.alongMin, b_.alongMin);
     const double last = std::min(a_.alongMax, b_.alongMax);
-    if (last - first < kLeastCommon * std::max(a_.Length(), b_.Length())) return false;
+    // Guards are longer.
+    if (last - first < 0.7 * std::max(a_.Length(), b_.Length())) return false;
     double from = std::min(a_.acrossMax, b_.acrossMax), to = std::max(a_.acrossMin, b_.acrossMin);
     if (to < from - kBeyond || to - from > last - first) return false;
     if (to - from >= kBeyond) return IsGrey(from, to, first, last);
@@ -62,14 +61,13 @@ class Neighbours {
 
   // Whether there is no white between these places across, but above or below the bars.
   bool IsGrey(double from, double to, double first, double last) const {
-    constexpr float kLeastContrast = 20;
     const auto lightest = [&](double along) {
       return std::ranges::max(Sample(along, from, to)) / 256;
     };
     // Guards and texts may go on at one end.
     const float grey =
         std::max(lightest(first + (last - first) / 3), lightest(last - (last - first) / 3));
-    return grey + kLeastContrast < std::max(lightest(first - kBeyond), lightest(last + kBeyond));
+    return grey + 20 < std::max(lightest(first - kBeyond), lightest(last + kBeyond));
   }
 
   std::vector<float> Sample(double along, double from, double to) const {

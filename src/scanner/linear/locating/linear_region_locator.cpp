@@ -70,17 +70,13 @@ struct Directions {
   // all directions, and of these the ones across tell.
   // `doubt` is what few edges may be off.
   bool AreOfBars(double doubt = 0) const {
-    constexpr double kLeastAlong = 0.3, kMostAside = 0.8;
     const double noise = across / 4;  // in 10 degrees
-    return along >= (kLeastAlong - doubt) * total &&
-           aside - 2 * noise <= (kMostAside + 4 * doubt) * (along - noise);
+    return along >= (0.3 - doubt) * total &&
+           aside - 2 * noise <= (0.8 + 4 * doubt) * (along - noise);
   }
 
   // These have slanted strokes and bows, too. The ends of low bars have edges straight across.
-  bool AreOfLetters() const {
-    constexpr double kMostAlong = 0.45, kLeastSlanted = 0.1;
-    return along < kMostAlong * total && total - along - across > kLeastSlanted * total;
-  }
+  bool AreOfLetters() const { return along < 0.45 * total && total - along - across > 0.1 * total; }
 };
 
 // The edges that run along the bars of a place, and what the others tell about it.
@@ -91,7 +87,6 @@ struct BarEdges {
 };
 
 BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
-  constexpr double kMostNoise = 9;        // 3 standard deviations, squared
   constexpr double kLeastStrength = 0.3;  // of the mean; by photographs
   BarEdges bars;
   double total = 0, alongBars = 0, strength = 0;
@@ -107,14 +102,13 @@ BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
   // What changes along the bars tells how strong noise is, unless that is text.
   const double noise = bars.share > kMostlyBars ? alongBars / static_cast<double>(all.size()) : 0;
   const double mean = strength / static_cast<double>(bars.edges.size());
-  bars.leastStrength = std::min(kMostNoise * noise, kLeastStrength * mean);
+  // Three standard deviations, squared.
+  bars.leastStrength = std::min(9 * noise, kLeastStrength * mean);
   return bars;
 }
 
 // Around the edges of one direction: straight, and slanted where they may be a slanted symbol's.
 void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<BarPlace>& places) {
-  // Text leans, too, but has edges in many directions. By photographs.
-  constexpr double kLeastSlant = 0.05, kMostSlant = 1.2, kLeastSlantedShare = 0.4;
   const PointD down{std::cos(angle), std::sin(angle)};
   if (!Directions(edges, down).AreOfBars()) return;
   const BarEdges bars = ChooseEdges(edges, down);
@@ -137,8 +131,9 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
     places.push_back({{angle, alongMin, alongMax, height.first, height.second}, bars.share, lean});
   };
   add(straight, 0);
-  const bool isSlanted = std::abs(slant) >= kLeastSlant && std::abs(slant) <= kMostSlant;
-  if (isSlanted && bars.share >= kLeastSlantedShare) add(slanted, slant);
+  // Text leans, too, but has edges in many directions. By photographs.
+  const bool isSlanted = std::abs(slant) >= 0.05 && std::abs(slant) <= 1.2;
+  if (isSlanted && bars.share >= 0.4) add(slanted, slant);
 }
 
 // A stretch of an axis.
@@ -300,16 +295,14 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
 
 int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& place) {
   // A line about every 15 pixels, since a frame may make a place as high as the page; at odd
-  // distances, because labels in a column have even gaps. So many changes are enough.
-  constexpr double kDistance = 15, kGoldenPart = 0.618;
-  constexpr int kFewestLines = 5, kEnough = 9;
+  // distances, because labels in a column have even gaps. Nine changes are enough.
+  const int lines = std::max(5, ToInt(place.Length() / 15));
   // What is higher than wide may be one bar of many.
   const double margin = std::max<double>(kMargin, place.Length() - place.Width());
-  const int lines = std::max(kFewestLines, ToInt(place.Length() / kDistance));
   int most = 0;
   std::vector<int32_t> line(ToInt(place.Width() + 2 * margin) + 1);
   double part = 0.5;
-  for (int i = 0; i < lines && most < kEnough; ++i, part = std::fmod(part + kGoldenPart, 1)) {
+  for (int i = 0; i < lines && most < 9; ++i, part = std::fmod(part + 0.618, 1)) {
     const auto at = [&](double across) {
       return place.At(place.alongMin + part * place.Length() + place.slant * across, across);
     };

@@ -8,12 +8,12 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kCell = 128;           // pixels
 constexpr int kFarthestCell = 1024;  // what lies beyond shares the outermost ones
 
+// Cells are 128 pixels wide and high.
 Point CellOf(int x, int y) {
   const auto cell = [](int coordinate) {
-    return std::clamp(coordinate / kCell - (coordinate < 0), -1, kFarthestCell);
+    return std::clamp(coordinate / 128 - (coordinate < 0), -1, kFarthestCell);
   };
   return {cell(x), cell(y)};
 }

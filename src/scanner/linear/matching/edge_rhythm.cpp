@@ -10,7 +10,6 @@ namespace korvo::scanner {
 namespace {
 
 constexpr float kMostGrowth = 0.25f;  // by photographs
-constexpr float kStep = 1.5f;         // what the middle may be off by, in quarter modules
 
 // The edges of one symbol.
 struct Edges {
@@ -78,7 +77,8 @@ float EdgeRhythm::FindGrowth(double begin, double end, double modules, float lea
     values->resize(padded);
   }
   float best = 0, most = 0;
-  const float count = static_cast<float>(modules), step = kStep / count;
+  // Each step moves the middle by three eighths of a module.
+  const float count = static_cast<float>(modules), step = 1.5f / count;
   for (float growth = -kMostGrowth; growth <= kMostGrowth; growth += step) {
     const float inStep = Step(edges, count, growth);
     if (inStep <= most) continue;

@@ -15,8 +15,6 @@ constexpr int kSteps = FittedDrawing::kSteps;
 constexpr int kReach = FittedDrawing::kMargin / kSteps;  // modules that blur carries ink to
 constexpr int kWindow = 2 * kReach + 1;
 constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
-// What the picture may be off by, as a part of its contrast.
-constexpr float kMostError = 0.25f;
 
 // Standard deviations, in modules.
 constexpr std::array kBlurs = {0.25f, 0.3f, 0.36f, 0.42f, 0.5f, 0.58f, 0.68f, 0.8f, 0.93f, 1.1f};
@@ -92,6 +90,7 @@ class Equalization final : public FittedDrawing {
   // False when nothing changes.
   bool ChooseModules();
 
+  // What the picture is off by, as a part of its contrast.
   float Error() const { return std::sqrt(ErrorOf(drawn_, 0, drawn_.size()) / drawn_.size()); }
   // What it takes to mistake the place of an edge by one module.
   float Certainty() const;
@@ -177,7 +176,7 @@ std::optional<ModuleEqualizer::Reading> ModuleEqualizer::Read(std::span<const Mo
   }
   Equalization drawing(line_, symbol, begin, end);
   for (int i = 0; i < 8 && drawing.ChooseModules(); ++i) drawing.FitToPicture();
-  if (drawing.Error() > kMostError) return std::nullopt;
+  if (drawing.Error() > 0.25f) return std::nullopt;
   return Reading{drawing.Modules(), drawing.Certainty()};
 }
 

@@ -23,8 +23,6 @@ constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
 constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;  // by photographs
 constexpr float kMostError = 0.14f, kLeastLead = 25;                // by photographs
-// Of a single character or guard. Where modules are as wide as pixels, a guard may be grey.
-constexpr float kMostErrorOfPart = 0.25f;
 // Modules around the symbol that must be light, and how much ink each may have. The first has some
 // of the symbol's own.
 constexpr int kQuietModules = 4;         // by photographs
@@ -92,8 +90,8 @@ class Drawing final : public FittedDrawing {
     for (size_t slot = 0; slot < slots_.size(); ++slot) {
       const int first = FirstStep(slot) + kMargin;
       const int last = FirstStep(slot) + Part(slot, blur_).length - kMargin;
-      const float error = std::sqrt(ErrorOf(drawn_, first, last) / (last - first));
-      if (error > kMostErrorOfPart) return false;
+      // Where modules are as wide as pixels, a guard may be grey.
+      if (std::sqrt(ErrorOf(drawn_, first, last) / (last - first)) > 0.25f) return false;
     }
     const int steps = count_ - 2 * kMargin;
     for (int i = 1; i < kQuietModules; ++i) {

@@ -10,15 +10,6 @@ constexpr float kPixel = ScanLine::kPartsOfPixel;
 constexpr float kLeastModule = 0.8f;  // in pixels; by camera
 // Blur swallows narrow elements but makes no new ones, noise makes few.
 constexpr float kFewestElements = 0.3f, kMostElements = 1.1f;  // by camera
-// Where modules grow less, the decoder finds out for itself.
-constexpr float kLeastGrowth = 0.02f;
-// In modules. Narrow bars in a row may look like a light element of their own.
-constexpr float kWidestSpace = 16;
-// How much the guards must look like the picture; short ones tell less.
-constexpr float kLeastLikeness = 0.4f, kLeastLikenessOfShort = 0.2f;
-constexpr int kShortGuard = 10;  // in modules
-// How well the edges of tilted symbols keep in step, where many layouts would have to be tried.
-constexpr float kLeastStep = 0.35f;
 // Of the quiet zone that sharp symbols need.
 constexpr float kQuiet = 0.8f;  // by photographs
 
@@ -67,9 +58,10 @@ class ProfileScan {
   }
 
   BlurredPlace PlaceBetween(int before, int after, int widestSpace) const {
+    // Narrow bars in a row may look like a light element of their own, of 16 modules at most.
     BlurredPlace place{.begin = line_.Offset(before + 1) / kPixel,
                        .end = line_.Offset(after) / kPixel,
-                       .leastModule = std::max(kLeastModule, widestSpace / kPixel / kWidestSpace)};
+                       .leastModule = std::max(kLeastModule, widestSpace / kPixel / 16)};
     for (const int run : {before, after}) {
       if (line_.IsEnd(run)) continue;
       const float quiet = line_.GetRuns()[run] / kPixel;
@@ -97,9 +89,10 @@ class ProfileScan {
   std::optional<ProfileDecoder::Reading> ReadBest(const BlurredPlace& place,
                                                   const SymbolLayout::List& layouts, int elements,
                                                   bool isTilted) {
-    const bool isShort = layouts[0].slots[0].part->ModuleCount() < kShortGuard;
-    const float leastLikeness = isShort ? kLeastLikenessOfShort : kLeastLikeness;
-    const float leastStep = layouts.size() > 1 ? kLeastStep : 0;
+    // Short guards tell less.
+    const float leastLikeness = layouts[0].slots[0].part->ModuleCount() < 10 ? 0.2f : 0.4f;
+    // The edges must keep in step where many layouts would have to be tried.
+    const float leastStep = layouts.size() > 1 ? 0.35f : 0;
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts) {
       const float module = (place.end - place.begin) / layout.Modules();
@@ -110,7 +103,8 @@ class ProfileScan {
       }
       const float growth =
           isTilted ? rhythm_.FindGrowth(place.begin, place.end, layout.Modules(), leastStep) : 0;
-      if (isTilted && std::abs(growth) < kLeastGrowth) continue;
+      // Where modules grow less, the decoder finds out for itself.
+      if (isTilted && std::abs(growth) < 0.02f) continue;
       const ModulePlace modules = {place.begin, module * (1 - growth),
                                    module * growth / layout.Modules()};
       if (decoder_.LikenessOfGuards(layout, modules) < leastLikeness) continue;

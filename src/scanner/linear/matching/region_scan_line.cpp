@@ -12,8 +12,6 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kMostSamplesAcross = 5;
-
 // The value below which this share of all counted ones lies, between two levels.
 double Quantile(std::span<const int> counts, double share) {
   const double wanted = share * std::accumulate(counts.begin(), counts.end(), 0);
@@ -85,7 +83,7 @@ struct StripLines {
 
 StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
   const double height = std::min(Length(corners[3] - corners[0]), Length(corners[2] - corners[1]));
-  const int count = std::clamp(ToInt(height / 2), 1, kMostSamplesAcross);
+  const int count = std::clamp(ToInt(height / 2), 1, 5);
   const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
   const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
   StripLines lines{

@@ -19,10 +19,6 @@ constexpr float kMostDrift = 0.35f, kMostNarrowDrift = 0.7f;  // by photographs
 // Smaller modules leave nothing of single elements to measure, so that chance chooses characters.
 constexpr float kLeastModule = 0.9f * ScanLine::kPartsOfPixel;  // by sharp
 
-// How much the elements of a symbol of two widths may be off on average, in squared modules.
-constexpr float kMostDoubt = 0.02f, kMostDoubtPerElement = 0.0006f;
-// Both may be more for bars that a program rounded to whole pixels: in square pixels, and at most.
-constexpr float kCostOfRounding = 0.2f, kDoubtOfRounding = 0.15f, kMostRounding = 0.09f;
 constexpr float kHalfPixel = ScanLine::kPartsOfPixel / 2.f;
 // Blur brings narrow and wide elements nearer to each other than they were printed.
 constexpr float kBlurredRatio = 0.72f, kLeastRatio = 1.2f;  // by sheets
@@ -41,7 +37,7 @@ float ScanEngine::Refine() const { return std::clamp(100 * (1 - off_ / total_), 
 float ScanEngine::Certainty() const { return leastLead_ * elements_ / std::max(cost_, 1e-4f); }
 
 std::optional<BarPattern> ScanEngine::Accept(const PatternMatch& match, int elements, float scale) {
-  const float most = kMostCost + Rounding(kCostOfRounding, scale);
+  const float most = kMostCost + Rounding(0.2f, scale);
   if (match.cost > most * elements || match.runnerUp - match.cost < kLeastLead) {
     return std::nullopt;
   }
@@ -58,7 +54,7 @@ std::optional<BarPattern> ScanEngine::Accept(const PatternMatch& match, int elem
 float ScanEngine::Rounding(float squarePixels, float scale) const {
   if (!line_.IsWholePixels()) return 0;
   const float pixel = ScanLine::kPartsOfPixel / scale;
-  return std::min(squarePixels * pixel * pixel, kMostRounding);
+  return std::min(squarePixels * pixel * pixel, 0.09f);
 }
 
 MultiWidthScanEngine::MultiWidthScanEngine(const ScanLineBase& line, int first,
@@ -143,9 +139,9 @@ bool TwoWidthScanEngine::SkipGap() {
 }
 
 bool TwoWidthScanEngine::IsLikely() const {
-  return cost_ / elements_ + mostJump_ * mostJump_ / 4 <=
-         kMostDoubt + kMostDoubtPerElement * elements_ +
-             Rounding(kDoubtOfRounding, wide_ - module_);
+  // How much elements may be off on average, in squared modules.
+  const float most = 0.02f + 0.0006f * elements_ + Rounding(0.15f, wide_ - module_);
+  return cost_ / elements_ + mostJump_ * mostJump_ / 4 <= most;
 }
 
 bool TwoWidthScanEngine::IsPossible(float narrow, float wide) const {

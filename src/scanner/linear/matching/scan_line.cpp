@@ -20,13 +20,13 @@ void ScanLineBase::SetRuns(RunLengthList runs) {
 }
 
 bool ScanLineBase::IsStriped() const {
-  constexpr int kFewest = 100;  // bars: those of nothing but zeros are even, too, in some symbols
   int bars = 0, uneven = 0;
   for (size_t i = 3; i + 2 < offsets_.size(); i += 2, ++bars) {
     const int before = offsets_[i] - offsets_[i - 2], behind = offsets_[i + 2] - offsets_[i];
     if (12 * std::abs(behind - before) > before + behind) ++uneven;
   }
-  return bars > kFewest && 5 * uneven < bars;
+  // Those of nothing but zeros are even, too, in some symbols.
+  return bars > 100 && 5 * uneven < bars;
 }
 
 void ScanLineBase::Turn() {

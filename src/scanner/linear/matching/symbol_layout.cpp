@@ -13,7 +13,6 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kSteps = BlurredPart::kStepsOfModule;
-constexpr int kMostCharacters = 48;
 
 // Bars as they look behind blur.
 class BlurredBar {
@@ -108,7 +107,7 @@ const SymbolLayout::List& SymbolLayout::AllOf(const MultiWidthSymbology& symbolo
   return KeptFor(symbology, [&] {
     List list;
     const int count = symbology.Rules().characterCount;
-    const int least = count > 0 ? count : 2, most = count > 0 ? count : kMostCharacters;
+    const int least = count > 0 ? count : 2, most = count > 0 ? count : 48;
     for (int i = least; i <= most; ++i) list.push_back(LayOut(symbology, i));
     return list;
   });
