@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "scanner/context/read_places.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/linear/reader_registry.h"
@@ -75,7 +76,9 @@ class PlacesTried {
 // All rows of bars of one image that are codes.
 class PostalScanEngine {
  public:
-  explicit PostalScanEngine(ScanContext& context) : context_(context) {}
+  explicit PostalScanEngine(ScanContext& context) : context_(context) {
+    for (const DecodeResult& result : context.Results()) places_.Add(result.points);
+  }
 
   DecodeResultList Read() {
     const bool isLarge = std::max(context_.Width(), context_.Height()) > kLargeSide;
@@ -198,13 +201,7 @@ class PostalScanEngine {
     // Other codes that were read are full of even bars, too.
     const Point place{static_cast<int>(middle.x) * view.scale,
                       static_cast<int>(middle.y) * view.scale};
-    return IsInside(place, results_) || IsInside(place, context_.Results());
-  }
-
-  static bool IsInside(Point point, const DecodeResultList& results) {
-    return std::ranges::any_of(results, [point](const DecodeResult& result) {
-      return PolygonMath::PointInPolygon(point, result.points);
-    });
+    return places_.Contains(place);
   }
 
   // Dust and the lines of a form may stand where the next bar would.
@@ -255,11 +252,14 @@ class PostalScanEngine {
     const auto isSame = [&](const DecodeResult& known) {
       return known.Text() == result.Text() && PolygonMath::PointInPolygon(middle, known.points);
     };
-    if (std::ranges::none_of(results_, isSame)) results_.push_back(std::move(result));
+    if (std::ranges::any_of(results_, isSame)) return;
+    places_.Add(result.points);
+    results_.push_back(std::move(result));
   }
 
   ScanContext& context_;
   DecodeResultList results_;
+  ReadPlaces places_;  // of these, and of what others have read
   int attempts_ = 0;
 };
 

@@ -10,7 +10,9 @@
 #include <vector>
 
 #include "scanner/context/failures.h"
+#include "scanner/context/read_places.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
@@ -19,7 +21,6 @@
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_drawing.h"
-#include "scanner/matrix/read_places.h"
 
 namespace korvo::scanner::DataMatrixReader {
 namespace {
@@ -106,7 +107,9 @@ class Pass {
   }
 
   // Symbols are full of smaller corners.
-  bool IsRead(PointF upper, PointF right) const { return places_.Contains((upper + right) * 0.5f); }
+  bool IsRead(PointF upper, PointF right) const {
+    return places_.Contains(Geometry::RoundPoint((upper + right) * 0.5f));
+  }
 
   // The largest outside of all that was read.
   std::vector<DataMatrixFinderL> Unread(const std::vector<DataMatrixFinderL>& finders) const {
@@ -239,7 +242,7 @@ class Pass {
     if (!text) return false;
     const auto [topLeft, topRight, bottomRight, bottomLeft] = corners;
     symbols_.push_back({std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}});
-    places_.Add(symbols_.back().corners);
+    places_.Add(RoundCorners(symbols_.back().corners));
     return true;
   }
 

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
-#include "scanner/imaging/perspective.h"
+#include "common/geometry.h"
 
 namespace korvo::scanner {
 
@@ -12,13 +13,14 @@ namespace korvo::scanner {
 // to read them.
 class ReadPlaces {
  public:
-  void Add(const PointQuad& corners);
+  // The corners of one, going round.
+  void Add(std::span<const Point> outline);
   // Whether a place belongs to one of them.
-  bool Contains(PointF place) const;
+  bool Contains(Point place) const;
 
  private:
   // Those that reach into each square of the image.
-  std::unordered_map<int64_t, std::vector<PointQuad>> squares_;
+  std::unordered_map<int64_t, std::vector<std::vector<Point>>> squares_;
 };
 
 }  // namespace korvo::scanner
