@@ -41,6 +41,24 @@ struct Grid {
   double EndOf(size_t modules) const { return begin + static_cast<double>(modules) * module; }
 };
 
+// Whether ink begins and ends at nearly all of these modules, as it does in all symbols of a shape.
+// A quick look that spares stripes the others.
+bool ShowsEdges(std::span<const uint8_t> samples, const Grid& grid, const std::vector<int>& edges,
+                const DataBarSymbology::Shape& shape) {
+  constexpr int kFew = 4, kOthers = 3;  // so many, and one edge of so many; by sharp
+  const auto greyAt = [&](double place) {
+    const int pixel = static_cast<int>(grid.begin + place * grid.module);
+    return samples[std::clamp(pixel, 0, static_cast<int>(samples.size()) - 1)];
+  };
+  int seen = 0, others = 0;
+  for (const int edge : edges) {
+    const int rise = greyAt(edge + 0.5) - greyAt(edge - 0.5);
+    others += shape[edge] == ModuleEqualizer::Module::Dark ? rise >= 0 : rise <= 0;
+    if (kOthers * (others - kFew) > ++seen) return false;
+  }
+  return kOthers * others <= seen;
+}
+
 // The grid of modules nearest to the edges from `first` to `last`, of which each lies on one.
 Grid FitGrid(const ScanLine& line, const Grid& about, int first, int last) {
   double places = 0, edges = 0, squares = 0, products = 0;
@@ -111,7 +129,7 @@ class FineScan {
         break;
       }
       for (int last = nearest; last < std::min(first + runs, end_); last += 2) {
-        if (IsNarrow(last) && IsNarrow(last - 1) && IsQuiet(last + 1) && Read(first, last, shape)) {
+        if (IsNarrow(last) && IsNarrow(last - 1) && IsQuiet(last + 1) && Read(first, last, i)) {
           return last;
         }
       }
@@ -119,13 +137,17 @@ class FineScan {
     return first;
   }
 
-  bool Read(int first, int last, const DataBarSymbology::Shape& shape) {
+  bool Read(int first, int last, size_t number) {
+    const DataBarSymbology::Shape& shape = symbology_.Shapes()[number];
     // Outermost edges may be moved, see DataBarReading: the next ones are a module away.
     const double second = line_.Offset(first + 1) / kUnit;
     const double module =
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
     if (module < kLeastModule || module > kLargestModule) return false;
-    const Grid grid = FitGrid(line_, {second - module, module}, first + 1, last);
+    const Grid about{second - module, module};
+    const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
+    if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
+    const Grid grid = FitGrid(line_, about, first + 1, last);
     if (UnevennessOf(line_.Samples(), grid, shape.size()) > kMostUneven) return false;
     if (!picture_) picture_.emplace(line_.Samples());
     auto symbol = symbology_.Recognize(*picture_, shape, grid.begin, grid.EndOf(shape.size()),

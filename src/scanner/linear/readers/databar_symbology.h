@@ -48,6 +48,8 @@ class DataBarSymbology {
   const std::vector<Shape>& Shapes() const { return shapes_; }
   // How many bars and spaces each of them has.
   const std::vector<int>& RunsOfShapes() const { return runs_; }
+  // The modules of each shape that are known to begin with an edge.
+  const std::vector<std::vector<int>>& EdgesOfShapes() const { return edges_; }
   // Whether a symbol may begin at this run, by the widths of what all of them begin with.
   bool MayBegin(std::span<const int> edges, int first) const {
     return DataBarReading(edges, first).BeginsWith(begin_);
@@ -62,6 +64,7 @@ class DataBarSymbology {
  private:
   std::vector<Shape> shapes_;
   std::vector<int> runs_;
+  std::vector<std::vector<int>> edges_;
   Parts begin_;
 };
 
