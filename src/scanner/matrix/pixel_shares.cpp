@@ -1,20 +1,27 @@
 #include "scanner/matrix/pixel_shares.h"
 
 #include <numeric>
-#include <utility>
+
+#include "common/vectorized.h"
 
 namespace korvo::scanner {
+namespace {
 
-PixelShares::PixelShares(std::vector<double> edges)
-    : edges_(std::move(edges)), diagonal_(edges_.size() - 1), beside_(edges_.size() - 1) {
-  int lastPixel = -1;
-  double lastShare = 0;
+constexpr int kLines = PixelShares::kLines;
+using Values = std::array<double, kLines>;
+
+}  // namespace
+
+PixelShares::PixelShares(const std::vector<double>& edges)
+    : diagonal_(edges.size() - 1), beside_(edges.size() - 1) {
+  shares_.reserve(3 * edges.size());
   for (int i = 0; i < Modules(); ++i) {
-    ForEachPixel(edges_[i], edges_[i + 1], [&](int pixel, double share) {
-      diagonal_[i] += share * share;
-      if (pixel == lastPixel) beside_[i - 1] += share * lastShare;
-      lastPixel = pixel;
-      lastShare = share;
+    ForEachPixel(edges[i], edges[i + 1], [&](int pixel, double size) {
+      diagonal_[i] += size * size;
+      if (!shares_.empty() && shares_.back().pixel == pixel) {
+        beside_[i - 1] += size * shares_.back().size;
+      }
+      shares_.push_back({i, pixel, size});
     });
   }
   for (int i = 1; i < Modules(); ++i) {
@@ -24,42 +31,76 @@ PixelShares::PixelShares(std::vector<double> edges)
   }
 }
 
-void PixelShares::Solve(const float* pixels, ptrdiff_t pixelStep, float* modules,
-                        ptrdiff_t moduleStep) const {
-  std::vector<double> values(diagonal_.size());
-  for (int i = 0; i < Modules(); ++i) {
-    ForEachPixel(edges_[i], edges_[i + 1],
-                 [&](int pixel, double share) { values[i] += share * pixels[pixel * pixelStep]; });
-    if (i > 0) values[i] -= beside_[i - 1] * values[i - 1];
+KORVO_VECTORIZED void PixelShares::Solve(const Lines& pixels, Lines& modules) const {
+  std::vector<Values> values(diagonal_.size());
+  for (const auto& [module, pixel, size] : shares_) {
+    for (int i = 0; i < kLines; ++i) values[module][i] += size * pixels[pixel][i];
   }
-  for (int i = Modules() - 1; i >= 0; --i) {
-    values[i] /= diagonal_[i];
-    if (i + 1 < Modules()) values[i] -= beside_[i] * values[i + 1];
-    modules[i * moduleStep] = static_cast<float>(values[i]);
+  for (size_t module = 1; module < values.size(); ++module) {
+    for (int i = 0; i < kLines; ++i) {
+      values[module][i] -= beside_[module - 1] * values[module - 1][i];
+    }
+  }
+  modules.resize(values.size());
+  Values next{};
+  for (size_t module = values.size(); module-- > 0;) {
+    const double scale = 1 / diagonal_[module];
+    for (int i = 0; i < kLines; ++i) {
+      next[i] = values[module][i] * scale - beside_[module] * next[i];
+      modules[module][i] = static_cast<float>(next[i]);
+    }
   }
 }
 
-float PixelShares::Unexplained(std::span<const float> pixels) const {
-  std::vector<float> modules(diagonal_.size()), rest(pixels.begin(), pixels.end());
-  Solve(pixels.data(), 1, modules.data(), 1);
-  for (int i = 0; i < Modules(); ++i) {
-    const float module = std::clamp(modules[i], 0.0f, 1.0f);
-    ForEachPixel(edges_[i], edges_[i + 1], [&](int pixel, double share) {
-      rest[pixel] -= static_cast<float>(share) * module;
-    });
+KORVO_VECTORIZED float PixelShares::Unexplained(const Lines& pixels) const {
+  Lines modules, rest = pixels;
+  Solve(pixels, modules);
+  for (const auto& [module, pixel, size] : shares_) {
+    const auto share = static_cast<float>(size);
+    for (int i = 0; i < kLines; ++i) {
+      rest[pixel][i] -= share * std::clamp(modules[module][i], 0.0f, 1.0f);
+    }
   }
-  return std::inner_product(rest.begin(), rest.end(), rest.begin(), 0.0f);
+  std::array<float, kLines> sums{};
+  for (const auto& pixel : rest) {
+    for (int i = 0; i < kLines; ++i) sums[i] += pixel[i] * pixel[i];
+  }
+  return std::accumulate(sums.begin(), sums.end(), 0.0f);
+}
+
+PixelShares::Lines PixelShares::TakeRows(const FloatImage& image, int first, int step) {
+  Lines lines(image.Width());
+  for (int i = 0; i < kLines && first + i * step < image.Height(); ++i) {
+    const float* row = image.Row(first + i * step);
+    for (int x = 0; x < image.Width(); ++x) lines[x][i] = row[x];
+  }
+  return lines;
+}
+
+FloatImage PixelShares::SolveRows(const FloatImage& pixels) const {
+  FloatImage solved(Modules(), pixels.Height());
+  Lines modules;
+  for (int first = 0; first < pixels.Height(); first += kLines) {
+    Solve(TakeRows(pixels, first), modules);
+    for (int i = 0; i < std::min(kLines, pixels.Height() - first); ++i) {
+      float* row = solved.Row(first + i);
+      for (int x = 0; x < Modules(); ++x) row[x] = modules[x][i];
+    }
+  }
+  return solved;
 }
 
 FloatImage PixelShares::FindModules(const FloatImage& pixels, const PixelShares& across,
                                     const PixelShares& down) {
-  FloatImage rows(across.Modules(), pixels.Height());
-  for (int y = 0; y < pixels.Height(); ++y) across.Solve(pixels.Row(y), 1, rows.Row(y), 1);
-  FloatImage modules(across.Modules(), down.Modules());
-  for (int x = 0; x < modules.Width(); ++x) {
-    down.Solve(rows.Row(0) + x, rows.Width(), modules.Row(0) + x, modules.Width());
+  return ExchangeRowsAndColumns(down.SolveRows(ExchangeRowsAndColumns(across.SolveRows(pixels))));
+}
+
+FloatImage ExchangeRowsAndColumns(const FloatImage& image) {
+  FloatImage exchanged(image.Height(), image.Width());
+  for (int y = 0; y < image.Height(); ++y) {
+    for (int x = 0; x < image.Width(); ++x) exchanged.Row(x)[y] = image.Row(y)[x];
   }
-  return modules;
+  return exchanged;
 }
 
 }  // namespace korvo::scanner

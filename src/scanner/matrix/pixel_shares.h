@@ -1,8 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
-#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -13,15 +13,21 @@ namespace korvo::scanner {
 // of what it covers. So the modules follow from the pixels, even where no pixel is a single one's.
 class PixelShares {
  public:
+  // Several lines, worked on side by side: what all of them have at one place after the other.
+  static constexpr int kLines = 8;
+  using Lines = std::vector<std::array<float, kLines>>;
+
   // Where the first module begins and each one ends, in pixels.
-  explicit PixelShares(std::vector<double> edges);
+  explicit PixelShares(const std::vector<double>& edges);
 
   // The modules of a picture of `pixels`, which may hold more than them: 0 and 1 where pixels are.
   static FloatImage FindModules(const FloatImage& pixels, const PixelShares& across,
                                 const PixelShares& down);
 
-  // What no modules from 0 to 1 explain of a line of pixels, in squares.
-  float Unexplained(std::span<const float> pixels) const;
+  // The rows from `first` on, so many apart. There are zeros below the image.
+  static Lines TakeRows(const FloatImage& image, int first, int step = 1);
+  // What no modules from 0 to 1 explain of lines of pixels, in squares.
+  float Unexplained(const Lines& pixels) const;
 
   // Calls visit(pixel, share) for each pixel from one place to another.
   template <typename Visit>
@@ -32,13 +38,23 @@ class PixelShares {
   }
 
  private:
-  int Modules() const { return static_cast<int>(diagonal_.size()); }
-  // Least squares. Pixels and modules stand so many places apart.
-  void Solve(const float* pixels, ptrdiff_t pixelStep, float* modules, ptrdiff_t moduleStep) const;
+  // What a module has of a pixel.
+  struct Share {
+    int module, pixel;
+    double size;
+  };
 
-  std::vector<double> edges_;
+  int Modules() const { return static_cast<int>(diagonal_.size()); }
+  // Least squares.
+  void Solve(const Lines& pixels, Lines& modules) const;
+  // The modules of each row of pixels.
+  FloatImage SolveRows(const FloatImage& pixels) const;
+
+  std::vector<Share> shares_;
   // The equations' matrix, as its factors: each module shares pixels with the next one alone.
   std::vector<double> diagonal_, beside_;
 };
+
+FloatImage ExchangeRowsAndColumns(const FloatImage& image);
 
 }  // namespace korvo::scanner

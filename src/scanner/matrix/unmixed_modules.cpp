@@ -28,7 +28,7 @@ struct Ends {
     for (int i = 0; i <= modules; ++i) edges[i] = from + i * side;
     edges.front() = areMixed ? from : 0;
     edges.back() = areMixed ? to : pixels;
-    return PixelShares(std::move(edges));
+    return PixelShares(edges);
   }
 };
 
@@ -58,28 +58,24 @@ std::vector<Ends> GuessEnds(const FloatImage& ink) {
 // How modules lie in the pixels of each row: with the ends that explain most of them.
 PixelShares FindShares(const FloatImage& ink, int modules) {
   constexpr int kMostRows = 32;  // tell the ends
+  constexpr int kLines = PixelShares::kLines;
   const int height = ink.Height(), every = height / kMostRows + 1;
+  std::vector<PixelShares::Lines> rows;
+  for (int y = 0; y < height; y += kLines * every) {
+    rows.push_back(PixelShares::TakeRows(ink, y, every));
+  }
   std::optional<PixelShares> best;
   float leastRest = std::numeric_limits<float>::max();
   for (const Ends& ends : GuessEnds(ink)) {
     PixelShares shares = ends.SharesOf(ink.Width(), modules);
     float rest = 0;
-    for (int y = 0; y < height && rest < leastRest; y += every) {
-      rest += shares.Unexplained(RowOf(ink, y));
-    }
+    for (size_t i = 0; i < rows.size() && rest < leastRest; ++i)
+      rest += shares.Unexplained(rows[i]);
     if (best && rest >= leastRest) continue;
     leastRest = rest;
     best = std::move(shares);
   }
   return *best;
-}
-
-FloatImage ExchangeRowsAndColumns(const FloatImage& image) {
-  FloatImage exchanged(image.Height(), image.Width());
-  for (int y = 0; y < image.Height(); ++y) {
-    for (int x = 0; x < image.Width(); ++x) exchanged.Row(x)[y] = image.Row(y)[x];
-  }
-  return exchanged;
 }
 
 // From 0 for the lightest pixel to 1 for the darkest one.
