@@ -110,9 +110,12 @@ bool IsPrinted(const ImageView& view, const Rectangle& box) {
   return static_cast<double>(light) / static_cast<double>(lightCount + 1) - dark > kLeastContrast;
 }
 
-// With room for a wide bar at its ends, which is too dark for a cell, and for the quiet zone.
+// With room for a wide bar at its ends, which is too dark for a cell, and for the quiet zone. No
+// symbol is so long and thin that twice its shorter side would not do: a picture may be full of
+// bars from top to bottom.
 Rectangle Around(const Rectangle& box) {
-  const int margin = 2 * kCell + (box.width + box.height) / 8;
+  const int margin =
+      2 * kCell + std::min((box.width + box.height) / 8, 2 * std::min(box.width, box.height));
   return {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin};
 }
 
