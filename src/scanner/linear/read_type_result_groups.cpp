@@ -104,6 +104,12 @@ bool ReadTypeResultGroups::IsAddOnAt(Point point) const {
   });
 }
 
+bool ReadTypeResultGroups::MayBeProvedIn(const Rectangle& box) const {
+  return std::ranges::any_of(map_.Near(box), [&](size_t i) {
+    return results_[i].VoteCount() >= 2 || IsSure(results_[i]);
+  });
+}
+
 DecodeResultList ReadTypeResultGroups::Take() {
   DecodeResultList all;
   while (!results_.empty()) {

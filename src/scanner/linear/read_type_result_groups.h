@@ -37,6 +37,8 @@ class ReadTypeResultGroups {
   bool IsProvedAt(Point point) const;
   // Whether an add-on covers this point that several lines read, beside the symbol that it adds to.
   bool IsAddOnAt(Point point) const;
+  // Whether either may be true somewhere in this box.
+  bool MayBeProvedIn(const Rectangle& box) const;
   // Type by type, in the order in which they were first read.
   DecodeResultList Take();
 

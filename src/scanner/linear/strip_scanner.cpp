@@ -169,6 +169,11 @@ bool StripScanner::IsRead(const BarPlace& place) const {
 std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
   constexpr int kSteps = 20;
   constexpr double kLeastPart = 0.35;  // by photographs
+  const auto [left, right] = std::ranges::minmax(CornersOf(place), {}, &PointD::x);
+  const auto [top, bottom] = std::ranges::minmax(CornersOf(place), {}, &PointD::y);
+  const Rectangle box =
+      FromEdges(ToInt(left.x) - 1, ToInt(top.y) - 1, ToInt(right.x) + 2, ToInt(bottom.y) + 2);
+  if (!groups_.MayBeProvedIn(box)) return {place};
   // A symbol is about as wide as high at least.
   const double least = std::min(kLeastPart * place.Width(), place.Length());
   const double step = place.Width() / kSteps;

@@ -269,10 +269,11 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   std::vector<BarPlace> places;
   // Parts of a symbol all lead to it.
   const auto isKnown = [&](const BarPlace& symbol) {
+    const Point middle = symbol.Middle();
     return std::ranges::any_of(places, [&](const BarPlace& place) {
-      const Point way = place.Middle() - symbol.Middle();
-      return std::abs(way.x) + std::abs(way.y) < kMargin &&
-             std::abs(place.Width() - symbol.Width()) < kMargin;
+      if (std::abs(place.Width() - symbol.Width()) >= kMargin) return false;
+      const Point way = place.Middle() - middle;
+      return std::abs(way.x) + std::abs(way.y) < kMargin;
     });
   };
   const bool isDrawn = MayBeDrawn(image);

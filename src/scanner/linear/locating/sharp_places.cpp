@@ -15,7 +15,9 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kColumn = 8;  // pixels across the bars
+constexpr int kColumn = 8;         // pixels across the bars
+constexpr int kColumnsAtOnce = 8;  // are measured
+constexpr int kBlock = kColumn * kColumnsAtOnce;
 constexpr int kMargin = 8;  // pixels around a place
 
 // Rows of a column in which the grey stays the same.
@@ -48,19 +50,46 @@ Rectangle Widen(const Rectangle& box, int x, int y) {
   return {box.x - x, box.y - y, box.width + 2 * x, box.height + 2 * y};
 }
 
+constexpr int kSquare = 8;
+
+// So many pixels of so many rows, as columns.
+void TransposeSquare(const uint8_t* from, int fromStride, uint8_t* to, int toStride) {
+  const auto load = [&](int row) {
+    return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(from + row * fromStride));
+  };
+  const auto pair = [&](int row) { return _mm_unpacklo_epi8(load(row), load(row + 1)); };
+  const __m128i a = pair(0), b = pair(2), c = pair(4), d = pair(6);
+  const __m128i upperLeft = _mm_unpacklo_epi16(a, b), upperRight = _mm_unpackhi_epi16(a, b);
+  const __m128i lowerLeft = _mm_unpacklo_epi16(c, d), lowerRight = _mm_unpackhi_epi16(c, d);
+  const auto store = [&](int row, __m128i two) {
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(to + row * toStride), two);
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(to + (row + 1) * toStride),
+                     _mm_unpackhi_epi64(two, two));
+  };
+  store(0, _mm_unpacklo_epi32(upperLeft, lowerLeft));
+  store(2, _mm_unpackhi_epi32(upperLeft, lowerLeft));
+  store(4, _mm_unpacklo_epi32(upperRight, lowerRight));
+  store(6, _mm_unpackhi_epi32(upperRight, lowerRight));
+}
+
 // The part of an image, with its rows across the bars. White lies outside.
 GrayImage Cut(const GrayImage& image, const Rectangle& box, bool isLying) {
   const int rows = isLying ? box.width : box.height, columns = isLying ? box.height : box.width;
-  GrayImage cut((columns + kColumn - 1) / kColumn * kColumn, rows, 255);
+  GrayImage cut((columns + kBlock - 1) / kBlock * kBlock, rows, kUnwritten);
+  for (int y = 0; y < rows; ++y) std::fill(cut.Row(y) + columns, cut.Row(y) + cut.Width(), 255);
   if (!isLying) {
     for (int y = 0; y < rows; ++y) std::copy_n(image.Row(box.y + y) + box.x, columns, cut.Row(y));
     return cut;
   }
-  for (int first = 0; first < rows; first += kColumn) {
-    const int count = std::min(kColumn, rows - first);
-    for (int y = 0; y < columns; ++y) {
-      const uint8_t* from = image.Row(box.y + y) + box.x + first;
-      for (int x = 0; x < count; ++x) cut.Row(first + x)[y] = from[x];
+  const int wholeRows = rows / kSquare * kSquare, wholeColumns = columns / kSquare * kSquare;
+  for (int x = 0; x < wholeRows; x += kSquare) {
+    for (int y = 0; y < wholeColumns; y += kSquare) {
+      TransposeSquare(image.Row(box.y + y) + box.x + x, image.Width(), cut.Row(x) + y, cut.Width());
+    }
+  }
+  for (int x = 0; x < rows; ++x) {
+    for (int y = x < wholeRows ? wholeColumns : 0; y < columns; ++y) {
+      cut.Row(x)[y] = image.Row(box.y + y)[box.x + x];
     }
   }
   return cut;
@@ -73,7 +102,7 @@ class Area {
       : box_(box),
         isLying_(isLying),
         pixels_(Cut(image, box, isLying)),
-        cells_(pixels_.Height(), pixels_.Width() / kColumn) {
+        cells_(pixels_.Height(), (Columns() + kColumn - 1) / kColumn, kUnwritten) {
     Measure();
   }
 
@@ -103,7 +132,7 @@ class Area {
 
   // Whether it may go on outside, so many columns of paper being a space in it.
   bool IsCut(const Symbol& symbol, int widest) const {
-    const int whole = (isLying_ ? box_.height : box_.width) / kColumn;
+    const int whole = Columns() / kColumn;
     return symbol.front().column <= widest || symbol.back().column >= whole - 1 - widest;
   }
 
@@ -118,19 +147,22 @@ class Area {
     std::vector<Stretch> known;
     for (const Symbol& symbol : symbols) known.push_back(RowsOf(symbol));
     int count = 0;
+    std::vector<uint8_t> rest;
     for (int column = firstColumn / kColumn; column < endColumn / kColumn; ++column) {
       const uint8_t* cells = cells_.Row(column);
-      std::vector<bool> isKnown(cells_.Width());
+      rest.assign(cells, cells + cells_.Width());
       for (size_t i = 0; i < symbols.size(); ++i) {
         if (column < symbols[i].front().column || column > symbols[i].back().column) continue;
+        const int begin = std::max(known[i].first - kBeyond, 0);
         const int end = std::min(known[i].last + kBeyond + 1, cells_.Width());
-        for (int row = std::max(known[i].first - kBeyond, 0); row < end; ++row) isKnown[row] = true;
+        if (begin < end) std::fill(rest.begin() + begin, rest.begin() + end, kPaper);
       }
-      for (int row = firstRow; row < endRow; ++row) {
-        count += !isKnown[row] && (cells[row] & ~kChange) != kPaper;
-      }
+      count +=
+          static_cast<int>(std::count_if(rest.begin() + firstRow, rest.begin() + endRow,
+                                         [](uint8_t cell) { return (cell & ~kChange) != kPaper; }));
+      if (count >= kSmallest) return true;
     }
-    return count >= kSmallest;
+    return false;
   }
 
   BarPlace PlaceOf(const Symbol& symbol) const {
@@ -151,22 +183,24 @@ class Area {
  private:
   enum : uint8_t { kPaper = 0, kBars = 1, kOther = 2, kChange = 4 };
 
+  // In pixels.
+  int Columns() const { return isLying_ ? box_.height : box_.width; }
   bool IsLight(int grey) const { return grey >= darkest_ + contrast_ / 2; }
 
   static __m128i Load(const uint8_t* pixels) {
-    return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+    return _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels));
   }
 
   void MeasureContrast() {
     __m128i least = _mm_set1_epi8(-1), most = _mm_setzero_si128();
     const std::span<const uint8_t> pixels = pixels_.Data();
-    for (size_t i = 0; i < pixels.size(); i += kColumn) {
+    for (size_t i = 0; i < pixels.size(); i += sizeof(__m128i)) {
       least = _mm_min_epu8(least, Load(&pixels[i]));
       most = _mm_max_epu8(most, Load(&pixels[i]));
     }
-    std::array<uint8_t, kColumn> dark, light;
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(dark.data()), least);
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(light.data()), most);
+    std::array<uint8_t, sizeof(__m128i)> dark, light;
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(dark.data()), least);
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(light.data()), most);
     darkest_ = std::ranges::min(dark);
     contrast_ = std::ranges::max(light) - darkest_;
   }
@@ -175,28 +209,57 @@ class Area {
   void Measure() {
     constexpr int kApart = 2;
     MeasureContrast();
-    const __m128i allButLast = _mm_set_epi64x(0, 0x00FFFFFFFFFFFFFF);
-    const __m128i flat = _mm_set1_epi8(static_cast<char>(contrast_ / 4));
+    std::array<uint8_t, kColumnsAtOnce> cells;
     for (int row = 0; row < cells_.Width(); ++row) {
       const uint8_t* now = pixels_.Row(row);
       const uint8_t* then = pixels_.Row(std::max(row - kApart, 0));
-      for (int column = 0; column < cells_.Height(); ++column) {
-        const __m128i pixels = Load(now + column * kColumn), before = Load(then + column * kColumn);
-        const __m128i left = _mm_and_si128(pixels, allButLast), right = _mm_srli_si128(pixels, 1);
-        const int across = _mm_cvtsi128_si32(_mm_sad_epu8(left, right));
-        const int change = _mm_cvtsi128_si32(_mm_sad_epu8(pixels, before));
-        const __m128i steps = _mm_or_si128(_mm_subs_epu8(left, right), _mm_subs_epu8(right, left));
-        const __m128i steep = _mm_cmpeq_epi8(_mm_subs_epu8(steps, flat), _mm_setzero_si128());
-        uint8_t cell = IsLight(now[column * kColumn]) ? kPaper : kOther;
-        if (across > contrast_ / 3) {
-          // Noise and lenses change something everywhere.
-          const bool isSharp = 32 * change <= across && _mm_movemask_epi8(steep) != 0xFFFF;
-          cell = isSharp ? kBars : kOther;
-        }
-        if (change > across / 8 + contrast_ / 10) cell |= kChange;
-        cells_.Row(column)[row] = cell;
+      for (int first = 0; first < cells_.Height(); first += kColumnsAtOnce) {
+        const __m128i block = CellsOf(now + first * kColumn, then + first * kColumn);
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(cells.data()), block);
+        const int count = std::min(kColumnsAtOnce, cells_.Height() - first);
+        uint8_t* cell = cells_.Row(first) + row;
+        for (int i = 0; i < count; ++i, cell += cells_.Width()) *cell = cells[i];
       }
     }
+  }
+
+  // Of the columns of a block, one byte each.
+  __m128i CellsOf(const uint8_t* now, const uint8_t* then) const {
+    const __m128i zero = _mm_setzero_si128();
+    const __m128i allButLast = _mm_set1_epi64x(0x00FFFFFFFFFFFFFF);
+    const __m128i flat = _mm_set1_epi8(static_cast<char>(contrast_ / 4));
+    constexpr int kLoads = kBlock / sizeof(__m128i);
+    __m128i begins[kLoads], acrosses[kLoads], changes[kLoads], steeps[kLoads];  // two columns each
+    for (int i = 0; i < kLoads; ++i) {
+      const __m128i pixels = Load(now + i * sizeof(__m128i));
+      const __m128i before = Load(then + i * sizeof(__m128i));
+      const __m128i left = _mm_and_si128(pixels, allButLast), right = _mm_srli_epi64(pixels, 8);
+      const __m128i steps = _mm_or_si128(_mm_subs_epu8(left, right), _mm_subs_epu8(right, left));
+      begins[i] = _mm_and_si128(pixels, _mm_set1_epi64x(0xFF));
+      acrosses[i] = _mm_sad_epu8(left, right);
+      changes[i] = _mm_sad_epu8(pixels, before);
+      steeps[i] = _mm_sad_epu8(_mm_subs_epu8(steps, flat), zero);
+    }
+    // All sums fit into 16 bits.
+    const auto pack = [](const __m128i(&sums)[kLoads]) {
+      return _mm_packs_epi32(_mm_packs_epi32(sums[0], sums[1]), _mm_packs_epi32(sums[2], sums[3]));
+    };
+    const auto all = [](int value) { return _mm_set1_epi16(static_cast<int16_t>(value)); };
+    const __m128i across = pack(acrosses), change = pack(changes);
+    // Noise and lenses change something everywhere.
+    const __m128i isSharp = _mm_andnot_si128(_mm_cmpgt_epi16(change, _mm_srli_epi16(across, 5)),
+                                             _mm_cmpgt_epi16(pack(steeps), zero));
+    const __m128i isDark = _mm_cmpgt_epi16(all(darkest_ + contrast_ / 2), pack(begins));
+    const __m128i isUneven = _mm_cmpgt_epi16(across, all(contrast_ / 3));
+    const __m128i hasChanged =
+        _mm_cmpgt_epi16(change, _mm_add_epi16(_mm_srli_epi16(across, 3), all(contrast_ / 10)));
+    const __m128i bars = _mm_and_si128(_mm_and_si128(isUneven, isSharp), all(kBars));
+    const __m128i other = _mm_and_si128(
+        _mm_or_si128(_mm_andnot_si128(isSharp, isUneven), _mm_andnot_si128(isUneven, isDark)),
+        all(kOther));
+    const __m128i cells =
+        _mm_or_si128(_mm_or_si128(bars, other), _mm_and_si128(hasChanged, all(kChange)));
+    return _mm_packus_epi16(cells, zero);
   }
 
   std::vector<Stretch> BarsIn(int column) const {
@@ -310,6 +373,7 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   for (int i = 0; i < kMostTimes; ++i) {
     const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
+    if (symbols.empty()) return {};
     places = {{}, !area.ShowsMore(whole, symbols)};
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
     const Rectangle wider =

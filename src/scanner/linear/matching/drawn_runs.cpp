@@ -17,9 +17,14 @@ constexpr int kLeastRun = kPixel * 7 / 8;
 class Ink {
  public:
   Ink(std::span<const uint8_t> samples, int lightest, int darkest) : samples_(samples) {
+    // Ink grows by kPixel / contrast from each grey to the next. Dividing takes longer than all
+    // else.
     const int contrast = lightest - darkest;
-    for (int grey = 0; grey < 256; ++grey) {
-      const int ink = (std::clamp(lightest - grey, 0, contrast) * kPixel + contrast / 2) / contrast;
+    std::fill(table_.begin() + lightest, table_.end(), 0);
+    std::fill(table_.begin(), table_.begin() + darkest + 1, kPixel);
+    int ink = 0, rest = contrast / 2;
+    for (int grey = lightest - 1; grey > darkest; --grey) {
+      for (rest += kPixel; rest >= contrast; rest -= contrast) ++ink;
       table_[grey] = ink < kLeastInk ? 0 : ink > kPixel - kLeastInk ? kPixel : ink;
     }
   }

@@ -14,8 +14,8 @@ constexpr float kLeastQuiet = 0.9f;
 // Of drawings whose characters no check character proves; see ProfileDecoder::Reading.
 constexpr float kUncheckedLead = 55;  // by camera
 
-bool IsQuiet(const ScanLineBase& line, int run, float width) {
-  return line.IsEnd(run) || static_cast<float>(line.GetRuns()[run]) >= width;
+inline bool IsQuiet(const ScanLineBase& line, int run, float width) {
+  return static_cast<float>(line.GetRuns()[run]) >= width || line.IsEnd(run);
 }
 
 // The first bar from `from` on with a quiet zone before it, as far as the bars of a start pattern
@@ -24,9 +24,14 @@ int FindStart(const ScanLineBase& line, int from, const LinearSymbology& symbolo
   const RunLengthList& runs = line.GetRuns();
   const int last = static_cast<int>(runs.size()) - 1 - symbology.MinElementCount();
   const int elements = symbology.StartElementCount();
+  const float ratio = symbology.Rules().quietZoneRatio;
+  // Most runs are not even wide enough for the narrowest one of the line.
+  const float least = ratio * line.NarrowestRun();
   for (; from <= last; from += 2) {
-    const int narrowest = *std::min_element(&runs[from], &runs[from] + elements);
-    if (IsQuiet(line, from - 1, symbology.Rules().quietZoneRatio * narrowest)) break;
+    if (!IsQuiet(line, from - 1, least)) continue;
+    int narrowest = runs[from];
+    for (int i = 1; i < elements; ++i) narrowest = std::min(narrowest, runs[from + i]);
+    if (IsQuiet(line, from - 1, ratio * narrowest)) break;
   }
   return from;
 }

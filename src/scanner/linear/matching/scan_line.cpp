@@ -11,12 +11,14 @@ void ScanLineBase::SetRuns(RunLengthList runs) {
   for (const int run : runs_) offsets_.push_back(offsets_.back() + run);
   isWholePixels_ = HaveStretch(runs_, isDrawn_ ? kStretch : runs_.size(),
                                [](int run) { return run % kPartsOfPixel == 0; });
-  isRounded_ = isWholePixels_ && runs_.size() > 2 && [&] {
-    const std::span bars = std::span(runs_).subspan(1, runs_.size() - 2);
-    const int narrowest = std::ranges::min(bars);
-    return narrowest < 2 * kPartsOfPixel ||
-           std::ranges::any_of(bars, [&](int run) { return run % narrowest != 0; });
-  }();
+  narrowestRun_ = 0;
+  isRounded_ = false;
+  if (runs_.size() <= 2) return;
+  const std::span bars = std::span(runs_).subspan(1, runs_.size() - 2);
+  narrowestRun_ = std::ranges::min(bars);
+  isRounded_ = isWholePixels_ &&
+               (narrowestRun_ < 2 * kPartsOfPixel ||
+                std::ranges::any_of(bars, [&](int run) { return run % narrowestRun_ != 0; }));
 }
 
 bool ScanLineBase::IsStriped() const {

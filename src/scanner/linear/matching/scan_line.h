@@ -63,6 +63,8 @@ class ScanLineBase {
     return (run <= 0 && beginsAtBorder_) ||
            (run + 1 >= static_cast<int>(runs_.size()) && endsAtBorder_);
   }
+  // Of all runs but the outermost.
+  int NarrowestRun() const { return narrowestRun_; }
   // Whether a computer drew the line, so that its runs are those of MeasureDrawnRuns().
   bool IsDrawn() const { return isDrawn_; }
   // Letters beside the bars of such lines have other runs: so many in a row tell what these are.
@@ -88,6 +90,7 @@ class ScanLineBase {
  private:
   RunLengthList runs_;
   std::vector<int> offsets_;
+  int narrowestRun_ = 0;
   bool isWholePixels_ = false, isRounded_ = false;
 };
 

@@ -1,6 +1,7 @@
 #include "scanner/linear/matching/unrounded_line.h"
 
 #include <cmath>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -17,10 +18,14 @@ constexpr double kMostError = 0.12;  // by sharp
 constexpr double kMostErrorAtFirst = 0.5;
 
 // Whether a grid between the outermost edges comes near enough to the others to be worth fitting.
-bool MayFitGrid(const std::vector<double>& edges, double module) {
-  double most = kMostErrorAtFirst * static_cast<double>(edges.size());
-  for (const double edge : edges) {
-    const double place = (edge - edges.front()) / module;
+bool MayFitGrid(std::span<const int> edges, int modules) {
+  constexpr double kPixel = ScanLineBase::kPartsOfPixel;
+  const double module = static_cast<double>(edges.back() - edges.front()) / modules;
+  if (module < kLeastModule * kPixel) return false;
+  const double modulesOfPart = 1 / module;
+  double most = kMostErrorAtFirst * kPixel * kPixel * static_cast<double>(edges.size());
+  for (const int edge : edges) {
+    const double place = (edge - edges.front()) * modulesOfPart;
     const double off = (place - static_cast<int>(place + 0.5)) * module;
     most -= off * off;
     if (most < 0) return false;
@@ -31,7 +36,6 @@ bool MayFitGrid(const std::vector<double>& edges, double module) {
 // The modules at which these edges lie, in pixels. Empty where they don't.
 std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
   double begin = edges.front(), module = (edges.back() - begin) / modules, error = 0;
-  if (module < kLeastModule || !MayFitGrid(edges, module)) return {};
   std::vector<int> places(edges.size());
   const auto count = static_cast<double>(edges.size());
   for (int round = 0; round < 4; ++round) {
@@ -63,10 +67,11 @@ std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
 
 std::optional<UnroundedLine> UnroundedLine::Fit(const ScanLineBase& line, int first, int last,
                                                 int modules) {
+  const std::span measured = std::span(line.Offsets()).subspan(first, last - first + 2);
+  if (!MayFitGrid(measured, modules)) return std::nullopt;
   std::vector<double> edges;
-  for (int i = first; i <= last + 1; ++i) {
-    edges.push_back(static_cast<double>(line.Offset(i)) / kPartsOfPixel);
-  }
+  edges.reserve(measured.size());
+  for (const int edge : measured) edges.push_back(static_cast<double>(edge) / kPartsOfPixel);
   const std::vector<int> places = FitGrid(edges, modules);
   if (places.empty()) return std::nullopt;
   RunLengthList runs = line.GetRuns();

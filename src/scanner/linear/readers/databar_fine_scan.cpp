@@ -137,13 +137,19 @@ class FineScan {
     return first;
   }
 
+  // On few lines there is a place for which it matters.
+  bool IsLineDrawn() {
+    if (!isDrawn_) isDrawn_ = IsDrawn(line_.Samples());
+    return *isDrawn_;
+  }
+
   bool Read(int first, int last, size_t number) {
     const DataBarSymbology::Shape& shape = symbology_.Shapes()[number];
     // Outermost edges may be moved, see DataBarReading: the next ones are a module away.
     const double second = line_.Offset(first + 1) / kUnit;
     const double module =
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
-    if (module < kLeastModule || module > kLargestModule) return false;
+    if (module < kLeastModule || module > kLargestModule || !IsLineDrawn()) return false;
     const Grid about{second - module, module};
     const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
     if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
@@ -160,6 +166,7 @@ class FineScan {
   const ScanLine& line_;
   const DataBarSymbology& symbology_;
   const int end_;  // the last run, which is light
+  std::optional<bool> isDrawn_;
   std::optional<ModuleEqualizer> picture_;
   DecodeResultList results_;
 };
@@ -167,7 +174,6 @@ class FineScan {
 }  // namespace
 
 DecodeResultList ScanFineDataBars(const ScanLine& line, const DataBarSymbology& symbology) {
-  if (!IsDrawn(line.Samples())) return {};
   return FineScan(line, symbology).Scan();
 }
 
