@@ -15,8 +15,6 @@ constexpr std::array kBlurredStrips = {0.5, 0.17, 0.83, 0.11, 0.89, 0.33, 0.67, 
 constexpr size_t kFewStrips = Look::kFewStrips;
 // High enough to quiet noise, low enough for bars that lean.
 constexpr double kBlurredHeight = 8;
-// Some symbols have bars and spaces so wide that they fall apart into several places.
-constexpr double kWidest = 4;
 
 Look ForBlurred(ReaderSet readers, Evidence needs) {
   return {.readers = std::move(readers),
@@ -33,11 +31,12 @@ Look ForBlurred(ReaderSet readers, Evidence needs) {
 std::vector<Look> PlanLooks(BarCodeReadType types) {
   const ReaderSet all = ReaderRegistry::CreateReaderSet(types);
   std::vector<Look> plan;
-  // For scratches: on a high strip one across the bars is hardly a shadow.
+  // For scratches: on a high strip one across the bars is hardly a shadow. Some symbols have bars
+  // and spaces so wide that they fall apart into several places.
   plan.push_back({.readers = all,
                   .strips = kThirds,
                   .mostVain = kThirds.size(),
-                  .reach = kWidest,
+                  .reach = 4,
                   .mayMeetNeighbours = true,
                   .leastContrast = RegionScanLine::kStrong});
   // For dead dots of a printer and dust on a scanner, which are there all the way down: one strip

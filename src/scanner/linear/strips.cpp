@@ -93,9 +93,8 @@ BarPlace CutToImage(BarPlace strip, Size image) {
 }
 
 bool ShowSameBars(const BarPlace& a, const BarPlace& b) {
-  constexpr double kMostTurn = 0.08, kMostTimes = 2;
-  const auto areNear = [](double x, double y) { return x < kMostTimes * y && y < kMostTimes * x; };
-  return Geometry::AngleDifference(a.angle, b.angle) < kMostTurn && areNear(a.Width(), b.Width()) &&
+  const auto areNear = [](double x, double y) { return x < 2 * y && y < 2 * x; };
+  return Geometry::AngleDifference(a.angle, b.angle) < 0.08 && areNear(a.Width(), b.Width()) &&
          areNear(a.Length(), b.Length()) &&
          2.0 * Length(a.Middle() - b.Middle()) < std::min(a.Length(), a.Width());
 }

@@ -38,8 +38,7 @@ class Cutter {
     const Gap across = WidestGap(columns), down = WidestGap(rows);
     if (across.isAll) return;
     // Each part takes a block of the gap with it.
-    constexpr int kLeastGap = 2;
-    if (std::max(across.length, down.length) < kLeastGap) {
+    if (std::max(across.length, down.length) < 2) {
       parts.push_back(area);
       return;
     }

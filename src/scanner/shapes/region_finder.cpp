@@ -345,7 +345,6 @@ class Search {
 
   // Lines of frames and tables beside the bars are as thin as these, but much longer.
   void DropRules() {
-    constexpr int kThickest = 3;   // in cells
     constexpr double kLonger = 2;  // by sharp
     const BarPlace place = PlaceOfPatch();
     const double c = std::cos(place.angle), s = std::sin(place.angle);
@@ -376,7 +375,7 @@ class Search {
     for (size_t i = 0; i < reaches.size(); ++i) {
       const size_t first = i;
       while (i < reaches.size() && reaches[i].Length() > longest) ++i;
-      const bool isRule = i > first && i - first <= kThickest;
+      const bool isRule = i > first && i - first <= 3;
       for (size_t k = first; isRule && k < i; ++k) reaches[k] = {};
       hasRule |= isRule;
     }
