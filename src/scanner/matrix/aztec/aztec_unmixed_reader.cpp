@@ -135,7 +135,7 @@ class Surroundings {
 
 std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre,
                                        int& effort) {
-  constexpr float kLargestModule = 2.5f;
+  constexpr float kLargestModule = 2.5f;  // by sharp
   const float module = Length(centre.module[0]);
   if (module > kLargestModule) return std::nullopt;
   const Point middle{ToInt(centre.centre.x), ToInt(centre.centre.y)};

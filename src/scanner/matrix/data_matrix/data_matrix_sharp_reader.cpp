@@ -16,7 +16,7 @@ namespace korvo::scanner::DataMatrixSharpReader {
 namespace {
 
 constexpr int kLeastEdge = 7;  // pixels; those at its ends may look like paper
-constexpr double kLeastModule = 0.98, kMostModule = 2.2;  // pixels
+constexpr double kLeastModule = 0.98, kMostModule = 2.2;  // pixels; by sharp
 constexpr float kLeastDark = 0.02f;                       // of a pixel that isn't paper
 
 // Where two straight edges round something dark meet.
@@ -51,14 +51,13 @@ class Patch {
   }
   // From 0 for paper to 1 for ink; nothing where both look alike.
   FloatImage Darkness() const {
-    constexpr float kLeastContrast = 40;
     FloatImage dark(Width(), Height());
     for (int y = 0; y < Height(); ++y) {
       for (int x = 0; x < Width(); ++x) dark.Row(y)[x] = static_cast<float>(Gray(x, y));
     }
     const auto [darkest, lightest] = std::ranges::minmax(dark.Data());
     const float paper = lightest, contrast = lightest - darkest;
-    if (contrast < kLeastContrast) return {};
+    if (contrast < 40) return {};
     for (float& pixel : dark.Data()) pixel = (paper - pixel) / contrast;
     return dark;
   }
@@ -78,24 +77,23 @@ class Patch {
   // and the next one then shows data, too.
   template <typename GrayAt>
   static int EvenLength(GrayAt grayAt) {
-    constexpr int kMostUneven = 4, kMostLength = 320, kPlace = 4;
+    constexpr int kMostUneven = 4, kPlace = 4;
     const int out = grayAt(kPlace, 1) < grayAt(kPlace, 2) - kMostUneven;
     const int gray = grayAt(kPlace, out);
     int length = kPlace;
-    while (length < kMostLength && std::abs(grayAt(length, out) - gray) <= kMostUneven) ++length;
+    while (length < 320 && std::abs(grayAt(length, out) - gray) <= kMostUneven) ++length;
     return length;
   }
 
   // Whether there are modules where the solid edges end, not paper or the lines of a table.
   bool MayAlternate() const {
-    constexpr int kLeastChange = 20;
     const auto varies = [](auto grayAt) {
       int least = 255, most = 0;
       for (int i = 2; i < 10; ++i) {
         least = std::min(least, grayAt(i));
         most = std::max(most, grayAt(i));
       }
-      return most - least >= kLeastChange;
+      return most - least >= 20;
     };
     return varies([&](int i) { return Gray(kMargin + i, kMargin); }) &&
            varies([&](int i) { return Gray(Width() - kMargin - 1, Height() - kMargin - 1 - i); });
@@ -161,7 +159,6 @@ struct Timing {
 
   // Whether half of it is dark, and nowhere more pixels alike than a module has.
   bool MayAlternate() const {
-    constexpr int kMostAlike = 3;
     double sum = 0;
     float last = -1;
     int alike = 0;
@@ -169,7 +166,7 @@ struct Timing {
       sum += dark[i];
       const bool isWhole = std::abs(dark[i] - 0.5f) > 0.4f;
       alike = isWhole && std::abs(dark[i] - last) < 0.1f ? alike + 1 : 1;
-      if (alike > kMostAlike) return false;
+      if (alike > 3) return false;
       last = dark[i];
     }
     return std::abs(sum / (to - from) - 0.5) < 0.1;
@@ -221,8 +218,7 @@ struct Timing {
 template <typename DarkAt>
 Timing MakeTiming(double from, double to, int firstDark, int outermost, int inwards, double share,
                   DarkAt darkAt) {
-  constexpr double kEnough = 0.1;
-  if (share < kEnough) outermost += inwards, share = 1;
+  if (share < 0.1) outermost += inwards, share = 1;
   Timing timing{{}, from, to, firstDark};
   timing.dark.resize(static_cast<size_t>(std::ceil(to)));
   for (int i = static_cast<int>(from); i < to; ++i) {
@@ -307,7 +303,7 @@ void ForEachCorner(const BitImage& dark, See see) {
 
 // Mostly none or one: of all sizes whose edges alternate just as the picture does.
 std::vector<Symbol> FindAt(const GrayImage& image, const Corner& corner) {
-  constexpr double kMostStretch = 1.08;  // of short sides, by less than a pixel
+  constexpr double kMostStretch = 1.08;  // of short sides, by less than a pixel; by sharp
   const auto patch = Patch::At(image, corner);
   if (!patch) return {};
   const FloatImage dark = patch->Darkness();
