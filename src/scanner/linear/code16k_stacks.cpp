@@ -62,13 +62,16 @@ std::vector<Point> CornersOf(const DecodeResultList& rows, int count) {
 }
 
 // Rows whose symbol is not whole tell nothing but what their bars are. A text of narrow and wide
-// bars that nothing proves is none of theirs.
+// bars that nothing proves is none of theirs, unless it is wider than the row: some of its bars
+// look like one by chance.
 void DropMisreadRows(const DecodeResultList& rows, DecodeResultList& results) {
+  constexpr double kWider = 1.1;
   std::erase_if(results, [&](const DecodeResult& result) {
     if (ReaderRegistry::TraitsOf(result.readType).isProved || !result.checkText.empty())
       return false;
-    return std::ranges::any_of(rows,
-                               [&](const DecodeResult& row) { return AreInOnePlace(result, row); });
+    return std::ranges::any_of(rows, [&](const DecodeResult& row) {
+      return WidthOf(result) < kWider * WidthOf(row) && AreInOnePlace(result, row);
+    });
   });
 }
 

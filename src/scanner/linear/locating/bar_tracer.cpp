@@ -89,8 +89,7 @@ class Tracer {
     const double most = Length(way.back().begin - last.begin) + kMostGuard * length_;
     // The first line may lie on the bars in part only.
     const Greys bars = Sample(way[way.size() / 2]);
-    return {FollowBar(bars, line_.begin, last.begin, side, 1, most),
-            FollowBar(bars, line_.end, last.end, side, -1, most)};
+    return {FollowBar(bars, last, side, 1, most), FollowBar(bars, last, side, -1, most)};
   }
 
   // All lines that look like the first one.
@@ -175,10 +174,11 @@ class Tracer {
     return width;
   }
 
-  // From `last` on along the bar whose outer edge comes there from `first`; its inner edge lies
-  // `inwards` of it.
-  PointD FollowBar(const Greys& bars, PointD first, PointD last, PointD side, int inwards,
+  // From a line on along its first bar or its last one, whose inner edge lies `inwards` of its end.
+  PointD FollowBar(const Greys& bars, const Line& line, PointD side, int inwards,
                    double most) const {
+    const PointD first = inwards > 0 ? line_.begin : line_.end;
+    const PointD last = inwards > 0 ? line.begin : line.end;
     const int width = inwards > 0 ? WidthOfFirst(bars) : WidthOfFirst({bars.rbegin(), bars.rend()});
     const double half = inwards * width * length_ / samples_ / 2;
 
@@ -192,8 +192,13 @@ class Tracer {
     const auto isDark = [&](double out) {
       return std::min({grey(out, 0), grey(out, -0.5), grey(out, 0.5)}) < middle;
     };
+    // A scratch may cover a pixel of it. Behind a narrow gap between two symbols other bars begin.
+    const auto goesOn = [&](double out) {
+      return isDark(out) &&
+             LikenessOf({line.begin + side * out, line.end + side * out}) >= kLeastLikeness;
+    };
     double out = 0;
-    while (out < most && (isDark(out + 1) || isDark(out + 2))) ++out;
+    while (out < most && (isDark(out + 1) || goesOn(out + 2))) ++out;
     // The bar ends on the way to the next step.
     return last + side * (out + 0.5);
   }

@@ -38,7 +38,9 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
   constexpr int kLeastContrast = 10;  // of neighbouring pixels; by photographs
   std::vector<EdgeSample> edges;
   if (left >= right || top >= bottom) return edges;
-  const double area = static_cast<double>(right - left) * (bottom - top);
+  // A low symbol that is turned fills little of the rectangle around it.
+  const double area = std::min(static_cast<double>(right - left) * (bottom - top),
+                               (box.Length() + 2 * margin) * (box.Width() + 2 * margin));
   const int step = std::max(1, ToInt(std::ceil(std::sqrt(area / places))));
   // Scattered places within the step: bars as far apart as the samples must not hide between them.
   const auto scatter = [&](int i) { return static_cast<int>((i * 40503u & 0xFFFF) * step >> 16); };
@@ -57,12 +59,24 @@ std::vector<EdgeSample> SampleEdges(const GrayImage& image, const OrientedBox& b
   }
   const auto mostAlong = static_cast<float>(box.Length() / 2 + margin);
   const auto mostAcross = static_cast<float>(box.Width() / 2 + margin);
+  const auto size = static_cast<int>(columns.size());
   edges.reserve(places / 2);
   for (int row = 0; top + row * step < bottom; ++row) {
     const int aside = scatter(row), down = top + row * step;
     const float along = aside * c + down * s, across = down * c - aside * s;
-    int x = left + aside;
-    for (const Column& column : columns) {
+    // Hardly any columns of a large picture lie in a narrow box.
+    int first = 0, end = size;
+    const auto keepWithin = [&](float begin, float perColumn, float most) {
+      if (std::abs(perColumn) < 0.1f) return;
+      const float middle = -begin / perColumn, half = (most + step) / std::abs(perColumn);
+      first = std::clamp(ToInt(middle - half), first, size);
+      end = std::min(end, ToInt(middle + half) + 2);
+    };
+    keepWithin(along + left * c - middleAlong, step * c, mostAlong);
+    keepWithin(across - left * s - middleAcross, -step * s, mostAcross);
+    int x = left + aside + first * step;
+    for (int i = first; i < end; ++i) {
+      const Column& column = columns[i];
       const int y = down + column.y, here = std::exchange(x, x + step);
       if (std::abs(along + column.along) > mostAlong ||
           std::abs(across + column.across) > mostAcross || here >= right || y >= bottom) {

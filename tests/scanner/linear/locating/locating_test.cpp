@@ -387,6 +387,49 @@ TEST(Locating, TellsEqualSymbolsApart) {
   EXPECT_EQ(Read(page).size(), 5);
 }
 
+// Their outer bars seem to go on in those of the next one.
+TEST(Locating, EndsSymbolsAtNarrowGaps) {
+  constexpr int kLow = 12, kGap = 2;
+  const auto draw = [](int symbology, const char* text, int height) {
+    const auto symbol = peers::DrawZint({.symbology = symbology, .height = 100}, text, 1, 0);
+    GrayPicture bars(symbol.width, height);
+    peers::Paste(bars, symbol, 0, 0);
+    return bars;
+  };
+  const GrayPicture low = draw(20, "Low, and wider than it", kLow);
+  for (int height = 30; height < 50; ++height) {
+    const GrayPicture high = draw(8, "NARROW GUARDS", height);
+    GrayPicture page(low.width + 40, height + kGap + kLow + 40);
+    peers::Paste(page, high, 2 * height, 20);
+    peers::Paste(page, low, 20, 20 + height + kGap);
+    const DecodeResultList results = Read(page);
+    ASSERT_EQ(results.size(), 2) << height;
+    for (const DecodeResult& result : results) {
+      const int bottom = std::ranges::max(result.points, {}, &Point::y).y;
+      const bool isHigh = result.readType == BarCodeReadType::Code39Standard;
+      EXPECT_NEAR(bottom, isHigh ? 20 + height : page.height - 20, 1.5) << height;
+    }
+  }
+}
+
+// They fill little of the picture, and have long edges above and below their bars.
+TEST(Locating, FindsLowSymbolsThatAreTurned) {
+  for (const Symbol& symbol : kMixed) {
+    const auto drawn = peers::DrawZint(
+        {.symbology = symbol.zint, .inputMode = symbol.zint == 16 ? 2 : 1, .height = 100},
+        symbol.text, 5);
+    GrayPicture low(drawn.width, 60);
+    peers::Paste(low, drawn, 0, -drawn.height / 2);
+    peers::Paste(low, GrayPicture(drawn.width, 20), 0, 0);
+    peers::Paste(low, GrayPicture(drawn.width, 20), 0, 40);
+    for (int degrees = 15; degrees < 180; degrees += 30) {
+      const DecodeResultList results = Read(peers::Turn(low, degrees));
+      ASSERT_EQ(results.size(), 1) << symbol.read << ", " << degrees;
+      EXPECT_EQ(Describe(results[0]), symbol.read) << degrees;
+    }
+  }
+}
+
 // A fax machine's dots are twice as tall as wide, which slants whatever is turned.
 TEST(Locating, ReadsSlantedSymbols) {
   for (int degrees = 0; degrees < 360; degrees += 15) {

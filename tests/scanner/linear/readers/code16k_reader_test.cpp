@@ -88,6 +88,21 @@ TEST(Code16K, IsReadBesideOtherSymbols) {
   }
 }
 
+// Some of their bars look like one of its rows.
+TEST(Code16K, LeavesLongerNumbersAlone) {
+  const std::pair<int, const char*> cases[] = {
+      {18, "A06249665B"},  {18, "A4749724B"},   {18, "A659604B"},
+      {3, "005356584802"}, {3, "443866528907"}, {3, "977656264864"},
+  };
+  for (const auto& [symbology, text] : cases) {
+    const auto results = ScanPicture(peers::DrawZint({.symbology = symbology}, text, 2));
+    ASSERT_EQ(results.size(), 1) << text;
+    const std::string read = ToUtf8(results[0].Text());
+    EXPECT_NE(std::string(text).find(read), std::string::npos) << read;
+    EXPECT_NE(results[0].readType, BarCodeReadType::Code16K) << text;
+  }
+}
+
 // Rows of a symbol in the order given, the check characters added.
 std::optional<Code16KResult> Decode(std::vector<char16_t> values) {
   const Text check = symbology::Code16KCheck({values.data(), values.size()});
