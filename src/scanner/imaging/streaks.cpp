@@ -38,10 +38,14 @@ struct Line {
   uint8_t *pixels, *before, *after;
   ptrdiff_t step;
   int length;
+  // Those beside the two, or again these where the image ends.
+  uint8_t *farBefore, *farAfter;
 
   uint8_t& At(int i) const { return pixels[i * step]; }
   uint8_t Before(int i) const { return before[i * step]; }
   uint8_t After(int i) const { return after[i * step]; }
+  uint8_t FarBefore(int i) const { return farBefore[i * step]; }
+  uint8_t FarAfter(int i) const { return farAfter[i * step]; }
 };
 
 // Whether one line alone is darker than those around it. Bars may reach from one end of a picture
@@ -63,12 +67,22 @@ bool IsOnPaper(const Line& line, int shade) {
   return paper * kLeastPaper >= line.length;
 }
 
+// How light a pixel may be between paper and a grey one that has paper behind it, too. The thinnest
+// bar has the ink of a whole pixel: what the grey one lacks of that lies under the streak.
+int LightestBeside(int grey, int behind, int darkest, int paper) {
+  const bool isPartOfBar = grey < paper - kLeastShade && behind >= paper - kLeastShade;
+  return isPartOfBar ? darkest + paper - grey : paper;
+}
+
 // What is no darker than the streak was lighter before. Between two bars that is paper.
-void Repair(const Line& line, int shade, uint8_t paper) {
+void Repair(const Line& line, int shade, int darkest, uint8_t paper) {
   for (int i = 0; i < line.length; ++i) {
     if (line.At(i) < shade - kLeastShade) continue;
-    const uint8_t beside = std::max(line.Before(i), line.After(i));
-    line.At(i) = beside > shade ? beside : paper;
+    const uint8_t before = line.Before(i), after = line.After(i), beside = std::max(before, after);
+    const int lightest = before < after ? LightestBeside(before, line.FarBefore(i), darkest, beside)
+                                        : LightestBeside(after, line.FarAfter(i), darkest, beside);
+    line.At(i) =
+        beside <= shade ? paper : static_cast<uint8_t>(std::max<int>(line.At(i), lightest));
   }
 }
 
@@ -91,9 +105,15 @@ std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
       if (shade < darkest + kLeastShade) continue;
       if (!clean) clean = image;
       const auto at = [&](int line) { return clean->Row(0) + line * aside; };
-      const Line line{at(i), at(before), at(after), step, length};
+      const Line line{at(i),
+                      at(before),
+                      at(after),
+                      step,
+                      length,
+                      at(std::max(before - 1, 0)),
+                      at(std::min(after + 1, last))};
       if (!IsOnPaper(line, shade)) continue;
-      Repair(line, shade, paper);
+      Repair(line, shade, darkest, paper);
       isDusty = true;
     }
   };

@@ -146,6 +146,9 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
   if (height > clearance.mostHeight * result.module) return false;
   const Surroundings around(context.Gray(), result);
   if (!around.HasBarsEverywhere(BarsOf(result)) || !around.HasEnds()) return false;
+  // Finer spaces are grey between their edges.
+  constexpr double kClearModule = 2;
+  if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) return false;
   const Rereading rereading = ReadAgain(context, result, around, quietZone);
   if (rereading.lines < kFewestRereadings) return false;
   if (context.ReadTypeMask() == result.readType) return true;

@@ -146,6 +146,21 @@ bool Surroundings::Shows(double width) const {
   return IsInImage(At(0.5, -width)) && IsInImage(At(0.5, 1 + width));
 }
 
+bool Surroundings::StandOnPaper(double width) const {
+  constexpr double kLeast = 0.85;  // by false_readings
+  width /= width_;
+  const auto greyOf = [&](double from, double to) {
+    Profile beside = Mean(kMiddle, from, to);
+    const auto median = beside.begin() + beside.size() / 2;
+    std::ranges::nth_element(beside, median);
+    return *median;
+  };
+  // The light may fall from one side.
+  const int32_t paper = std::min(greyOf(-width, -edge_), greyOf(1 + edge_, 1 + width));
+  const int32_t dark = middle_ - contrast_ / 2;
+  return contrast_ > kLeast * (paper - dark);
+}
+
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
   constexpr int kHeights = 30, kMostOthers = 1;       // by sharp
   constexpr int kPerPixel = 3;                        // bars may be no wider

@@ -38,6 +38,9 @@ class Surroundings {
 
   // Whether the image shows so much on both sides.
   bool Shows(double width) const;
+  // Whether the spaces between them are as light as what stands on both sides. Those of a piece of
+  // another picture are not.
+  bool StandOnPaper(double width) const;
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const;
   // Whether the bars end at one height, with nothing dark right behind.
