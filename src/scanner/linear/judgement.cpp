@@ -112,9 +112,12 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
   constexpr double kClearElement = 4;  // in pixels
   const bool hasClearEdges =
       !IsOfFewBars(result) || WidthOf(result) > kClearElement * 2 * BarsOf(result);
+  // Corners may be a pixel off, and lines across the ends of low bars then miss one of them.
+  constexpr double kCorner = 1;
+  const double end = kCorner / std::max(HeightOf(result), 4 * kCorner);
+  const auto down = [&](double line) { return end + (1 - 2 * end) * line / kRereadings; };
   for (int i = 0; i < kRereadings; ++i) {
-    const auto strip =
-        around.StripAcross((i + 0.25) / kRereadings, (i + 0.75) / kRereadings, margin);
+    const auto strip = around.StripAcross(down(i + 0.25), down(i + 0.75), margin);
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);

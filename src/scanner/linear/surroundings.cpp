@@ -116,12 +116,19 @@ bool Surroundings::EndAtPaper(double end, double width) const {
     if (i == kFarthest || linesOfEdge > kMostOfEdge) return false;
   }
   if (i == -kFarthest) return false;
-  // Lines of a table are dark all along.
+  // What a scratch leaves of the bars stands where they do. Letters also stand between, and lines
+  // of a table are dark all along.
+  constexpr int kLetters = 4;  // one of so many dark places
+  int dark = 0, between = 0;
   for (; i < 2 * width - kMostOfEdge; ++i) {
-    const auto [darkest, lightest] = std::ranges::minmax(lineAt(i));
-    if (darkest < middle_ && lightest >= middle_) return false;
+    const Profile line = lineAt(i);
+    if (std::ranges::max(line) < middle_) continue;
+    for (size_t x = 0; x < line.size(); ++x) {
+      dark += line[x] < middle_;
+      between += line[x] < middle_ && bars[x] >= middle_;
+    }
   }
-  return true;
+  return kLetters * between >= dark;
 }
 
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {

@@ -22,8 +22,8 @@ class Surroundings {
   // Whether most of what stands beside the bars is as light as the spaces between them. A label or
   // a shadow that hides the rest of a symbol has another shade.
   bool IsPaperBeside(double width) const;
-  // Whether all bars end at one height there, above at 0 or below at 1, and paper follows for so
-  // far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out rows.
+  // Whether all bars end at one height there, above at 0 or below at 1, and nothing is left of them
+  // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out rows.
   bool EndAtPaper(double end, double width) const;
   // How many other bars as high as these stand before them, and how many behind.
   std::array<int, 2> CountBarsBeside(double width) const;

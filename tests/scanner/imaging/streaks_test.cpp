@@ -44,6 +44,23 @@ TEST(Streaks, GoWithoutATrace) {
   }
 }
 
+// A bar between two pixels has half of its ink in each.
+TEST(Streaks, LeaveTheOtherHalfOfABar) {
+  constexpr int kBar = 30, kShade = 75, kHalf = 128;
+  for (const int streak : {kBar, kBar + 1}) {
+    GrayPicture page(60, 40);
+    peers::Paste(page, GrayPicture(1, 20, 0), kBar - 5, 10);
+    peers::Paste(page, GrayPicture(2, 20, kHalf), kBar, 10);
+    peers::Paste(page, GrayPicture(1, 40, kShade), streak, 0);
+    const auto clean = WithoutStreaks(ToImage(page));
+    ASSERT_TRUE(clean.has_value());
+    for (const int x : {kBar, kBar + 1}) {
+      EXPECT_NEAR(clean->Row(20)[x], kHalf, 1) << streak;
+      EXPECT_EQ(clean->Row(5)[x], 255) << streak;
+    }
+  }
+}
+
 // Bars may fill a picture from one end to the other.
 TEST(Streaks, AreNoBars) {
   for (const double module : {1.0, 1.4, 2.0, 3.0}) {

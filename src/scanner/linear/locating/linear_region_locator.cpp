@@ -250,17 +250,20 @@ std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) 
 }  // namespace
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
-  // In pixels. What is smaller is no symbol.
-  constexpr double kLeastWidth = 24;
+  // In pixels. What is smaller is no symbol, but where a computer drew a few fine bars and nothing
+  // else.
+  constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.96;  // by sharp
   // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
   // fewer.
   constexpr int kFewestChanges = 5;  // by photographs
   const GrayImage& image = view.Image();
+  const bool isDrawn = MayBeDrawn(image);
   std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
-    return place.Width() < kLeastWidth || place.Length() < kLeastBarHeight ||
-           CountChanges(image, place) < kFewestChanges;
+    const bool areFineBars = isDrawn && place.share >= kShareOfDrawn;
+    return place.Width() < (areFineBars ? kLeastDrawn : kLeastWidth) ||
+           place.Length() < kLeastBarHeight || CountChanges(image, place) < kFewestChanges;
   });
   // An image may show a symbol and hardly anything else.
   if (regions.empty()) {
@@ -276,7 +279,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
       return std::abs(way.x) + std::abs(way.y) < kMargin;
     });
   };
-  const bool isDrawn = MayBeDrawn(image);
   for (const BarPlace& region : regions) {
     auto [symbols, areAll] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
     // Where a printer left out rows, each part would pass for a symbol.

@@ -62,6 +62,18 @@ TEST(PatchCode, IsReadAloneAndNeedsItsQuietZones) {
   EXPECT_EQ(read(35), "");
 }
 
+// No scratch parts them: there are words between.
+TEST(PatchCode, IsToldForEachOfTwoAboveEachOther) {
+  const auto patch = peers::Turn(Draw("WNWN", 60, 3), 90);
+  peers::GrayPicture page(patch.width + 100, 2 * patch.height + 70);
+  peers::Paste(page, patch, 50, 20);
+  peers::Paste(page, patch, 50, 50 + patch.height);
+  for (int x = 40; x < page.width - 40; x += 9) {
+    peers::Paste(page, peers::GrayPicture(3 + x % 4, 7, 0), x, 33 + patch.height);
+  }
+  EXPECT_EQ(ScanPicture(page, {.readTypes = BarCodeReadType::PatchCode}).size(), 2);
+}
+
 // Spaces of one width may be a pixel apart then, and more where the picture was turned.
 TEST(PatchCode, IsReadWhereBarsWereMovedToWholePixelsAndIsNoPharmacode) {
   for (const double turn : {0, 5, 45}) {

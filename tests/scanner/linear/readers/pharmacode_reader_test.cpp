@@ -132,6 +132,35 @@ TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
   }
 }
 
+// Three or four bars a pixel wide, beside another symbol and alone.
+TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
+  for (const char* number : {"7", "8", "9", "19", "30"}) {
+    const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 1, 0);
+    for (const int x : {10, 13, 16}) {
+      peers::GrayPicture page(60 + x, 90);
+      peers::Paste(page, symbol, x, 9);
+      const std::string alone = std::string("Pharmacode ") + number + "|\n";
+      EXPECT_EQ(Describe(ScanPicture(page, {})), alone) << x;
+      peers::Paste(page,
+                   peers::DrawZint({.symbology = kZintPharmacode, .height = 30}, "6182", 1, 0), 12,
+                   50);
+      EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 6182|\n" + alone) << x;
+    }
+  }
+}
+
+// Cut out of a picture whose paper was grey.
+TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
+  const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
+  const auto read = [&](int paper) {
+    peers::GrayPicture page(symbol.width + 80, symbol.height + 60);
+    peers::Paste(page, peers::Recolor(symbol, 40, paper), 40, 30);
+    return Describe(ScanPicture(page, {}));
+  };
+  EXPECT_EQ(read(250), "Pharmacode 23|\n");
+  EXPECT_EQ(read(180), "");
+}
+
 // Beside a stroke and white paper the rest of another symbol looks like one.
 TEST(Pharmacode, IsNoPartOfACoveredSymbol) {
   const auto symbol = peers::DrawZint({.symbology = 8, .height = 40}, "QENBVXV1", 3);
