@@ -35,13 +35,12 @@ void UniteCorners(DecodeResult& x, const DecodeResult& y) {
 // Whether two symbols end where they face each other, with paper between: labels may say the same.
 // A scratch runs askew.
 bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult& b) {
-  constexpr double kMostAskew = 2;  // in pixels
   const double gap = Length(MiddleOf(b) - MiddleOf(a)) - (HeightOf(a) + HeightOf(b)) / 2;
   const auto endsAt = [&](const DecodeResult& symbol, PointD other) {
     const Point down = symbol.points[3] - symbol.points[0];
     const PointD way = other - MiddleOf(symbol);
     const double askew = Geometry::Distance(symbol.points[1], symbol.points[2]) - HeightOf(symbol);
-    return std::abs(askew) <= kMostAskew &&
+    return std::abs(askew) <= 2 &&
            Surroundings(image, symbol).EndAtPaper(down.x * way.x + down.y * way.y > 0 ? 1 : 0, gap);
   };
   return endsAt(a, MiddleOf(b)) && endsAt(b, MiddleOf(a));

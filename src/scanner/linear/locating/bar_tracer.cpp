@@ -134,10 +134,8 @@ class Tracer {
   // Whether other bars begin on a line, which look a little like these: from there on all lines are
   // much less alike than the last one was. Where a printer left out a row only one or two are.
   bool AreOthers(const Line& line, PointD side, double before) const {
-    constexpr double kMostLoss = 0.3;
-    constexpr int kLines = 4;
-    for (int i = 0; i < kLines; ++i) {
-      if (LikenessOf(Shift(line, side, i * kStep, {})) >= before - kMostLoss) return false;
+    for (int i = 0; i < 4; ++i) {
+      if (LikenessOf(Shift(line, side, i * kStep, {})) >= before - 0.3) return false;
     }
     return true;
   }

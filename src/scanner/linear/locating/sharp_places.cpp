@@ -107,9 +107,9 @@ class Area {
   }
 
   std::vector<Symbol> Symbols() const {
-    constexpr int kShortest = 8;
+    constexpr int kShortest = 8;   // by sharp
     constexpr size_t kMost = 200;  // more are a pattern
-    constexpr size_t kFewest = 2;
+    constexpr size_t kFewest = 2;  // by photographs
     std::vector<Symbol> symbols;
     for (int column = 0; column < cells_.Height(); ++column) {
       for (const Stretch& stretch : BarsIn(column)) {
@@ -138,8 +138,7 @@ class Area {
 
   // Whether a part of the area shows more than these: perhaps a blurred symbol, or a noisy one.
   bool ShowsMore(const Rectangle& part, const std::vector<Symbol>& symbols) const {
-    constexpr int kSmallest = 24;  // cells
-    constexpr int kBeyond = 4;     // rows, for guards
+    constexpr int kBeyond = 4;  // rows, for guards
     const Point first{part.x - box_.x, part.y - box_.y};
     const int firstRow = isLying_ ? first.x : first.y, firstColumn = isLying_ ? first.y : first.x;
     const int endRow = firstRow + (isLying_ ? part.width : part.height);
@@ -160,7 +159,7 @@ class Area {
       count +=
           static_cast<int>(std::count_if(rest.begin() + firstRow, rest.begin() + endRow,
                                          [](uint8_t cell) { return (cell & ~kChange) != kPaper; }));
-      if (count >= kSmallest) return true;
+      if (count >= 24) return true;
     }
     return false;
   }
@@ -207,12 +206,11 @@ class Area {
 
   // What each column shows in each row, and whether that changed since the row before the last.
   void Measure() {
-    constexpr int kApart = 2;
     MeasureContrast();
     std::array<uint8_t, kColumnsAtOnce> cells;
     for (int row = 0; row < cells_.Width(); ++row) {
       const uint8_t* now = pixels_.Row(row);
-      const uint8_t* then = pixels_.Row(std::max(row - kApart, 0));
+      const uint8_t* then = pixels_.Row(std::max(row - 2, 0));
       for (int first = 0; first < cells_.Height(); first += kColumnsAtOnce) {
         const __m128i block = CellsOf(now + first * kColumn, then + first * kColumn);
         _mm_storel_epi64(reinterpret_cast<__m128i*>(cells.data()), block);
@@ -305,8 +303,8 @@ class Area {
 
   // As nearly all bars do, and together. Wrinkles and rows of stacked symbols end them elsewhere.
   bool EndsInPaper(const Symbol& symbol) const {
-    constexpr int kNearest = 3;
-    constexpr double kMost = 0.75;
+    constexpr int kNearest = 3;     // by photographs
+    constexpr double kMost = 0.75;  // by sharp
     const auto isPaperNear = [&](const Stretch& stretch, int end, int way) {
       const uint8_t* cells = cells_.Row(stretch.column);
       for (int i = 1; i <= kNearest; ++i) {

@@ -11,7 +11,7 @@ constexpr int kPixel = ScanLine::kPartsOfPixel;
 // What rounding leaves of less is nothing.
 constexpr int kLeastInk = 3;
 // What a bar or a space of a whole pixel has at least, whatever rounding left of it.
-constexpr int kLeastRun = kPixel * 7 / 8;
+constexpr int kLeastRun = kPixel * 7 / 8;  // by photographs
 
 // How much of each pixel is ink, in parts of one.
 class Ink {
