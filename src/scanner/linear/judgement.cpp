@@ -172,7 +172,7 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
-// one beside others of their kind.
+// one beside others of their kind, with both quiet zones between.
 bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Surroundings& around,
                      bool isBefore) {
   constexpr double kHeight = 0.2, kFarthest = 20;  // in heights and widths of the bars
@@ -181,7 +181,14 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
   RegionScanLine line(context, around.StripBeside(isBefore, kHeight, kFarthest));
   line.lineNumber = 0;
   const auto explains = [&](const DecodeResult& other) {
-    return other.readType == result.readType || !IsOfFewBars(other);
+    if (!IsOfFewBars(other)) return true;
+    const auto& clearance = ReaderRegistry::TraitsOf(other.readType).clearance;
+    if (other.readType != result.readType || !clearance) return false;
+    constexpr float kBeforeLine = 4;  // pixels of paper that the strip leaves out beside the bars
+    const int last = static_cast<int>(line.GetRuns().size()) - 1;
+    const float gap =
+        isBefore ? line.WidthOf(other.endRun + 1, last) : line.WidthOf(0, other.startRun - 1);
+    return gap + kBeforeLine >= clearance->quietZone * other.module;
   };
   const auto isExplained = [&] {
     if (std::ranges::any_of(readers.DecodeLine(line), explains)) return true;

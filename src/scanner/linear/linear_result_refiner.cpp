@@ -10,6 +10,7 @@
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/readers/patch_code_reader.h"
@@ -32,6 +33,20 @@ void UniteCorners(DecodeResult& x, const DecodeResult& y) {
   }
 }
 
+// Whether the bars of one do not go on where those of the other end: both its sides lie aside.
+bool StandAside(const DecodeResult& a, const DecodeResult& b) {
+  constexpr double kLeast = 4, kLeastOfBar = 1.5;  // in pixels and in narrow bars
+  const auto asideOf = [&](int upper, int lower) {
+    const Point down = a.points[lower] - a.points[upper];
+    const Point way{(b.points[upper].x + b.points[lower].x) / 2 - a.points[upper].x,
+                    (b.points[upper].y + b.points[lower].y) / 2 - a.points[upper].y};
+    return Cross(ToDouble(down), ToDouble(way)) / std::max(Length(ToDouble(down)), 1.0);
+  };
+  const double first = asideOf(0, 3), last = asideOf(1, 2);
+  return first * last > 0 && std::min(std::abs(first), std::abs(last)) >
+                                 std::max<double>(kLeast, kLeastOfBar * a.module);
+}
+
 // Whether two symbols end where they face each other, with paper between: labels may say the same.
 // A scratch runs askew.
 bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult& b) {
@@ -39,9 +54,14 @@ bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult&
   const auto endsAt = [&](const DecodeResult& symbol, PointD other) {
     const Point down = symbol.points[3] - symbol.points[0];
     const PointD way = other - MiddleOf(symbol);
-    const double askew = Geometry::Distance(symbol.points[1], symbol.points[2]) - HeightOf(symbol);
-    return std::abs(askew) <= 2 &&
-           Surroundings(image, symbol).EndAtPaper(down.x * way.x + down.y * way.y > 0 ? 1 : 0, gap);
+    const bool isBelow = down.x * way.x + down.y * way.y > 0;
+    // The other end may lie at the border of the image, and a camera may slant both.
+    const Point end =
+        isBelow ? symbol.points[2] - symbol.points[3] : symbol.points[1] - symbol.points[0];
+    const double askew = std::min(
+        std::abs(Dot(Unit(ToDouble(down)), ToDouble(end))),
+        std::abs(Geometry::Distance(symbol.points[1], symbol.points[2]) - HeightOf(symbol)));
+    return askew <= 2 && Surroundings(image, symbol).EndAtPaper(isBelow ? 1 : 0, gap);
   };
   return endsAt(a, MiddleOf(b)) && endsAt(b, MiddleOf(a));
 }
@@ -60,7 +80,8 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
       return Geometry::SegmentDistance({a.points[from], a.points[to]},
                                        {b.points[from], b.points[to]}) <= gap;
     };
-    if (!goOn(0, 3) || !goOn(1, 2) || EndApart(image, a, b)) return Stays::Both;
+    if (!goOn(0, 3) || !goOn(1, 2)) return Stays::Both;
+    if ((StandAside(a, b) && StandAside(b, a)) || EndApart(image, a, b)) return Stays::Both;
     UniteCorners(a, b);
     return Stays::First;
   };

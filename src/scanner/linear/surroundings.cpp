@@ -119,6 +119,7 @@ bool Surroundings::EndAtPaper(double end, double width) const {
   // What a scratch leaves of the bars stands where they do. Letters also stand between, and lines
   // of a table are dark all along.
   constexpr int kLetters = 4;  // one of so many dark places
+  const auto all = std::ranges::count_if(bars, [&](int32_t grey) { return grey < middle_; });
   int dark = 0, between = 0;
   for (; i < 2 * width - kMostOfEdge; ++i) {
     const Profile line = lineAt(i);
@@ -128,7 +129,8 @@ bool Surroundings::EndAtPaper(double end, double width) const {
       between += line[x] < middle_ && bars[x] >= middle_;
     }
   }
-  return kLetters * between >= dark;
+  // The other symbol's edge may be a little nearer than its corners.
+  return 2 * dark < all || kLetters * between >= dark;
 }
 
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {

@@ -252,7 +252,7 @@ std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   // In pixels. What is smaller is no symbol, but where a computer drew a few fine bars and nothing
   // else.
-  constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.96;  // by sharp
+  constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
   // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
   // fewer.
   constexpr int kFewestChanges = 5;  // by photographs

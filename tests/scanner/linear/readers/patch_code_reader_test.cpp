@@ -62,16 +62,21 @@ TEST(PatchCode, IsReadAloneAndNeedsItsQuietZones) {
   EXPECT_EQ(read(35), "");
 }
 
-// No scratch parts them: there are words between.
+// No scratch parts them: there are words between, or their bars don't go on.
 TEST(PatchCode, IsToldForEachOfTwoAboveEachOther) {
   const auto patch = peers::Turn(Draw("WNWN", 60, 3), 90);
-  peers::GrayPicture page(patch.width + 100, 2 * patch.height + 70);
-  peers::Paste(page, patch, 50, 20);
-  peers::Paste(page, patch, 50, 50 + patch.height);
-  for (int x = 40; x < page.width - 40; x += 9) {
-    peers::Paste(page, peers::GrayPicture(3 + x % 4, 7, 0), x, 33 + patch.height);
-  }
-  EXPECT_EQ(ScanPicture(page, {.readTypes = BarCodeReadType::PatchCode}).size(), 2);
+  const auto count = [&](int gap, int aside, bool hasWords) {
+    peers::GrayPicture page(patch.width + 150, 2 * patch.height + gap + 40);
+    peers::Paste(page, patch, 50, 20);
+    peers::Paste(page, patch, 50 + aside, 20 + gap + patch.height);
+    for (int x = 40; hasWords && x < page.width - 40; x += 9) {
+      peers::Paste(page, peers::GrayPicture(3 + x % 4, 7, 0), x, 33 + patch.height);
+    }
+    return ScanPicture(page, {.readTypes = BarCodeReadType::PatchCode}).size();
+  };
+  EXPECT_EQ(count(30, 0, true), 2);
+  EXPECT_EQ(count(30, 0, false), 2);
+  EXPECT_EQ(count(4, 15, false), 2);
 }
 
 // Spaces of one width may be a pixel apart then, and more where the picture was turned.

@@ -149,6 +149,21 @@ TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
   }
 }
 
+// Wide spaces of others look like its quiet zone, and what follows like another one.
+TEST(Pharmacode, IsNoBeginOfAnotherSymbol) {
+  peers::GrayPicture page(460, 90);
+  int x = 30;
+  bool isBar = true;
+  // Interleaved 2 of 5, its edges moved to whole pixels.
+  for (const int width : {3, 2, 3, 2, 3, 2, 3, 8, 7, 3, 3, 2, 8, 8, 2, 3, 7, 8, 3,
+                          2, 8, 3, 2, 8, 8, 2, 3, 8, 2, 3, 7, 3, 3, 8, 8, 2, 3}) {
+    if (isBar) peers::Paste(page, peers::GrayPicture(width, 44, 0), x, 20);
+    isBar = !isBar;
+    x += width;
+  }
+  EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), "");
+}
+
 // Cut out of a picture whose paper was grey.
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
