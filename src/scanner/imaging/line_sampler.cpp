@@ -17,17 +17,22 @@ int64_t ToFixed(double coordinate) {
   return std::llround(std::clamp(coordinate, -1e6, 1e6) * kOne);
 }
 
+// What is between pixels, so many parts of 256 behind the first of each two.
+int Mix(int upperLeft, int upperRight, int lowerLeft, int lowerRight, int across, int down) {
+  const int above = 256 * upperLeft + (upperRight - upperLeft) * across;
+  const int below = 256 * lowerLeft + (lowerRight - lowerLeft) * across;
+  return (256 * above + (below - above) * down) >> 8;
+}
+
 // AddSamples for a line that lies within the image, its coordinates as ToFixed gives them. Fetching
 // pixels first and mixing them afterwards lets the compiler mix many at once.
 KORVO_VECTORIZED void AddInside(const GrayImage& image, uint32_t x, uint32_t y, uint32_t dx,
                                 uint32_t dy, std::span<int32_t> sums) {
-  constexpr size_t kBlock = 64;
   const uint32_t width = image.Width();
   const uint8_t* pixels = image.Data().data();
-  for (size_t first = 0; first < sums.size(); first += kBlock) {
-    const uint32_t count = std::min(kBlock, sums.size() - first);
-    uint32_t places[kBlock];
-    uint16_t upper[kBlock], lower[kBlock];  // two pixels each, the left one in the lower half
+  InBlocks(sums.size(), [&](size_t first, auto count) {
+    uint32_t places[kVectorizedBlock];
+    uint16_t upper[kVectorizedBlock], lower[kVectorizedBlock];  // two pixels each, the left one low
     for (uint32_t i = 0; i < count; ++i) {
       places[i] = ((y + i * dy) >> 16) * width + ((x + i * dx) >> 16);
     }
@@ -37,14 +42,28 @@ KORVO_VECTORIZED void AddInside(const GrayImage& image, uint32_t x, uint32_t y, 
     }
     int32_t* sum = &sums[first];
     for (uint32_t i = 0; i < count; ++i) {
-      const int a = ((x + i * dx) >> 8) & 255, b = ((y + i * dy) >> 8) & 255;
-      const int above = 256 * (upper[i] & 255) + ((upper[i] >> 8) - (upper[i] & 255)) * a;
-      const int below = 256 * (lower[i] & 255) + ((lower[i] >> 8) - (lower[i] & 255)) * a;
-      sum[i] += (256 * above + (below - above) * b) >> 8;
+      sum[i] += Mix(upper[i] & 255, upper[i] >> 8, lower[i] & 255, lower[i] >> 8,
+                    ((x + i * dx) >> 8) & 255, ((y + i * dy) >> 8) & 255);
     }
-    x += count * dx;
-    y += count * dy;
-  }
+    x += static_cast<uint32_t>(count) * dx;
+    y += static_cast<uint32_t>(count) * dy;
+  });
+}
+
+// The same for a line along a row, from pixel to pixel.
+KORVO_VECTORIZED void AddRow(const GrayImage& image, uint32_t x, uint32_t y,
+                             std::span<int32_t> sums) {
+  const uint8_t* row = image.Row(static_cast<int>(y >> 16)) + (x >> 16);
+  const int across = (x >> 8) & 255, down = (y >> 8) & 255;
+  InBlocks(sums.size(), [&](size_t first, auto count) {
+    const uint8_t *upper = row + first, *lower = upper + image.Width();
+    int32_t mixed[kVectorizedBlock];
+    for (uint32_t i = 0; i < count; ++i) {
+      mixed[i] = Mix(upper[i], upper[i + 1], lower[i], lower[i + 1], across, down);
+    }
+    int32_t* sum = &sums[first];
+    for (uint32_t i = 0; i < count; ++i) sum[i] += mixed[i];
+  });
 }
 
 // The same for any line.
@@ -84,7 +103,12 @@ void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_
   int64_t begin = std::max(beginX, beginY), end = std::min(endX, endY);
   if (begin >= end || std::max(lastX, lastY) >= kMostPixels) begin = end = count;
   AddAnywhere(image, x, y, dx, dy, sums.first(begin));
-  AddInside(image, x + begin * dx, y + begin * dy, dx, dy, sums.subspan(begin, end - begin));
+  const std::span<int32_t> inside = sums.subspan(begin, end - begin);
+  if (dx == kOne && dy == 0 && !inside.empty()) {
+    AddRow(image, x + begin * dx, y, inside);
+  } else {
+    AddInside(image, x + begin * dx, y + begin * dy, dx, dy, inside);
+  }
   AddAnywhere(image, x + end * dx, y + end * dy, dx, dy, sums.subspan(end));
 }
 

@@ -38,10 +38,15 @@ using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
 KORVO_VECTORIZED std::vector<uint8_t> MeanOf(const Sums& a, const Sums& b, int count) {
   std::vector<uint8_t> mean(a.size());
   const float part = 1 / (256 * static_cast<float>(count));
-  for (size_t i = 0; i < mean.size(); ++i) {
-    const float grey = static_cast<float>(a[i] + b[i]) * part + 0.5f;
-    mean[i] = static_cast<uint8_t>(static_cast<int32_t>(grey));
-  }
+  InBlocks(mean.size(), [&](size_t first, auto samples) {
+    const int32_t *ofA = &a[first], *ofB = &b[first];
+    uint8_t block[kVectorizedBlock];
+    for (size_t i = 0; i < samples; ++i) {
+      const float grey = static_cast<float>(ofA[i] + ofB[i]) * part + 0.5f;
+      block[i] = static_cast<uint8_t>(static_cast<int32_t>(grey));
+    }
+    std::copy_n(block, samples, &mean[first]);
+  });
   return mean;
 }
 
@@ -51,10 +56,15 @@ KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, c
   std::vector<uint8_t> differences(a.size());
   const float partA = 1 / (32 * static_cast<float>(countA));
   const float partB = 1 / (32 * static_cast<float>(countB));
-  for (size_t i = 0; i < differences.size(); ++i) {
-    const float off = static_cast<float>(a[i]) * partA - static_cast<float>(b[i]) * partB;
-    differences[i] = static_cast<uint8_t>(std::min(static_cast<int32_t>(std::abs(off)), 255));
-  }
+  InBlocks(differences.size(), [&](size_t first, auto samples) {
+    const int32_t *ofA = &a[first], *ofB = &b[first];
+    uint8_t block[kVectorizedBlock];
+    for (size_t i = 0; i < samples; ++i) {
+      const float off = static_cast<float>(ofA[i]) * partA - static_cast<float>(ofB[i]) * partB;
+      block[i] = static_cast<uint8_t>(std::min(static_cast<int32_t>(std::abs(off)), 255));
+    }
+    std::copy_n(block, samples, &differences[first]);
+  });
   return differences;
 }
 

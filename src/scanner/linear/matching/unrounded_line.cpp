@@ -41,8 +41,10 @@ std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
   for (int round = 0; round < 4; ++round) {
     double sumOfPlaces = 0, sumOfEdges = 0, squares = 0, products = 0;
     bool hasChanged = round == 0;
+    const double modulesOfPixel = 1 / module;
     for (size_t i = 0; i < edges.size(); ++i) {
-      const int place = ToInt(std::floor((edges[i] - begin) / module + 0.5));
+      // The nearest, as none lies a whole module before the first.
+      const int place = static_cast<int>((edges[i] - begin) * modulesOfPixel + 1.5) - 1;
       hasChanged |= std::exchange(places[i], place) != place;
       sumOfPlaces += places[i];
       sumOfEdges += edges[i];
