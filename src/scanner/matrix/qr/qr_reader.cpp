@@ -11,6 +11,7 @@
 
 #include "common/numbers.h"
 #include "scanner/context/failures.h"
+#include "scanner/context/read_places.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/grid_sampler.h"
@@ -97,6 +98,12 @@ std::optional<QrSymbol> DecodeMicroSymbol(ModuleGrid grid, const GrayImage& imag
   return DecodeSymbol(QrEdgeRefiner::FollowPaper(std::move(grid), image, fixed), image).symbol;
 }
 
+ReadPlaces PlacesOf(const std::vector<PointQuad>& areas) {
+  ReadPlaces places;
+  for (const PointQuad& corners : areas) places.Add(RoundCorners(corners));
+  return places;
+}
+
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
@@ -124,10 +131,9 @@ class Pass {
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
-    const std::vector<PointQuad> areas = findings_.Areas();
+    const ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
-      const auto holds = [&](const PointQuad& area) { return IsInside(finder.centre, area); };
-      if (std::ranges::any_of(areas, holds)) continue;
+      if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
       findings_.sawOthers = true;
       Note("a finder pattern that goes together with no others", {&finder.centre, 1});
     }
@@ -172,17 +178,18 @@ class Pass {
   // What stands around one finder pattern, where modules are too small to show the others.
   void ReadUnmixed(bool qr, bool micro) {
     int vain = 0;
+    ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
       const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
       if (module > QrUnmixedReader::kLargestModule || finder.lightOnDark) continue;
-      const auto holds = [&](const PointQuad& area) { return IsInside(finder.centre, area); };
-      if (std::ranges::any_of(findings_.Areas(), holds)) continue;
+      if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
       if (context_.IsTimedOut() || ++vain > 20) return;
       failures_.Guard([&] {
         auto symbol = QrUnmixedReader::Read(context_.Gray(), view_.ToScanned(finder.centre), module,
                                             qr, micro);
         if (!symbol) return;
         for (PointF& corner : symbol->corners) corner = corner * view_.Scale();
+        places.Add(RoundCorners(symbol->corners));
         findings_.symbols.push_back(std::move(*symbol));
         vain = 0;
       });
@@ -279,12 +286,11 @@ class Pass {
   }
   static int RowOf(float y) { return ToInt(y / kNear); }
   void RemoveNearCandidates() {
+    ReadPlaces read;
+    for (const QrSymbol& symbol : findings_.symbols) read.Add(RoundCorners(symbol.corners));
     std::erase_if(finders_, [&](const FinderCandidate& finder) {
       if (!IsUsed(finder)) return false;
-      const bool isRead = std::ranges::any_of(findings_.symbols, [&](const QrSymbol& symbol) {
-        return IsInside(finder.centre, symbol.corners);
-      });
-      if (!isRead) silent_.push_back(finder);
+      if (!read.Contains(Geometry::RoundPoint(finder.centre))) silent_.push_back(finder);
       return true;
     });
   }
