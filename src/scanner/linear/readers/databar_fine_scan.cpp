@@ -4,8 +4,6 @@
 #include <optional>
 #include <span>
 
-#include "common/numbers.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -14,7 +12,7 @@ constexpr double kUnit = ScanLine::kPartsOfPixel;
 constexpr double kLeastModule = 0.95, kLargestModule = 1.3;  // by sharp
 constexpr double kWidestGuard = 2.2, kQuietZone = 2;         // by sharp
 // So many of a symbol's runs are there, the others are grey.
-constexpr double kFewestRuns = 0.9;  // by sharp
+constexpr int FewestRuns(int runs) { return runs * 9 / 10; }  // by sharp
 // What ink may be off from whole modules, squared: a twelfth where there are none.
 constexpr double kMostUneven = 0.05;  // by sharp
 // Of what the equalizer reads; right readings had 3.7 at least.
@@ -105,7 +103,8 @@ class FineScan {
       : line_(line), symbology_(symbology), end_(static_cast<int>(line.GetRuns().size()) - 1) {}
 
   DecodeResultList Scan() {
-    for (int first = 1; first < end_; first += 2) {
+    const int fewest = FewestRuns(symbology_.RunsOfShapes().front()) / 2 * 2;
+    for (int first = 1; first + fewest < end_; first += 2) {
       if (IsNarrow(first) && IsQuiet(first - 1)) first = ReadFrom(first);
     }
     return std::move(results_);
@@ -122,7 +121,7 @@ class FineScan {
     for (size_t i = 0; i < symbology_.Shapes().size(); ++i) {
       const DataBarSymbology::Shape& shape = symbology_.Shapes()[i];
       const int runs = symbology_.RunsOfShapes()[i];
-      const int nearest = first + ToInt(kFewestRuns * runs) / 2 * 2;
+      const int nearest = first + FewestRuns(runs) / 2 * 2;
       // Longer symbols have as many runs in so many modules.
       if (nearest >= end_ ||
           line_.WidthOf(first, nearest) > kLargestModule * static_cast<double>(shape.size())) {
