@@ -33,6 +33,11 @@ std::pair<double, double> Extent(Values& values) {
   return {least, *(values.end() - 1 - off)};
 }
 
+double Reach(const Values& values) {
+  const auto [least, most] = std::ranges::minmax(values);
+  return most - least;
+}
+
 // The line that fits the points best.
 double Slope(const Values& x, const Values& y) {
   const double count = static_cast<double>(x.size());
@@ -109,16 +114,27 @@ BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
 
 // Around the edges of one direction: straight, and slanted where they may be a slanted symbol's.
 void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<BarPlace>& places) {
+  constexpr double kLeastSlant = 0.05;  // by photographs
   const PointD down{std::cos(angle), std::sin(angle)};
   if (!Directions(edges, down).AreOfBars()) return;
   const BarEdges bars = ChooseEdges(edges, down);
   if (bars.edges.empty()) return;
   Values along, across;
-  for (const EdgeSample& edge : bars.edges) {
-    along.push_back(edge.PlaceAlong(down));
-    across.push_back(edge.PlaceAlong(Across(down)));
+  const auto measureSlant = [&] {
+    const PointD way{std::cos(angle), std::sin(angle)};
+    along.clear(), across.clear();
+    for (const EdgeSample& edge : bars.edges) {
+      along.push_back(edge.PlaceAlong(way));
+      across.push_back(edge.PlaceAlong(Across(way)));
+    }
+    return Slope(across, along);
+  };
+  double slant = measureSlant();
+  // Pixels tell the direction of short edges badly. That of a long row of them is at right angles.
+  if (std::abs(slant) < kLeastSlant && 8 * Reach(along) < Reach(across)) {
+    angle -= slant;
+    slant = measureSlant();
   }
-  const double slant = Slope(across, along);
   Values straight, slanted;
   for (size_t i = 0; i < bars.edges.size(); ++i) {
     if (bars.edges[i].Strength() < bars.leastStrength) continue;
@@ -132,7 +148,7 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
   };
   add(straight, 0);
   // Text leans, too, but has edges in many directions. By photographs.
-  const bool isSlanted = std::abs(slant) >= 0.05 && std::abs(slant) <= 1.2;
+  const bool isSlanted = std::abs(slant) >= kLeastSlant && std::abs(slant) <= 1.2;
   if (isSlanted && bars.share >= 0.4) add(slanted, slant);
 }
 

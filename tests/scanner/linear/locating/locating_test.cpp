@@ -430,6 +430,20 @@ TEST(Locating, FindsLowSymbolsThatAreTurned) {
   }
 }
 
+// Gradients of so few pixels are two degrees off.
+TEST(Locating, FollowsLowSymbolsOfFewPixels) {
+  constexpr int kHeight = 12, kMargin = 20;
+  const auto symbol = peers::DrawZint({.symbology = 3, .height = 50}, "11408609834808", 2);
+  GrayPicture low(symbol.width, kHeight + 2 * kMargin);
+  peers::Paste(low, symbol, 0, -symbol.height / 2);
+  for (const int y : {0, kMargin + kHeight}) {
+    peers::Paste(low, GrayPicture(low.width, kMargin), 0, y);
+  }
+  for (int degrees = 5; degrees < 180; degrees += 3) {
+    EXPECT_EQ(Read(peers::Turn(low, degrees)).size(), 1) << degrees;
+  }
+}
+
 // A fax machine's dots are twice as tall as wide, which slants whatever is turned.
 TEST(Locating, ReadsSlantedSymbols) {
   for (int degrees = 0; degrees < 360; degrees += 15) {
