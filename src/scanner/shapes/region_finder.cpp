@@ -330,15 +330,9 @@ class Search {
       GrowBeside(kWidestSpace);
     }
     DropRules();
-    // Large symbols have wide spaces. A long rule is no bar of one.
-    const BarPlace place = PlaceOfPatch();
-    const bool isRule = place.Length() > 20 * place.Width();
-    const int ofHeight = isRule ? 0 : ToInt(0.15 * place.Length() / kCell);
-    const int widest = std::max(ofHeight, kWidestSpace);
-    if (widest > kWidestSpace) GrowBeside(widest);
-    // Low ones may, too. The more of one is there, the better its bars tell how wide.
-    for (int last = widest, next; (next = WidestOfBars()) > last; last = next) {
-      GrowBeside(widest, next);
+    // Some symbols have wider spaces. The more of one is there, the better its bars tell how wide.
+    for (int last = kWidestSpace, next; (next = WidestOfBars()) > last; last = next) {
+      GrowBeside(kWidestSpace, next);
       DropRules();
     }
   }

@@ -360,7 +360,7 @@ bool MayBeDrawn(const GrayImage& image) {
 SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   // Letters beside the bars may have turned the place.
   constexpr double kMostTurn = 0.05, kUpright = std::numbers::pi / 2;
-  constexpr int kMostTimes = 5;
+  constexpr int kMostTimes = 5;  // by sharp
   const bool isLying = Geometry::AngleDifference(place.angle, 0) < kMostTurn;
   if (!isLying && Geometry::AngleDifference(place.angle, kUpright) > kMostTurn) return {};
   const Rectangle all{0, 0, image.Width(), image.Height()};
