@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 
 #include "scanner/linear/matching/bars_only_scan_engine.h"
 
@@ -24,6 +25,22 @@ constexpr int kNarrowest = 5 * ScanLine::kPartsOfPixel / 4;
 // By more than a quarter, and more than edges are off that a program moved to whole pixels.
 bool IsWider(int run, int other) {
   return 4 * run > 5 * other && 2 * (run - other) > 3 * ScanLine::kPartsOfPixel;
+}
+
+// Fine bars seem thicker than they are, as if their spaces were those of a Patch Code. Their ink
+// tells: these have 7 of 10 parts, Pharmacodes with two wide bars of four 8 of 14.
+bool HasInkOfPatch(const ScanLine& line, int first) {
+  constexpr double kLeastInk = 0.635;
+  const std::vector<uint8_t>& samples = line.Samples();
+  const int begin = std::max(line.Offset(first) / ScanLine::kPartsOfPixel - 1, 0);
+  const int end = std::min<int>(line.Offset(first + kLastBar + 1) / ScanLine::kPartsOfPixel + 2,
+                                static_cast<int>(samples.size()));
+  if (begin >= end) return false;
+  const std::span bars = std::span(samples).subspan(begin, end - begin);
+  const auto [dark, light] = std::ranges::minmax(bars);
+  double ink = 0;
+  for (const uint8_t grey : bars) ink += light - grey;
+  return ink >= kLeastInk * (light - dark) * line.WidthOf(first, first + kLastBar);
 }
 
 // The symbol whose first bar is this run. A symbol is 10 narrow bars wide, and so is its quiet
@@ -53,6 +70,8 @@ const Patch* PatchAt(const ScanLine& line, int first) {
   if (wide.size() != 2 || 2 * std::abs(wide[0] - wide[1]) >= narrow) return nullptr;
   const int narrowBars = bars[0] + bars[1] + bars[2] + bars[3] - wide[0] - wide[1];
   if (2 * spaces > 3 * kWidestSpaces * narrowBars) return nullptr;
+  constexpr int kFine = 2 * ScanLine::kPartsOfPixel;
+  if (narrow < kFine && !HasInkOfPatch(line, first)) return nullptr;
   const auto quiet = static_cast<float>(2 * (wide[0] + wide[1]));
   if (!HasQuietZone(line, first - 1, -1, quiet, narrow)) return nullptr;
   if (!HasQuietZone(line, first + kLastBar + 1, 1, quiet, narrow)) return nullptr;

@@ -164,6 +164,16 @@ TEST(Pharmacode, IsNoBeginOfAnotherSymbol) {
   EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), "");
 }
 
+// Blur makes bars of a pixel look thicker, and the spaces as narrow as those of a Patch Code.
+TEST(Pharmacode, IsNoPatchCodeWhereBarsLieBetweenPixels) {
+  const std::vector<uint8_t> row{0, 0, 0, 221, 255, 56, 188, 255, 90, 0, 0, 132, 255, 146, 98};
+  peers::GrayPicture page(71, 89);
+  peers::Paste(page, peers::GrayPicture(49, 67, 0), 11, 11);
+  peers::Paste(page, peers::GrayPicture(41, 59), 15, 15);
+  for (int y = 20; y < 69; ++y) std::ranges::copy(row, &page.At(28, y));
+  EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 25|\n");
+}
+
 // Cut out of a picture whose paper was grey.
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
