@@ -66,10 +66,9 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
 // Takes the sides of a line right through a tile away from its changes, as frames and tables have
 // them: they are no part of what stands there. More are bars.
 void LeaveOutLine(uint64_t sides, int length, int tile, uint64_t* changes) {
-  constexpr uint64_t kMost = 2;
   const int shift = tile % kInWord * kTile;
   const uint64_t count = sides >> shift & 0xFFFF;
-  if (count <= kMost) changes[tile / kInWord] -= count * static_cast<uint64_t>(length) << shift;
+  if (count <= 2) changes[tile / kInWord] -= count * static_cast<uint64_t>(length) << shift;
 }
 
 // Four of them lie in a word.
@@ -82,12 +81,11 @@ void AddTiles(const uint64_t* words, std::vector<uint16_t>& tiles, int* sums) {
 template <int kColumns>
 KORVO_VECTORIZED void Mark(const int* __restrict all, const int* __restrict even, float leastRatio,
                            uint8_t* __restrict begin, int count) {
-  constexpr int kFewestChanges = 10;
   for (int x = 0; x < count; ++x) {
     int changes = all[x] + all[x + 1], others = even[x] + even[x + 1];
     if constexpr (kColumns == 3) changes += all[x + 2], others += even[x + 2];
-    begin[x] |= (changes >= kFewestChanges) &
-                (static_cast<float>(changes) > leastRatio * static_cast<float>(others));
+    begin[x] |=
+        (changes >= 10) & (static_cast<float>(changes) > leastRatio * static_cast<float>(others));
   }
 }
 
