@@ -46,8 +46,9 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 // What is asked of symbols of few bars, besides their Clearance, where a scan asks for other types,
 // too. Words on a page are low: how high the bars must be, as a part of the page.
 constexpr double kLeastOfPage = 1 / 70.0;
-// So few bars that are all alike may be letters, which are no higher, in narrow bars.
+// So few bars that are all alike may be letters.
 constexpr int kMostLetters = 4;
+// Which are no higher, in narrow bars.
 constexpr double kHighestLetter = 14.5;
 
 bool IsOneDimensional(const DecodeResult& result) {
@@ -61,6 +62,12 @@ bool IsConfirmed(const DecodeResult& result) {
 
 bool IsOfFewBars(const DecodeResult& result) {
   return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
+}
+
+// Letters stand as close as bars, but few of them end where the others do.
+bool MayBeWord(const ScanContext& context, const DecodeResult& result) {
+  return HeightOf(result) <= kHighestLetter * result.module &&
+         !Surroundings(context.Gray(), result).HasEnds();
 }
 
 // Parts of other symbols read as such texts.
@@ -352,6 +359,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }
+    if (MayBeWord(context, result)) return "a word looks like that";
     const std::vector<size_t> near = map.Near(result, 0);
     const auto isContested = [&](size_t i) { return IsContested(result, results[i]); };
     if (std::ranges::any_of(near, isContested)) return "other lines read otherwise";

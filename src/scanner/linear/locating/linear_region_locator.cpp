@@ -130,8 +130,10 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
     return Slope(across, along);
   };
   double slant = measureSlant();
-  // Pixels tell the direction of short edges badly. That of a long row of them is at right angles.
-  if (std::abs(slant) < kLeastSlant && 8 * Reach(along) < Reach(across)) {
+  // Pixels tell the direction of short edges badly, unless these run along them. That of a long row
+  // of them is at right angles.
+  const bool isUpright = std::min(std::abs(down.x), std::abs(down.y)) < 0.002;
+  if (!isUpright && std::abs(slant) < kLeastSlant && 8 * Reach(along) < Reach(across)) {
     angle -= slant;
     slant = measureSlant();
   }
