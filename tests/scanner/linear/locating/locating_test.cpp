@@ -444,6 +444,24 @@ TEST(Locating, FollowsLowSymbolsOfFewPixels) {
   }
 }
 
+// With bars hardly wider than a pixel, lines across them must keep to the rows of pixels.
+TEST(Locating, FollowsLowSymbolsAlongThePixels) {
+  constexpr int kAbove = 64;
+  const auto modules = peers::DrawZint({.symbology = 25, .height = 50}, "ZVOIBLGC398H3P", 1);
+  const auto symbol = peers::Resize(modules, 1.0043);
+  for (int left = 40; left < 80; ++left) {
+    for (int height = 13; height < 20; ++height) {
+      GrayPicture page(left + symbol.width, kAbove + height);
+      peers::Paste(page, symbol, left, kAbove - 15);
+      peers::Paste(page, GrayPicture(page.width, kAbove), 0, 0);
+      for (const BarPlace& place :
+           LinearRegionLocator::Locate(ImageView(GrayImage(page.pixels, page.width)))) {
+        EXPECT_NEAR(std::cos(place.angle), 0, 0.002) << left << ", " << height;
+      }
+    }
+  }
+}
+
 // A fax machine's dots are twice as tall as wide, which slants whatever is turned.
 TEST(Locating, ReadsSlantedSymbols) {
   for (int degrees = 0; degrees < 360; degrees += 15) {
