@@ -1,8 +1,8 @@
 // empty COUNT [SEED]: how long it takes to see that a small picture shows no symbol, as most of
 // what a running scanner sees: COUNT ordinary scenes and as many textures, in 640 x 480 pixels,
-// with the noise of a camera. Milliseconds of processor time for each picture, ours beside
-// zxing-cpp's, for all types and for one alone. Texts that somebody reads are counted, and none is
-// right.
+// with the noise of a camera; and that a page of text shows none. Milliseconds of processor time
+// for each picture, ours beside zxing-cpp's, for all types and for one alone. Texts that somebody
+// reads are counted, and none is right.
 
 #include <algorithm>
 #include <array>
@@ -112,26 +112,37 @@ constexpr struct {
               {"EAN-13", BarCodeReadType::EAN13, "EAN-13"},
               {"QR Code", BarCodeReadType::QR, "QRCode"}};
 
+// A page of text at 300 dpi, as a computer draws it.
+GrayPicture Page(int) { return peers::TextPage(2481, 3508); }
+
+// For each kind of types asked for, over so many pictures.
+template <typename Draw>
+void Compare(const char* group, int count, Draw&& draw) {
+  for (const auto& asked : kAsked) {
+    std::array<double, 2> milliseconds{};
+    std::array<size_t, 2> texts{};
+    for (int i = 0; i < count; ++i) {
+      const auto readings = Race(draw(i), asked.types, asked.zxing, 3);
+      for (size_t k = 0; k < texts.size(); ++k) {
+        milliseconds[k] += readings[k].milliseconds / count;
+        texts[k] += readings[k].texts.size();
+      }
+    }
+    std::printf("%-9s %-10s %8.1f %8.1f   %zu, %zu\n", group, asked.name, milliseconds[0],
+                milliseconds[1], texts[0], texts[1]);
+    std::fflush(stdout);
+  }
+}
+
 void Run(int count, uint32_t seed) {
   std::printf("%-20s %8s %8s   texts\n", "ms for a picture", kReaders[0], kReaders[1]);
   for (const auto& group : kGroups) {
-    for (const auto& asked : kAsked) {
-      std::array<double, 2> milliseconds{};
-      std::array<size_t, 2> texts{};
-      for (int i = 0; i < count; ++i) {
-        Dice dice(seed + i);
-        const GrayPicture picture = Take(group.draw[i % group.draw.size()](dice), dice);
-        const auto readings = Race(picture, asked.types, asked.zxing, 3);
-        for (size_t k = 0; k < texts.size(); ++k) {
-          milliseconds[k] += readings[k].milliseconds / count;
-          texts[k] += readings[k].texts.size();
-        }
-      }
-      std::printf("%-9s %-10s %8.1f %8.1f   %zu, %zu\n", group.name, asked.name, milliseconds[0],
-                  milliseconds[1], texts[0], texts[1]);
-      std::fflush(stdout);
-    }
+    Compare(group.name, count, [&](int i) {
+      Dice dice(seed + i);
+      return Take(group.draw[i % group.draw.size()](dice), dice);
+    });
   }
+  Compare("page", 1, Page);
 }
 
 }  // namespace

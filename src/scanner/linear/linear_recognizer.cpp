@@ -4,6 +4,7 @@
 #include <iterator>
 #include <numbers>
 
+#include "common/numbers.h"
 #include "scanner/context/read_types.h"
 #include "scanner/linear/code16k_stacks.h"
 #include "scanner/linear/judgement.h"
@@ -45,7 +46,12 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   };
   int number = 0;
   bool found = false, foundHere = false;
-  for (const BarPlace& place : LinearRegionLocator::Locate(context.Plain())) {
+  // For each bar that a symbol has: two where it is sharp, hardly half of them where it is blurred.
+  constexpr double kLeastChanges = 0.8;  // by camera
+  const int fewestChanges =
+      std::max(LinearRegionLocator::kFewestChanges,
+               ToInt(kLeastChanges * ReaderRegistry::FewestBars(context.ReadTypeMask())));
+  for (const BarPlace& place : LinearRegionLocator::Locate(context.Plain(), fewestChanges)) {
     if (isRead(place)) continue;
     if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
     found |= foundHere;

@@ -1,5 +1,6 @@
 #include "scanner/linear/reader_registry.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <limits>
@@ -30,10 +31,13 @@ namespace {
 using enum BarCodeReadType;
 
 constexpr size_t kAnyLength = std::numeric_limits<size_t>::max();
-constexpr SymbolTraits kEan = {.bars = Bars::EanUpc, .hasAddOns = true, .family = EAN13};
+constexpr SymbolTraits Ean(int bars) {
+  return {.bars = Bars::EanUpc, .fewestBars = bars, .hasAddOns = true, .family = EAN13};
+}
+constexpr SymbolTraits kEan = Ean(30);
 constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true, .isAddOn = true};
-constexpr SymbolTraits kCode128 = {.family = Code128};
-constexpr SymbolTraits kCode93 = {.family = Code93Standard};
+constexpr SymbolTraits kCode128 = {.fewestBars = 13, .family = Code128};
+constexpr SymbolTraits kCode93 = {.fewestBars = 16, .family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
 constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
@@ -49,8 +53,9 @@ constexpr SymbolTraits kCodabar = {.bars = Bars::NarrowAndWide, .isProved = fals
 constexpr SymbolTraits kCode11 = {
     .bars = Bars::NarrowAndWide, .isProved = false, .isEverywhere = true};
 constexpr SymbolTraits kCode39 = {
-    .bars = Bars::NarrowAndWide, .isProved = false, .family = Code39Standard};
-constexpr SymbolTraits kCheckedCode39 = {.bars = Bars::NarrowAndWide, .family = Code39Standard};
+    .bars = Bars::NarrowAndWide, .fewestBars = 15, .isProved = false, .family = Code39Standard};
+constexpr SymbolTraits kCheckedCode39 = {
+    .bars = Bars::NarrowAndWide, .fewestBars = 15, .family = Code39Standard};
 // Two of five, and MSI.
 constexpr SymbolTraits Digits(bool isEverywhere, BarCodeReadType family = {}) {
   return {.bars = Bars::NarrowAndWide,
@@ -89,9 +94,9 @@ constexpr ReaderPlugin kPlugins[] = {
     {ISBN, IsbnReader::Read, kEan},
     {ISSN, IssnReader::Read, kEan},
     {ISMN, IsmnReader::Read, kEan},
-    {EAN8, Ean8Reader::Read, kEan},
+    {EAN8, Ean8Reader::Read, Ean(22)},
     {UPCA, UpcaReader::Read, kEan, EAN8, EAN13},
-    {UPCE, UpceReader::Read, kEan},
+    {UPCE, UpceReader::Read, Ean(17)},
     {Supplement, SupplementReader::Read, kAddOn, Pharmacode | PatchCode},
     {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},
     {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},
@@ -144,6 +149,14 @@ const ReaderPlugin& ReaderRegistry::PluginOf(BarCodeReadType type) {
 bool ReaderRegistry::AreRelated(BarCodeReadType a, BarCodeReadType b) {
   const BarCodeReadType family = TraitsOf(a).family;
   return family != BarCodeReadType{} && family == TraitsOf(b).family;
+}
+
+int ReaderRegistry::FewestBars(BarCodeReadType types) {
+  int fewest = std::numeric_limits<int>::max();
+  for (const ReaderPlugin& plugin : kPlugins) {
+    if (Contains(types, plugin.type)) fewest = std::min(fewest, plugin.traits.fewestBars);
+  }
+  return fewest;
 }
 
 ReaderSet ReaderRegistry::CreateReaderSet(BarCodeReadType types, std::optional<Bars> bars) {

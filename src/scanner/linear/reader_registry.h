@@ -28,6 +28,8 @@ struct Clearance {
 // What symbols of a type are like, and what that says of texts that were read.
 struct SymbolTraits {
   Bars bars = Bars::Modules;
+  // Of a whole symbol, where its place holds all of them: wide elements may divide it.
+  int fewestBars = 0;
   // Whether a check character tells a whole symbol from what is left of a damaged one.
   bool isProved = true;
   // How high a symbol is at least, in its widths, where words now and then have the right check
@@ -88,6 +90,8 @@ const ReaderPlugin& PluginOf(BarCodeReadType type);
 inline const SymbolTraits& TraitsOf(BarCodeReadType type) { return PluginOf(type).traits; }
 // Whether both types have the same bars, or one is built on the other.
 bool AreRelated(BarCodeReadType a, BarCodeReadType b);
+// Of the symbols of any of these types.
+int FewestBars(BarCodeReadType types);
 // The readers of any of these types, or only of those with such bars.
 ReaderSet CreateReaderSet(BarCodeReadType types, std::optional<Bars> bars = std::nullopt);
 

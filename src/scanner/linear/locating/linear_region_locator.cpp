@@ -267,21 +267,21 @@ std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) 
 
 }  // namespace
 
-std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
+std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int fewestChanges) {
   // In pixels. What is smaller is no symbol, but where a computer drew a few fine bars and nothing
   // else.
   constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
-  // The least symbols have three bars, one of them perhaps at the place's edge. Textures have
-  // fewer.
-  constexpr int kFewestChanges = 5;  // by photographs
   const GrayImage& image = view.Image();
   const bool isDrawn = MayBeDrawn(image);
+  const auto hasFewChanges = [&](const BarPlace& place) {
+    return CountChanges(image, place, fewestChanges) < fewestChanges;
+  };
   std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
     const bool areFineBars = isDrawn && place.share >= kShareOfDrawn;
     return place.Width() < (areFineBars ? kLeastDrawn : kLeastWidth) ||
-           place.Length() < kLeastBarHeight || CountChanges(image, place) < kFewestChanges;
+           place.Length() < kLeastBarHeight || hasFewChanges(place);
   });
   // An image may show a symbol and hardly anything else.
   if (regions.empty()) {
@@ -303,9 +303,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
     const size_t parts = symbols.size();
     UniteDivided(image, symbols);
     if (symbols.size() < parts) symbols.clear();
-    std::erase_if(symbols, [&](const BarPlace& symbol) {
-      return CountChanges(image, symbol) < kFewestChanges;
-    });
+    std::erase_if(symbols, hasFewChanges);
     for (const BarPlace& symbol : symbols) {
       if (!isKnown(symbol)) places.push_back(symbol);
     }
@@ -314,16 +312,16 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view) {
   return places;
 }
 
-int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& place) {
+int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& place, int enough) {
   // A line about every 15 pixels, since a frame may make a place as high as the page; at odd
-  // distances, because labels in a column have even gaps. Nine changes are enough.
+  // distances, because labels in a column have even gaps.
   const int lines = std::max(5, ToInt(place.Length() / 15));
   // What is higher than wide may be one bar of many.
   const double margin = std::max<double>(kMargin, place.Length() - place.Width());
   int most = 0;
   std::vector<int32_t> line(ToInt(place.Width() + 2 * margin) + 1);
   double part = 0.5;
-  for (int i = 0; i < lines && most < 9; ++i, part = std::fmod(part + 0.618, 1)) {
+  for (int i = 0; i < lines && most < enough; ++i, part = std::fmod(part + 0.618, 1)) {
     const auto at = [&](double across) {
       return place.At(place.alongMin + part * place.Length() + place.slant * across, across);
     };

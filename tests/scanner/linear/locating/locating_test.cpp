@@ -258,6 +258,20 @@ TEST(Locating, TellsGrassFromNoisyBars) {
   EXPECT_FALSE(locate(peers::AddNoise(symbol, 50, 1)).empty());
 }
 
+// So that who looks for symbols of many bars need not look at each word.
+TEST(Locating, LeavesOutWhatHasFewerChangesThanAskedFor) {
+  constexpr int kBarsOfEan = 30;
+  GrayPicture page = peers::TextPage(800, 600);
+  peers::Paste(page, peers::DrawZint({.symbology = 13}, "400638133393", 2), 200, 200);
+  const ImageView view(GrayImage(page.pixels, page.width));
+  const auto places = LinearRegionLocator::Locate(view, kBarsOfEan);
+  const auto isSymbol = [](const BarPlace& place) {
+    return std::abs(place.Width() - 190) < 12 && place.Length() > 80;
+  };
+  EXPECT_EQ(std::ranges::count_if(places, isSymbol), 1);
+  EXPECT_LT(places.size(), LinearRegionLocator::Locate(view).size() / 3);
+}
+
 TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
   EXPECT_TRUE(Read(peers::TextPage(1200, 900)).empty());
   // The modules of one line make a number whose check character is right.
