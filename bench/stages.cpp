@@ -29,6 +29,7 @@ constexpr const char* kStages[] = {"file",
                                    "Data Matrix, harder",
                                    "QR Code, harder",
                                    "PDF417, harder",
+                                   "Code 16K, harder",
                                    "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.

@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <initializer_list>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <utility>
@@ -13,7 +15,9 @@
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/linear/readers/code16k_reader.h"
+#include "scanner/stacked/dense_places.h"
 #include "scanner/stacked/edge_lines.h"
+#include "scanner/stacked/main_way.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
 #include "scanner/stacked/pdf417_recognizer.h"
@@ -121,12 +125,50 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   }
 }
 
+// Whether paper lies between two lines, where bars have their first module: those between the rows
+// go on there.
+bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
+  const auto grey = [&](const Sighting& sighting, double module) {
+    return image.Bilinear(sighting.place + sighting.module * module);
+  };
+  float light = 0;
+  for (int i = 0; i < kFirst; ++i) light = std::max(light, grey(one, i + 0.5));
+  const float dark = std::max(grey(one, 0.5), grey(next, 0.5));
+  return IsPaperBetween(one.place + one.module * 0.5, next.place + next.module * 0.5,
+                        [&](PointD place) { return 2 * image.Bilinear(place) > dark + light; });
+}
+
 // Sightings of one symbol's rows. Another one begins where numbers don't go on.
-std::vector<SightingChain> SplitStacks(const SightingChain& chain) {
-  return SplitAtGaps(chain, [](const Sighting& one, const Sighting& next) {
+std::vector<SightingChain> SplitStacks(const GrayImage& image, const SightingChain& chain) {
+  return SplitAtGaps(chain, [&](const Sighting& one, const Sighting& next) {
     const bool isDown = Dot(Across(one.module), next.place - one.place) > 0;
-    return isDown ? next.address < one.address : next.address > one.address;
+    return (isDown ? next.address < one.address : next.address > one.address) ||
+           HasGap(image, one, next);
   });
+}
+
+// Without those whose ends don't lie in line with the others': a bar beside the symbol may pass for
+// a row's first or last one, and what stands above for a row.
+SightingChain LeaveOutStrays(const SightingChain& chain) {
+  constexpr size_t kTries = 20;
+  const size_t half = (chain.size() + 1) / 2;
+  SightingChain best;
+  for (size_t i = 0; i + half < chain.size(); i += 1 + half / kTries) {
+    const Sighting &one = chain[i], &other = chain[i + half];
+    const double module = Length(one.module);
+    const auto isBetween = [&](const Sighting& sighting, double modules) {
+      const PointD from = one.place + one.module * modules;
+      const PointD way = other.place + other.module * modules - from;
+      const PointD off = sighting.place + sighting.module * modules - from;
+      return std::abs(Cross(Unit(way), off)) < module;
+    };
+    SightingChain inLine;
+    std::ranges::copy_if(chain, std::back_inserter(inLine), [&](const Sighting& sighting) {
+      return isBetween(sighting, 0) && isBetween(sighting, kRow);
+    });
+    if (inLine.size() > best.size()) best = std::move(inLine);
+  }
+  return best;
 }
 
 class Stack {
@@ -277,14 +319,14 @@ class Stack {
   RowPlaces rows_;
 };
 
-}  // namespace
-
-void Code16KRecognizer::Process(ScanContext& context) {
-  constexpr int kStep = 5;
+// Reads the symbols in a part of the image whose rows run along one of these ways.
+void ReadAlong(ScanContext& context, const Rectangle& place, std::initializer_list<PointD> ways,
+               int step) {
   const GrayImage& image = context.Gray();
+  const BitImage dark = context.Plain().Dark().Crop(place);
   SightingChains chains;
-  for (const PointD way : {PointD{1, 0}, PointD{0, 1}}) {
-    EdgeLines lines(context.Plain().Dark(), {}, way, kStep);
+  for (const PointD way : ways) {
+    EdgeLines lines(dark, place.Location(), way, step);
     while (const EdgeLine* line = lines.Next()) {
       Look(*line, image, chains);
       chains.EndLine(line->number);
@@ -300,13 +342,31 @@ void Code16KRecognizer::Process(ScanContext& context) {
     });
   };
   for (const SightingChain& chain : chains.Take()) {
-    for (const SightingChain& stack : SplitStacks(chain)) {
+    for (const SightingChain& stack : SplitStacks(image, chain)) {
       if (context.IsTimedOut()) break;
       if (stack.size() < 2 || isRead(stack[stack.size() / 2])) continue;
-      if (auto symbol = Stack(image, stack).Read()) symbols.push_back(std::move(*symbol));
+      auto symbol = Stack(image, LeaveOutStrays(stack)).Read();
+      if (symbol) symbols.push_back(std::move(*symbol));
     }
   }
   std::ranges::move(symbols, std::back_inserter(context.Results()));
+}
+
+}  // namespace
+
+void Code16KRecognizer::Process(ScanContext& context) {
+  constexpr int kStep = 5;
+  ReadAlong(context, {0, 0, context.Width(), context.Height()}, {{1, 0}, {0, 1}}, kStep);
+}
+
+void Code16KRecognizer::ProcessHard(ScanContext& context) {
+  constexpr int kStep = 3;
+  constexpr double kLeastShare = 0.65;  // of sharp bars, which the linear readers lose most of all
+  LookHarder(context, [&](const Rectangle& place) {
+    const auto way = FindMainWay(context.Gray(), place, kLeastShare);
+    // Upright lines have shown all others before.
+    if (way && std::abs(way->y) > 0.03) ReadAlong(context, place, {*way, Across(*way)}, kStep);
+  });
 }
 
 }  // namespace korvo::scanner

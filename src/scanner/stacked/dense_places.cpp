@@ -6,10 +6,14 @@
 #include <iterator>
 #include <limits>
 #include <numbers>
+#include <span>
+#include <utility>
+#include <vector>
 
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/component.h"
 
 namespace korvo::scanner {
@@ -119,8 +123,8 @@ Rectangle Around(const Rectangle& box) {
   return {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin};
 }
 
-}  // namespace
-
+// The places that are as dark as symbols are and have straight sides, with some paper around them.
+// Those that results cover are left out.
 std::vector<Rectangle> FindDensePlaces(const ImageView& view,
                                        std::span<const DecodeResult> results) {
   const Raster<uint16_t> counts = view.Dark().CountBlocks();
@@ -143,6 +147,34 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
     }
   }
   return places;
+}
+
+}  // namespace
+
+void LookHarder(ScanContext& context, const std::function<void(const Rectangle& place)>& read) {
+  const DecodeResultList& results = context.Results();
+  // Few bars are found anywhere, in symbols like these, too.
+  DecodeResultList known;
+  std::ranges::copy_if(results, std::back_inserter(known), [](const DecodeResult& result) {
+    return !ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
+  });
+  // A single symbol may be smaller than a place that stands out.
+  if (known.empty() && context.IsCutOut()) {
+    return read({0, 0, context.Width(), context.Height()});
+  }
+  const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
+  if (places.empty()) return;
+  for (const DecodeResult& result : known) context.Cover(result.points);
+  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
+  size_t covered = results.size();
+  int vain = 0;
+  for (const Rectangle& place : places) {
+    if (context.IsTimedOut() || vain == kMostVain) break;
+    read(place);
+    vain = covered < results.size() ? 0 : vain + 1;
+    // What was read may stand close by.
+    context.CoverResults(std::exchange(covered, results.size()));
+  }
 }
 
 }  // namespace korvo::scanner

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <span>
-#include <vector>
+#include <functional>
 
 #include "common/geometry.h"
-#include "scanner/context/decode_result.h"
-#include "scanner/context/image_view.h"
+#include "scanner/context/scan_context.h"
 
 namespace korvo::scanner {
 
-// The places of an image that are as dark as symbols are and have straight sides, with some paper
-// around them. Those that results cover are left out.
-std::vector<Rectangle> FindDensePlaces(const ImageView& view,
-                                       std::span<const DecodeResult> results);
+// Calls read(place) for each part of an image that is as dark as symbols are and has straight
+// sides, with some paper around it. Results and what they cover are left out.
+void LookHarder(ScanContext& context, const std::function<void(const Rectangle& place)>& read);
 
 }  // namespace korvo::scanner

@@ -37,9 +37,9 @@ KORVO_VECTORIZED void AddGradients(const uint8_t* __restrict above, const uint8_
 
 }  // namespace
 
-std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place) {
+std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place,
+                                  double leastShare) {
   constexpr int kMostRows = 100;
-  constexpr double kLeastShare = 0.3;  // by camera
   const int step = place.height / kMostRows + 1;
   Sum sum;
   for (int y = place.y + 1; y + 1 < place.Bottom(); y += step) {
@@ -50,7 +50,7 @@ std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place
     return std::accumulate(lanes.begin(), lanes.end(), 0.0);
   };
   const double x = total(sum.x), y = total(sum.y);
-  if (std::hypot(x, y) <= kLeastShare * total(sum.lengths)) return std::nullopt;
+  if (std::hypot(x, y) <= leastShare * total(sum.lengths)) return std::nullopt;
   const double angle = std::atan2(y, x) / 4;
   return PointD{std::cos(angle), std::sin(angle)};
 }

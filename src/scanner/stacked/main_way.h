@@ -9,7 +9,9 @@
 namespace korvo::scanner {
 
 // The direction that most edges of a part of an image run along, or square to: that of the rows or
-// bars of a symbol that fills it. None where they run in all directions, as those of leaves do.
-std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place);
+// bars of a symbol that fills it. None where less than `leastShare` of them, from 0 to 1, agree on
+// one: those of leaves run in all directions.
+std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place,
+                                  double leastShare);
 
 }  // namespace korvo::scanner

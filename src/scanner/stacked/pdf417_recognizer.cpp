@@ -1,18 +1,14 @@
 #include "scanner/stacked/pdf417_recognizer.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
-#include <iterator>
 #include <numbers>
-#include <utility>
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
-#include "scanner/linear/reader_registry.h"
 #include "scanner/stacked/dense_places.h"
 #include "scanner/stacked/stacked_reader.h"
 
@@ -49,32 +45,9 @@ void Pdf417Recognizer::Process(ScanContext& context) {
 }
 
 void Pdf417Recognizer::ProcessHard(ScanContext& context) {
-  const auto read = [&](const Rectangle& place) {
+  LookHarder(context, [&](const Rectangle& place) {
     ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
-  };
-  const DecodeResultList& results = context.Results();
-  // Few bars are found anywhere, in symbols like these, too.
-  DecodeResultList known;
-  std::ranges::copy_if(results, std::back_inserter(known), [](const DecodeResult& result) {
-    return !ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
   });
-  // A single symbol may be smaller than a place that stands out.
-  if (known.empty() && context.IsCutOut()) {
-    return read({0, 0, context.Width(), context.Height()});
-  }
-  const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
-  if (places.empty()) return;
-  for (const DecodeResult& result : known) context.Cover(result.points);
-  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
-  size_t covered = results.size();
-  int vain = 0;
-  for (const Rectangle& place : places) {
-    if (context.IsTimedOut() || vain == kMostVain) break;
-    read(place);
-    vain = covered < results.size() ? 0 : vain + 1;
-    // What was read may stand close by.
-    context.CoverResults(std::exchange(covered, results.size()));
-  }
 }
 
 float Pdf417Recognizer::SymbolAngle(std::span<const Point> corners) {

@@ -70,7 +70,8 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
                                     bool micro) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
-  const auto way = FindMainWay(image, place);
+  constexpr double kLeastShare = 0.3;  // by camera
+  const auto way = FindMainWay(image, place, kLeastShare);
   // Those along the symbol show best where it is.
   std::vector<PointD> ways;
   if (way) ways = {*way, Across(*way)};

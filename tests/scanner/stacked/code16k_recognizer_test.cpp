@@ -40,6 +40,36 @@ TEST(Code16KRecognizer, ReadsFineSymbolsInATable) {
   }
 }
 
+// Low rows, which linear readers cannot tell on lines of their own where their edges lie so.
+TEST(Code16KRecognizer, ReadsLowRowsAtAnyTurn) {
+  constexpr struct {
+    const char* text;
+    double degrees;
+  } kCases[] = {{"ewDO]nVuKNCdY`Z[WWyAUYkbFikXEdWBVn", 45},
+                {"kJEniqlryAagFBdXHyDUSEhdYZNHq`qaFr", 349},
+                {"bDURdEPZbX]_E[MWpeTAbZyQJRoLX`pMMx", 74},
+                {"xtQ[DvDQLwQsqjkkDLKBZPjy_UmJQGVWth", 159}};
+  for (const auto& [text, degrees] : kCases) {
+    const auto symbol = peers::DrawZint({.symbology = 23, .height = 64}, text, 2, 2);
+    EXPECT_EQ(Describe(ScanPicture(peers::Turn(symbol, degrees))).find(text), 8) << degrees;
+  }
+}
+
+// The rule passes for the first bar of some rows.
+TEST(Code16KRecognizer, ReadsFineSymbolsBesideARule) {
+  for (const char* text :
+       {"BoBRpFUvIJRI_pybaIswAQUxCxgoAVgYst", "lnXInNjC`BlaiDoxcFkxJGrh`q_H^DLahd",
+        "RhHHFt`r[OTqiQYvXeVDwXLKkyNZHXfAnn"}) {
+    for (const int width : {1, 2}) {
+      const auto symbol = peers::DrawZint({.symbology = 23, .height = 64}, text, 1, 1);
+      peers::GrayPicture page(symbol.width + 40, symbol.height + 40);
+      peers::Paste(page, symbol, 20, 20);
+      peers::Paste(page, peers::GrayPicture(width, page.height, 0), 27, 0);
+      EXPECT_EQ(Describe(ScanPicture(page)).find(text), 8) << text;
+    }
+  }
+}
+
 // Round the rows, without the lines above and below.
 TEST(Code16KRecognizer, TellsItsCorners) {
   constexpr int kModule = 3, kLeft = 14, kRight = 5, kAbove = 5;
