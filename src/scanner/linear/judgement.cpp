@@ -64,10 +64,14 @@ bool IsOfFewBars(const DecodeResult& result) {
   return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
 }
 
+// As letters are, and squares.
+bool IsLow(const DecodeResult& result) {
+  return HeightOf(result) <= kHighestLetter * result.module;
+}
+
 // Letters stand as close as bars, but few of them end where the others do.
 bool MayBeWord(const ScanContext& context, const DecodeResult& result) {
-  return HeightOf(result) <= kHighestLetter * result.module &&
-         !Surroundings(context.Gray(), result).HasEnds();
+  return IsLow(result) && !Surroundings(context.Gray(), result).HasEnds();
 }
 
 // Parts of other symbols read as such texts.
@@ -166,7 +170,7 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
   if (height < kLeastOfPage * page) return false;
   if (!rereading.areAlike || BarsOf(result) > kMostLetters) return true;
-  return height > kHighestLetter * result.module;
+  return !IsLow(result);
 }
 
 // How many of all lines across its bars read the same. At first there may have been few because
@@ -223,6 +227,7 @@ bool IsWhole(ScanContext& context, const DecodeResult& result) {
   const int elements = result.endRun - result.startRun + 1;
   if (WidthOf(result) > kWidestElement * result.module * elements) return false;
   const Surroundings around(context.Gray(), result);
+  if (IsLow(result) && around.GoOnInPieces()) return false;
   // The dot of a letter shows only above it.
   if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) return false;
   const double stroke = around.WidestStroke() / result.module;

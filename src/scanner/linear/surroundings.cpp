@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "common/numbers.h"
+#include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/result_places.h"
 
@@ -30,6 +31,22 @@ void LeaveOutNoise(std::vector<double>& dark) {
   const auto median = sorted.begin() + sorted.size() / 2;
   std::ranges::nth_element(sorted, median);
   for (double& place : dark) place -= *median;
+}
+
+// Corners are a pixel off now and then. Upright strips follow the pixels, whose middles alone show
+// the true greys of what a computer drew.
+std::array<PointD, 4> AlongPixels(std::array<PointD, 4> strip) {
+  auto& [a, b, c, d] = strip;
+  const auto straighten = [&](double PointD::*along, double PointD::*aside) {
+    if (std::max(std::abs(a.*aside - b.*aside), std::abs(c.*aside - d.*aside)) > 1) return;
+    a.*along = d.*along = std::floor((a.*along + d.*along) / 2) + 0.5;
+    b.*along = c.*along = std::floor((b.*along + c.*along) / 2) + 0.5;
+    a.*aside = b.*aside = (a.*aside + b.*aside) / 2;
+    c.*aside = d.*aside = (c.*aside + d.*aside) / 2;
+  };
+  straighten(&PointD::x, &PointD::y);
+  straighten(&PointD::y, &PointD::x);
+  return strip;
 }
 
 }  // namespace
@@ -133,6 +150,45 @@ bool Surroundings::EndAtPaper(double end, double width) const {
   return 2 * dark < all || kLetters * between >= dark;
 }
 
+bool Surroundings::GoOnInPieces() const {
+  constexpr int kFewest = 4;  // by sharp
+  const std::vector<int> before = PiecesAlong(-1), behind = PiecesAlong(1);
+  const int whole = before[0] + behind[0] - 1;
+  const auto isOther = [&](int length) { return 10 * std::abs(length - whole) > 10 + whole; };
+  const auto count = [&](const std::vector<int>& pieces) {
+    return std::count_if(pieces.begin() + 1, pieces.end(), isOther);
+  };
+  return count(before) + count(behind) >= kFewest;
+}
+
+std::vector<int> Surroundings::PiecesAlong(int step) const {
+  // In heights of these, which are a module at least: as far as a codeword of PDF417 is wide.
+  constexpr int kFarthest = 17;
+  constexpr float kSame = 0.9f;
+  // From the middle of the first pixel to that of the last: what lies beside them is another row.
+  // Corners may be those of longer bars beside these, but the middles are not.
+  const double pixel = 0.5 / width_;
+  const PointD first = At(0.5, pixel), last = At(0.5, 1 - pixel);
+  const PointD way = Unit(At(1, 0.5) - At(0, 0.5)) * step;
+  const auto lineAt = [&](int along) {
+    Profile sums(std::max(ToInt(width_), 2));
+    AddSamples(image_, first + way * along, last + way * along, sums);
+    return std::vector<float>(sums.begin(), sums.end());
+  };
+  const std::vector<float> bars = lineAt(0);
+  const auto noise = static_cast<float>(contrast_) / 8;
+  std::vector<int> pieces{1};
+  bool wasSame = true;
+  for (int i = 1; i <= (kFarthest + 0.5) * height_; ++i) {
+    if (!IsInImage(Between(first, last, 0.5) + way * i)) break;
+    const bool isSame = Likeness(bars, lineAt(i), noise) >= kSame;
+    if (isSame && !wasSame) pieces.push_back(0);
+    pieces.back() += isSame;
+    wasSame = isSame;
+  }
+  return pieces;
+}
+
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
   width /= width_;
   return {CountBars(-width, -edge_), CountBars(1 + edge_, 1 + width)};
@@ -142,12 +198,12 @@ std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, do
   const double first = isBefore ? Reach(0, -widths) : Reach(1, 1);
   const double last = isBefore ? Reach(0, 0) : Reach(1, 1 + widths);
   const double upper = (1 - height) / 2, lower = 1 - upper;
-  return {At(upper, first), At(upper, last), At(lower, last), At(lower, first)};
+  return AlongPixels({At(upper, first), At(upper, last), At(lower, last), At(lower, first)});
 }
 
 std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
   const double first = Reach(0, -margin / width_), last = Reach(1, 1 + margin / width_);
-  return {At(from, first), At(from, last), At(to, last), At(to, first)};
+  return AlongPixels({At(from, first), At(from, last), At(to, last), At(to, first)});
 }
 
 bool Surroundings::Shows(double width) const {

@@ -23,8 +23,13 @@ class Surroundings {
   // a shadow that hides the rest of a symbol has another shade.
   bool IsPaperBeside(double width) const;
   // Whether all bars end at one height there, above at 0 or below at 1, and nothing is left of them
-  // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out rows.
+  // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out
+  // rows.
   bool EndAtPaper(double end, double width) const;
+  // Whether pieces of the same bars stand beyond their ends, longer or shorter ones: these are rows
+  // of a stacked or matrix symbol of which a printer left out lines. Labels that say the same are
+  // equally high, or few.
+  bool GoOnInPieces() const;
   // How many other bars as high as these stand before them, and how many behind.
   std::array<int, 2> CountBarsBeside(double width) const;
   // A strip as high as this part of the bars, from them on to one side or the other, as far as the
@@ -67,6 +72,9 @@ class Surroundings {
   // Of all lines beyond one end of the bars, the least ink at each place across. False where that
   // end is not to be seen.
   bool KeepLeastInk(double step, double end, std::vector<double>& least) const;
+  // How many pixels each piece of the same bars is long, from the middle of these towards one end,
+  // -1 or 1. The first is a part of these.
+  std::vector<int> PiecesAlong(int step) const;
   // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1.
   int32_t GreyBeside(double end, double part) const;
   int CountBars(double from, double to) const;

@@ -135,6 +135,23 @@ TEST(Judgement, TellsNothingElseUnderDust) {
 }
 
 // Some lines across a hatched page read as the same character all along.
+// A printer left out some lines of a stacked symbol: what is left of its squares looks like bars.
+TEST(Judgement, TellsNothingOfTornSquares) {
+  const std::string text = "worn, but not out";
+  const struct {
+    double share;
+    uint32_t seed;
+    BarCodeReadType asked;
+  } cases[] = {{0.4, 1, AllSupportedTypes},   {0.4, 73, AllSupportedTypes},
+               {0.3, 139, AllSupportedTypes}, {0.4, 383, AllSupportedTypes},
+               {0.4, 515, AllSupportedTypes}, {0.3, 40, Pharmacode}};
+  for (const auto& c : cases) {
+    const GrayPicture symbol = peers::DrawZint({.symbology = 84}, text, 3);
+    const std::string told = Told(peers::DropRows(symbol, c.share, c.seed), c.asked);
+    EXPECT_TRUE(told.empty() || told == text.substr(0, 8) + " ") << c.seed << " " << told;
+  }
+}
+
 TEST(Judgement, TellsNothingOfHatching) {
   for (const int pitch : {3, 5, 8}) {
     EXPECT_EQ(Told(peers::HatchingPage(585, 459, pitch), AllSupportedTypes), "") << pitch;

@@ -6,7 +6,7 @@
 namespace korvo::scanner {
 namespace {
 
-// How much spaces may differ, in parts of their mean.
+// How much spaces may differ, in parts of the wider one.
 constexpr float kMostUneven = 0.3f;
 // In narrow bars; two are usual.
 constexpr float kWidestSpace = 4;  // by photographs
@@ -25,7 +25,7 @@ constexpr float kLeastModule = 0.9f;
 
 // Outermost bars may be wider by so much: pictures that were made smaller have a whole pixel there
 // where a part of one remained. Wide bars are two modules wider than narrow ones.
-constexpr float kWholePixel = 1.1f * ScanLine::kPartsOfPixel;
+constexpr float kWholePixel = 1.25f * ScanLine::kPartsOfPixel;
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {
@@ -48,7 +48,8 @@ EqualWidthGroup FindGroup(const ScanLine& line, int first) {
   EqualWidthGroup group{first, first};
   for (int space = first + 1; space + 2 < static_cast<int>(runs.size()); space += 2) {
     const float mean = group.spaces > 0 ? group.Space() : runs[space];
-    if (std::abs(runs[space] - mean) > std::max(kMostUneven * mean, rounding)) break;
+    const float wider = std::max<float>(mean, runs[space]);
+    if (std::abs(runs[space] - mean) > std::max(kMostUneven * wider, rounding)) break;
     group.spaces += runs[space];
     group.last = space + 1;
   }

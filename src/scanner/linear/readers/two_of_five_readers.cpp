@@ -1,6 +1,7 @@
 #include "scanner/linear/readers/two_of_five_readers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "scanner/linear/matching/check_character.h"
@@ -33,6 +34,17 @@ bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
   }
   const int outermost = std::min<int>(runs[result.startRun], runs[result.endRun]);
   return 100 * outermost < kLeastPart * narrowest;
+}
+
+// Whether the wide bars of both guards differ. On a short symbol neither tilt nor rounding does
+// that: it is a digit that something has cut from the rest.
+bool HasUnlikeGuards(const ScanLine& line, const DecodeResult& result) {
+  constexpr size_t kShort = 3;
+  constexpr int kStopElements = 5;
+  if (result.Text().size() > kShort) return false;
+  const float start = line.WidthOf(result.startRun, result.startRun);
+  const int wide = result.endRun + 1 - kStopElements;
+  return std::abs(start - line.WidthOf(wide, wide)) > 1 + result.module / 2;
 }
 
 DecodeResultList ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology,
@@ -93,7 +105,10 @@ DecodeResultList Iata2of5Reader::Read(ScanLine& line) {
 }
 
 DecodeResultList Matrix2of5Reader::Read(ScanLine& line) {
-  return ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
+  DecodeResultList found =
+      ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
+  std::erase_if(found, [&](const DecodeResult& result) { return HasUnlikeGuards(line, result); });
+  return found;
 }
 
 DecodeResultList MsiReader::Read(ScanLine& line) {

@@ -210,6 +210,17 @@ TEST(Code11, EndsInOneOrTwoCheckCharacters) {
 
 // Who asks for all types is told the one that the content proves, and no digit is lost where it
 // proves none.
+// Three elements of a digit and its neighbour's gap look like a guard whose wide bar is narrower.
+TEST(Matrix2of5, EndsInTheGuardThatItBeganWith) {
+  constexpr int kModule = 4, kGuardAndDigit = 19, kPartOfNext = 7;
+  const auto symbol = peers::DrawZint({.symbology = kMatrix2of5, .height = 20}, "212", kModule);
+  EXPECT_EQ(Read(symbol, AllSupportedTypes), "Matrix2of5 212|\n");
+  peers::GrayPicture covered = symbol;
+  const int left = (10 + kGuardAndDigit + kPartOfNext) * kModule;
+  peers::Paste(covered, peers::GrayPicture(symbol.width - left, symbol.height), left, 0);
+  EXPECT_EQ(Read(covered, Matrix2of5), "");
+}
+
 TEST(Code39, IsToldByItsContent) {
   const struct {
     int zint;

@@ -175,6 +175,27 @@ TEST(Pharmacode, IsNoPatchCodeWhereBarsLieBetweenPixels) {
 }
 
 // Cut out of a picture whose paper was grey.
+// Whose edges a program had moved to the next pixel.
+TEST(Pharmacode, IsReadTurned) {
+  const struct {
+    const char* text;
+    double degrees;
+    std::vector<int> bars;  // and the spaces between, in pixels
+  } cases[] = {{"15", 59, {3, 5, 3, 5, 2, 6, 2}},
+               {"3446", 45, {7, 4, 3, 4, 7, 5, 2, 4, 7, 5, 7, 4, 7, 5, 2, 4, 7, 5, 7, 4, 7}},
+               {"36345", 198, {2, 4, 7, 4, 2, 4, 7, 4, 6, 4, 7, 4, 6, 5, 6,
+                               4, 7, 4, 2, 4, 6, 5, 6, 4, 2, 5, 2, 4, 2}}};
+  for (const auto& c : cases) {
+    peers::GrayPicture page(160, 80);
+    int x = 20;
+    for (size_t i = 0; i < c.bars.size(); x += c.bars[i++]) {
+      if (i % 2 == 0) peers::Paste(page, peers::GrayPicture(c.bars[i], 40, 0), x, 20);
+    }
+    EXPECT_EQ(Describe(ScanPicture(peers::Turn(page, c.degrees))),
+              std::string("Pharmacode ") + c.text + "|\n");
+  }
+}
+
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
   const auto read = [&](int paper) {
