@@ -12,6 +12,7 @@
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_symbol_candidate.h"
+#include "scanner/matrix/drawn_squares.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_grid.h"
 
@@ -61,13 +62,11 @@ class Pass {
                                    const size_t before = symbols_.size();
                                    if (read_.Has(centre.centre)) return true;
                                    failures.Guard([&] { Read(centre); });
-                                   if (symbols_.size() == before && view_.Scale() == 1) {
-                                     failures.Guard([&] { TakeUnmixed(centre); });
-                                   }
                                    return symbols_.size() > before;
                                  });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
+    if (view_.Scale() == 1) ReadDrawn(failures);
     for (AztecSymbol& symbol : symbols_) {
       for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
     }
@@ -83,41 +82,55 @@ class Pass {
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
     if (effort_ < 0) return;
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
-    GrayImage fixed = Rings(kCompactRings);
-    if (Fit(core, fixed) < kLeastShare) return Note("no rings around a dark middle", core);
+    if (Fit(core, Rings(kCompactRings)) < kLeastShare)
+      return Note("no rings around a dark middle", core);
     sawUnread_ = true;
-    const bool isFull =
+    const bool mayBeFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
-    if (isFull) {
-      fixed = Rings(kFullRings);
-      Fit(core, fixed);
-    }
-    // Where blur hides them, ReadBlurred() comes back.
-    const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(core, image_));
-    const auto candidate = AztecSymbolCandidate::Read(
-        isFull ? modules : CutMiddle(modules, AztecSymbolCandidate::kCompactCore));
-    if (!candidate) {
-      effort_ -= EffortFor(kSide * kSide);
-      return Note("rings, but not what tells the symbol's size around them", core);
-    }
-    const int side = candidate->Layout().size;
-    auto symbol = ReadAround(core, *candidate);
-    if (!symbol) {
-      effort_ -= EffortFor(side * side);
-      return Note("modules around the rings that cannot be read", core);
-    }
-    effort_ += side * side;
+    // What surrounds the rings of a compact symbol may look like more of them.
+    auto symbol = mayBeFull ? ReadKind(core, false) : std::nullopt;
+    if (!symbol) symbol = ReadKind(core, true);
+    if (!symbol) return;
     symbols_.push_back(std::move(*symbol));
     read_.Add(centre);
   }
 
-  void TakeUnmixed(const AztecCentreCandidate& centre) {
-    const int before = effort_;
-    auto symbol = ReadUnmixed(image_, centre, effort_);
-    if (!symbol) return;
-    effort_ = before;
-    symbols_.push_back(std::move(*symbol));
-    read_.Add(centre);
+  std::optional<AztecSymbol> ReadKind(ModuleGrid core, bool isCompact) {
+    if (!isCompact) Fit(core, Rings(kFullRings));
+    // Where blur hides them, ReadBlurred() comes back.
+    const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(core, image_));
+    const auto candidate = AztecSymbolCandidate::Read(
+        isCompact ? CutMiddle(modules, AztecSymbolCandidate::kCompactCore) : modules);
+    if (!candidate) {
+      effort_ -= EffortFor(modules.Width() * modules.Height());
+      Note("rings, but not what tells the symbol's size around them", core);
+      return std::nullopt;
+    }
+    const int side = candidate->Layout().size;
+    auto symbol = ReadAround(core, *candidate);
+    effort_ += symbol ? side * side : -EffortFor(side * side);
+    if (!symbol) Note("modules around the rings that cannot be read", core);
+    return symbol;
+  }
+
+  // What a computer drew with modules of one or two pixels.
+  void ReadDrawn(Failures& failures) {
+    static const DrawnSquares kRings(std::array{true, false, true, false, true});
+    AztecCentreMap known(1);
+    kRings.FindAll(image_, [&](const DrawnSquares::Place& rings) {
+      if (read_.Has(rings.centre) || known.Has(rings.centre)) return true;
+      const AztecCentreCandidate centre{rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
+      known.Add(centre);
+      failures.Guard([&] {
+        const int before = effort_;
+        auto symbol = ReadUnmixed(image_, rings, effort_);
+        if (!symbol) return;
+        effort_ = before;
+        symbols_.push_back(std::move(*symbol));
+        read_.Add(centre);
+      });
+      return effort_ >= 0 && !context_.IsTimedOut();
+    });
   }
 
   void Note(const char* why, const ModuleGrid& core) const {

@@ -6,7 +6,7 @@
 #include "scanner/coding/eci_bytes.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
-#include "scanner/matrix/aztec/aztec_detector.h"
+#include "scanner/matrix/drawn_squares.h"
 
 namespace korvo::scanner {
 
@@ -22,11 +22,10 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context);
 // Those whose modules are too small or blurred for that. Takes longer.
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
 
-// The one around this centre, if it stands upright and a computer drew it: however small its
-// modules are, or how they were rounded to pixels.
+// The one around these rings, which a computer drew: however small its modules are.
 //
 // Takes the modules that it looks at from `effort`, and stops where none is left.
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre,
+std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
                                        int& effort);
 
 }  // namespace AztecReader

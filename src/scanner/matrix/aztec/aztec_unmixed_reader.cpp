@@ -2,8 +2,7 @@
 // ones, as a computer drew them.
 
 #include <algorithm>
-#include <array>
-#include <cstdlib>
+#include <cmath>
 #include <vector>
 
 #include "common/numbers.h"
@@ -51,11 +50,14 @@ std::optional<AztecSymbol> ReadKind(const GrayImage& image, const Rectangle& squ
 // lines of a table may touch it on some sides.
 class Surroundings {
  public:
-  Surroundings(const GrayImage& image, Point middle, float module)
-      // Within the smallest symbol, but beyond all rings.
-      : image_(image), middle_(middle), reach_(ToInt(6.8f * module)) {
+  Surroundings(const GrayImage& image, PointF centre, float module)
+      : image_(image),
+        centre_(centre),
+        middle_{ToInt(centre.x), ToInt(centre.y)},
+        // Within the smallest symbol, but beyond all rings.
+        reach_(ToInt(6.8f * module)) {
     const Rectangle core = GrayImageOps::ClampRect(
-        image, {middle.x - reach_, middle.y - reach_, 2 * reach_ + 1, 2 * reach_ + 1});
+        image, {middle_.x - reach_, middle_.y - reach_, 2 * reach_ + 1, 2 * reach_ + 1});
     const auto [darkest, lightest] = std::ranges::minmax(GrayImageOps::Crop(image, core).Data());
     paper_ = lightest - (lightest - darkest) / 16;
     const int most = ToInt(0.6f * kLargest * module);
@@ -63,21 +65,21 @@ class Surroundings {
     down_ = {WayTo({0, -1}, most), WayTo({0, 1}, most)};
   }
 
+  // Where it may be, the likeliest place first.
   std::vector<Rectangle> Squares() const {
     const int shorter = std::min(across_.Length(), down_.Length());
-    // The other side may be a pixel longer.
-    const bool isAcross = across_.Length() <= shorter + 1, isDown = down_.Length() <= shorter + 1;
-    const int width = isAcross ? across_.Length() : shorter;
-    const int height = isDown ? down_.Length() : shorter;
     std::vector<Rectangle> squares;
-    for (const int x : FirstPixels(across_, middle_.x, width)) {
-      for (const int y : FirstPixels(down_, middle_.y, height)) {
-        const Rectangle square{x, y, width, height};
+    for (const Stretch& x : Stretches(across_.Length(), shorter, centre_.x)) {
+      for (const Stretch& y : Stretches(down_.Length(), shorter, centre_.y)) {
+        const Rectangle square{x.first, y.first, x.length, y.length};
         if (GrayImageOps::ClampRect(image_, square) != square) continue;
-        if (isAcross && !(IsPaper({x - 1, y, 1, height}) && IsPaper({x + width, y, 1, height}))) {
+        const auto [left, top, width, height] = square;
+        if (x.isFree &&
+            !(IsPaper({left - 1, top, 1, height}) && IsPaper({left + width, top, 1, height}))) {
           continue;
         }
-        if (isDown && !(IsPaper({x, y - 1, width, 1}) && IsPaper({x, y + height, width, 1}))) {
+        if (y.isFree &&
+            !(IsPaper({left, top - 1, width, 1}) && IsPaper({left, top + height, width, 1}))) {
           continue;
         }
         squares.push_back(square);
@@ -113,18 +115,30 @@ class Surroundings {
     return way;
   }
 
-  // Where something touches the symbol on one side, the other one tells.
-  static std::vector<int> FirstPixels(const Ways& ways, int middle, int length) {
-    const int likely = middle - length / 2;
-    std::vector<int> first = {middle - ways.before};
-    if (ways.Length() != length) first.push_back(middle + ways.after + 1 - length);
-    // The middle is known to a pixel.
-    std::erase_if(first, [&](int pixel) { return std::abs(pixel - likely) > 2; });
-    if (first.empty()) first = {likely, likely + 1, likely - 1};
-    return first;
+  // A side of the symbol.
+  struct Stretch {
+    int first, length;
+    bool isFree;  // between paper
+  };
+
+  // The other side is `shorter`, or a pixel more where only light modules lie in its last one. What
+  // is longer has a line beside it.
+  static std::vector<Stretch> Stretches(int length, int shorter, float centre) {
+    constexpr float kOff = 0.7f;  // the symbol may leave most of its last pixel to the paper
+    std::vector<Stretch> stretches;
+    const auto add = [&](int pixels, bool isFree) {
+      const float likely = centre - pixels / 2.0f;
+      for (int i = ToInt(std::ceil(likely - kOff)); i <= likely + kOff; ++i) {
+        stretches.push_back({i, pixels, isFree});
+      }
+    };
+    if (length <= shorter + 1) add(length, true);
+    if (length > shorter) add(shorter, false);
+    return stretches;
   }
 
   const GrayImage& image_;
+  const PointF centre_;
   const Point middle_;
   const int reach_;
   int paper_;  // the least value
@@ -133,20 +147,20 @@ class Surroundings {
 
 }  // namespace
 
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const AztecCentreCandidate& centre,
+std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
                                        int& effort) {
-  constexpr float kLargestModule = 2.5f;  // by sharp
-  const float module = Length(centre.module[0]);
-  if (module > kLargestModule) return std::nullopt;
-  const Point middle{ToInt(centre.centre.x), ToInt(centre.centre.y)};
-  for (const Rectangle& square : Surroundings(image, middle, module).Squares()) {
-    // The rings tell roughly how large modules are.
-    const float likely = static_cast<float>(square.width) / module;
+  constexpr float kMostError = 0.1f;  // of modules that were rounded to whole pixels
+  effort -= AztecSymbolCandidate::kFullCore * AztecSymbolCandidate::kFullCore;
+  for (const Rectangle& square : Surroundings(image, rings.centre, rings.module).Squares()) {
+    const float pixels = static_cast<float>(square.width);
+    const float fewest = (pixels - 1) / rings.module * (1 - kMostError);
+    const float most = pixels / rings.module * (1 + kMostError);
     for (const bool isCompact : {true, false}) {
-      const int most = isCompact ? symbology::kMaxCompactLayers : symbology::kMaxFullLayers;
-      for (int layers = 1; layers <= most; ++layers) {
+      const int last = isCompact ? symbology::kMaxCompactLayers : symbology::kMaxFullLayers;
+      for (int layers = 1; layers <= last; ++layers) {
         const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
-        if (side > square.width || side < likely / 1.3f || side > likely * 1.7f) continue;
+        // No module is smaller than a pixel.
+        if (side < fewest || side > most || side > square.width) continue;
         if (effort < 0) return std::nullopt;
         effort -= side * side;
         if (auto symbol = ReadKind(image, square, isCompact, layers)) return symbol;

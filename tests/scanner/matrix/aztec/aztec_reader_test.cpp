@@ -69,15 +69,16 @@ TEST(AztecReader, ReadsWornSymbols) {
   }
 }
 
-// Each pixel holds the mean of two modules, and lines may touch the symbol.
+// Each pixel holds the mean of two modules, and lines may touch the symbol on both sides.
 TEST(AztecReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
-  for (const double module : {1.02, 1.07, 1.13, 1.19}) {
-    for (const int size : {1, 4, 9, 14}) {
+  for (const double module : {1.02, 1.04, 1.07, 1.1, 1.13, 1.19}) {
+    for (const int size : {1, 3, 4, 7, 9, 14}) {
       const GrayPicture drawn =
           peers::DrawZint({.symbology = kAztec, .option2 = size}, "tiny", 1, 0);
       const GrayPicture small = peers::Resize(drawn, module);
       GrayPicture page(small.width + 40, small.height + 40);
-      peers::Paste(page, GrayPicture(page.width, 2, 0), 0, 18);
+      peers::Paste(page, GrayPicture(page.width, small.height + 2, 0), 0, 19);
+      peers::Paste(page, GrayPicture(page.width, small.height), 0, 20);
       peers::Paste(page, small, 20, 20);
       for (const int degrees : {0, 90, 180, 270}) {
         const auto results =
@@ -88,6 +89,11 @@ TEST(AztecReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
       }
     }
   }
+}
+
+// Its mode message and data make one more dark ring, but for a few modules.
+TEST(AztecReader, ReadsACompactSymbolWithDataLikeAFullOnesRings) {
+  EXPECT_EQ(Read(peers::DrawZint({.symbology = kAztec}, "Q", 3, 4)), "Q\n");
 }
 
 // No module can be told by itself there: each of them shares its grey with those around.

@@ -1,0 +1,364 @@
+#include "scanner/matrix/drawn_squares.h"
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
+
+#include "common/numbers.h"
+#include "common/vectorized.h"
+#include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/imaging/vectors.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kReach = 4;  // pixels to each side of the middle one that are looked at
+constexpr int kWord = 64;
+
+// How a pixel may differ from the next one, in grey values.
+constexpr int kMostEven = 4, kLeastStep = 10;
+
+// For each pixel of a row but the last one, a bit that tells whether it differs from a neighbour.
+class Differences {
+ public:
+  explicit Differences(int width) : words_(width / kWord + 3) {}
+
+  // By more than `most`. `next` are the neighbours.
+  void Fill(const uint8_t* row, const uint8_t* next, int width, int most) {
+    int x = 0;
+    for (; x + kWord < width; x += kWord) words_[x / kWord + 1] = BitsOf(row + x, next + x, most);
+    uint64_t last = 0;
+    for (int i = 0; x + i + 1 < width; ++i) {
+      last |= uint64_t{std::abs(row[x + i] - next[x + i]) > most} << i;
+    }
+    words_[x / kWord + 1] = last;
+  }
+  // 64 of them, so many pixels from those of a word on.
+  uint64_t At(int word, int offset) const {
+    const uint64_t* here = &words_[word + 1];
+    if (offset == 0) return *here;
+    return offset > 0 ? *here >> offset | here[1] << (kWord - offset)
+                      : *here << -offset | here[-1] >> (kWord + offset);
+  }
+
+ private:
+  static uint64_t BitsOf(const uint8_t* pixels, const uint8_t* neighbours, int most) {
+    constexpr int kStep = sizeof(__m128i);
+    const __m128i limit = _mm_set1_epi8(static_cast<char>(most));
+    uint64_t small = 0;
+    for (int i = 0; i < kWord; i += kStep) {
+      const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
+      const __m128i next = _mm_loadu_si128(reinterpret_cast<const __m128i*>(neighbours + i));
+      const __m128i difference = _mm_or_si128(_mm_subs_epu8(here, next), _mm_subs_epu8(next, here));
+      const __m128i isSmall = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
+      small |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isSmall))} << i;
+    }
+    return ~small;
+  }
+
+  // One more before and behind them.
+  std::vector<uint64_t> words_;
+};
+
+// Whether the side of a square so many pixels from the middle one is uneven, as far as it surely
+// goes. differsAt(i, side) tells of the pixel i on it and the next one there.
+template <typename DiffersAt>
+auto IsUneven(DiffersAt differsAt, int side) {
+  const auto near = differsAt(-1, side) | differsAt(0, side);
+  return std::abs(side) <= 3 ? near : near | differsAt(-2, side) | differsAt(1, side);
+}
+
+// The same for all that the smallest squares have. They may end before one of the outermost.
+template <typename DiffersAt>
+auto HasUnevenSide(DiffersAt differsAt) {
+  return IsUneven(differsAt, -3) | IsUneven(differsAt, 3) |
+         (IsUneven(differsAt, -kReach) & IsUneven(differsAt, kReach));
+}
+
+// Whether one square ends and another begins near the middle.
+template <typename StepsAt>
+auto HasStep(StepsAt stepsAt) {
+  return stepsAt(-4) | stepsAt(-3) | stepsAt(2) | stepsAt(3);
+}
+
+// Calls see(pixel) for each that may be the middle of squares, by their sides, until it returns
+// false.
+template <typename See>
+void ForEachMiddle(const GrayImage& image, See see) {
+  constexpr int kRows = 2 * kReach + 1;
+  const int width = image.Width(), height = image.Height();
+  // Of each row with itself, and with the one below.
+  std::vector<Differences> across(kRows, Differences(width)), down(kRows, Differences(width));
+  Differences steps(width);
+  bool goesOn = true;
+  for (int y = 0; y + 1 < height && goesOn; ++y) {
+    const uint8_t* row = image.Row(y);
+    across[y % kRows].Fill(row, row + 1, width, kMostEven);
+    down[y % kRows].Fill(row, row + width, width, kMostEven);
+    const int middle = y - kReach;
+    if (middle < kReach) continue;
+    std::array<const Differences*, kRows> acrossAt, downAt;
+    for (int i = 0; i < kRows; ++i) {
+      acrossAt[i] = &across[(middle + i - kReach) % kRows];
+      downAt[i] = &down[(middle + i - kReach) % kRows];
+    }
+    steps.Fill(image.Row(middle), image.Row(middle) + 1, width, kLeastStep);
+    for (int word = 0; word <= width / kWord; ++word) {
+      uint64_t mayBe = HasStep([&](int i) { return steps.At(word, i); });
+      if (mayBe == 0) continue;
+      mayBe &=
+          ~HasUnevenSide([&](int i, int side) { return acrossAt[side + kReach]->At(word, i); });
+      if (mayBe == 0) continue;
+      mayBe &= ~HasUnevenSide([&](int i, int side) { return downAt[i + kReach]->At(word, side); });
+      ForEachBit(mayBe, word * kWord, [&](int x) {
+        if (!goesOn || x < kReach || x >= width - kReach) return;
+        const auto stepsDown = [&](int i) {
+          const uint8_t* pixel = image.Row(middle + i) + x;
+          return std::abs(pixel[0] - pixel[width]) > kLeastStep;
+        };
+        if (HasStep(stepsDown)) goesOn = see(Point{x, middle});
+      });
+    }
+  }
+}
+
+// Pixels from one side of the squares to the other, with more around the smaller ones.
+constexpr int kMostAside = 12;
+using Line = std::array<float, 2 * kMostAside + 1>;
+
+// How often a line turns from darker to lighter or back, up to so many pixels from the middle one.
+int CountTurns(const Line& line, int reach) {
+  constexpr float kLeastChange = 10;
+  int turns = 0;
+  float way = 0, extreme = line[kMostAside - reach];
+  for (int i = kMostAside - reach; i <= kMostAside + reach; ++i) {
+    const float change = line[i] - extreme;
+    if (change * way <= 0) {
+      if (std::abs(change) < kLeastChange) continue;
+      turns += way != 0;
+      way = change;
+    }
+    extreme = line[i];
+  }
+  return turns;
+}
+
+// How far from a pixel sides are even, before or behind it.
+int EvenReach(const GrayImage& image, Point middle) {
+  const auto differ = [&](int x, int y, int nextX, int nextY) {
+    return std::abs(image.GetPixel(middle.x + x, middle.y + y) -
+                    image.GetPixel(middle.x + nextX, middle.y + nextY)) > kMostEven;
+  };
+  const auto across = [&](int i, int side) { return differ(i, side, i + 1, side); };
+  const auto down = [&](int i, int side) { return differ(side, i, side, i + 1); };
+  const auto isUneven = [](auto line, int side) {
+    return IsUneven(line, -side) && IsUneven(line, side);
+  };
+  int reach = kReach;
+  const auto isEven = [&](int side) { return !isUneven(across, side) && !isUneven(down, side); };
+  while (reach + 1 < kMostAside && isEven(reach + 1)) ++reach;
+  return reach;
+}
+
+// The middle may lie at any of so many places in its pixel.
+constexpr int kMiddles = 16;
+using PerMiddle = std::array<float, kMiddles>;
+
+// What a pixel in a row or column through the middle shows of the squares.
+struct DrawnPixel {
+  int place;
+  PerMiddle isTold{};  // 1 where the squares alone tell its darkness
+  PerMiddle dark{};    // around a mean of 0, all squares together 1
+};
+
+// The correlation of a line with what is drawn, 1 at best.
+KORVO_VECTORIZED void Correlate(std::span<const DrawnPixel> drawn, const Line& line,
+                                PerMiddle& likeness) {
+  constexpr float kLeastVariance = 25;
+  PerMiddle count{}, sum{}, squares{}, product{};
+  for (const DrawnPixel& pixel : drawn) {
+    const float value = line[pixel.place];
+    for (int i = 0; i < kMiddles; ++i) {
+      count[i] += pixel.isTold[i];
+      sum[i] += pixel.isTold[i] * value;
+      squares[i] += pixel.isTold[i] * value * value;
+      product[i] -= pixel.dark[i] * value;
+    }
+  }
+  for (int i = 0; i < kMiddles; ++i) {
+    const float variance = squares[i] - sum[i] * sum[i] / count[i];
+    likeness[i] = product[i] / std::sqrt(std::max(variance, kLeastVariance * count[i]));
+  }
+}
+
+}  // namespace
+
+// The row and the column through a pixel, as far as sides around it are even.
+struct DrawnSquares::Cross {
+  int reach;
+  Line row{}, column{};
+
+  Cross(const GrayImage& image, Point middle) : reach(EvenReach(image, middle)) {
+    for (int i = -reach - 1; i <= reach + 1; ++i) {
+      row[kMostAside + i] = image.GetPixel(middle.x + i, middle.y);
+      column[kMostAside + i] = image.GetPixel(middle.x, middle.y + i);
+    }
+  }
+  // Letters are full of places that look even from all sides.
+  bool MayShowSquares() const {
+    constexpr int kLeastTurns = 4;
+    return CountTurns(row, reach) >= kLeastTurns && CountTurns(column, reach) >= kLeastTurns;
+  }
+};
+
+// What rows and columns through the middle show of squares with modules of one size.
+class DrawnSquares::Profile {
+ public:
+  Profile(std::span<const bool> areDark, float module) : module(module) {
+    for (int i = -kMostAside; i <= kMostAside; ++i) {
+      DrawnPixel pixel{i + kMostAside};
+      for (int middle = 0; middle < kMiddles; ++middle) {
+        const auto dark = DarkAt(areDark, static_cast<float>(i) - PlaceOf(middle));
+        pixel.isTold[middle] = dark.has_value();
+        pixel.dark[middle] = dark.value_or(0);
+      }
+      if (pixel.isTold != PerMiddle{}) pixels_.push_back(pixel);
+    }
+    for (int middle = 0; middle < kMiddles; ++middle) Normalize(middle);
+  }
+
+  // Where in its pixel the middle most likely lies; nothing where that is not likely.
+  std::optional<float> FindMiddle(const Line& line) const {
+    constexpr float kLeastLikeness = 0.9f;  // by sharp
+    PerMiddle likeness;
+    Correlate(pixels_, line, likeness);
+    const auto best = std::ranges::max_element(likeness);
+    if (*best < kLeastLikeness) return std::nullopt;
+    return PlaceOf(static_cast<int>(best - likeness.begin()));
+  }
+
+  const float module;
+
+ private:
+  static float PlaceOf(int middle) { return static_cast<float>(middle) / kMiddles; }
+
+  // Of a pixel that begins so far from the middle, if the squares tell it.
+  std::optional<float> DarkAt(std::span<const bool> areDark, float from) const {
+    constexpr float kRounding = 0.01f;
+    const int last = static_cast<int>(areDark.size()) - 1;
+    const float to = from + 1;
+    if (std::max(-from, to) > (last + 0.5f) * module + kRounding) return std::nullopt;
+    // A square of one module is hardly higher than the line, which then shows others, too.
+    const bool isSmall = areDark[0] != areDark[1];
+    if (isSmall && std::max(from, -to) < 1.5f * module - kRounding) return std::nullopt;
+    float dark = 0;
+    for (int i = -last; i <= last; ++i) {
+      const float share = std::min(to, (i + 0.5f) * module) - std::max(from, (i - 0.5f) * module);
+      if (areDark[std::abs(i)]) dark += std::max(share, 0.0f);
+    }
+    return dark;
+  }
+
+  void Normalize(int middle) {
+    float count = 0, sum = 0, squares = 0;
+    for (const DrawnPixel& pixel : pixels_) {
+      count += pixel.isTold[middle];
+      sum += pixel.dark[middle];
+    }
+    for (DrawnPixel& pixel : pixels_) {
+      float& dark = pixel.dark[middle];
+      if (pixel.isTold[middle] != 0) dark -= sum / count;
+      squares += dark * dark;
+    }
+    for (DrawnPixel& pixel : pixels_) pixel.dark[middle] /= std::sqrt(squares);
+  }
+
+  std::vector<DrawnPixel> pixels_;
+};
+
+DrawnSquares::DrawnSquares(std::span<const bool> areDark)
+    : areDark_(areDark.begin(), areDark.end()) {
+  constexpr float kLeastModule = 1, kMostModule = 2.5f, kStep = 1.02f;
+  for (float module = kLeastModule; module <= kMostModule; module *= kStep) {
+    profiles_.emplace_back(areDark, module);
+  }
+}
+
+DrawnSquares::~DrawnSquares() = default;
+
+DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
+                                            const Cross& cross) const {
+  constexpr float kLeastLikeness = 0.8f;  // by sharp
+  // The largest square may end within the next pixel.
+  const float mostModule = (cross.reach + 1.5f) / (static_cast<float>(areDark_.size()) - 0.5f);
+  Place best{};
+  float most = kLeastLikeness;
+  for (const Profile& profile : profiles_) {
+    if (profile.module > mostModule) break;
+    const auto x = profile.FindMiddle(cross.row);
+    const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
+    if (!y) continue;
+    const Place place{Geometry::ToPointF(pixel) + PointF{*x, *y}, profile.module};
+    const float likeness = LikenessAt(image, place);
+    if (!(likeness > most)) continue;  // nor what is no number
+    most = likeness;
+    best = place;
+  }
+  return best;
+}
+
+float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const {
+  const auto [centre, module] = place;
+  const size_t last = areDark_.size() - 1;
+  const auto reachOf = [&](size_t square) { return (static_cast<float>(square) + 0.5f) * module; };
+  // How much of a pixel is less than `reach` away from the centre.
+  const auto share = [](float from, float reach) {
+    return std::max(std::min(from + 1, reach) - std::max(from, -reach), 0.0f);
+  };
+  const auto drawnAt = [&](PointF from) {
+    float dark = areDark_[last];
+    for (size_t i = 0; i < last; ++i) {
+      if (areDark_[i] == areDark_[i + 1]) continue;
+      const float inside = share(from.x, reachOf(i)) * share(from.y, reachOf(i));
+      dark += areDark_[i] ? inside : -inside;
+    }
+    return dark;
+  };
+  const Point middle{ToInt(centre.x), ToInt(centre.y)};
+  const int reach = ToInt(reachOf(last) - 0.5f);
+  float count = 0, sum = 0, squares = 0, drawn = 0, drawnSquares = 0, products = 0;
+  for (int i = -reach; i <= reach; ++i) {
+    for (const int x : {middle.x + i, middle.x - i}) {
+      const int y = middle.y + i;
+      const float dark = drawnAt({x - centre.x, y - centre.y}), pixel = 255 - image.GetPixel(x, y);
+      ++count;
+      sum += pixel, squares += pixel * pixel;
+      drawn += dark, drawnSquares += dark * dark;
+      products += pixel * dark;
+    }
+  }
+  const float variance = squares - sum * sum / count,
+              ofDrawn = drawnSquares - drawn * drawn / count;
+  return (products - sum * drawn / count) / std::sqrt(variance * ofDrawn);
+}
+
+void DrawnSquares::FindAll(const GrayImage& image,
+                           const std::function<bool(const Place&)>& see) const {
+  // In each megapixel: some pictures are full of other squares.
+  constexpr int kMostVain = 2000;
+  int left = kMostVain * ToInt(1 + image.Data().size() / 1'000'000);
+  ForEachMiddle(image, [&](Point pixel) {
+    const Cross cross(image, pixel);
+    if (!cross.MayShowSquares()) return true;
+    const Place place = MeasureAt(image, pixel, cross);
+    return place.module > 0 ? see(place) : --left > 0;
+  });
+}
+
+}  // namespace korvo::scanner
