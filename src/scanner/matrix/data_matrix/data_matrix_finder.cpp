@@ -92,16 +92,22 @@ class EdgeFollower {
   // The slopes of all lines that lead past the places found so far. Pixels are whole, and so is the
   // one that all began with; paper is not quite flat.
   struct Cone {
+    static constexpr float kTolerance = 1.3f;  // pixels aside of a line; by crowds
+
     int step, place;
     float low, high;
 
     float Middle() const { return (low + high) / 2; }
+    bool LeadsTo(int atStep, int atPlace) const {
+      const float line = static_cast<float>(place) + Middle() * static_cast<float>(atStep - step);
+      return std::abs(static_cast<float>(atPlace) - line) < kTolerance;
+    }
     // False where no line leads past another place. Without branches, which places decide like
     // dice.
     bool Narrow(int atStep, int atPlace) {
       const float inverse = 1 / static_cast<float>(atStep - step);
       const float slope = static_cast<float>(atPlace - place) * inverse;
-      const float tolerance = 1.3f * std::abs(inverse) + 0.005f;
+      const float tolerance = kTolerance * std::abs(inverse) + 0.005f;
       const float newLow = std::max(low, slope - tolerance);
       const float newHigh = std::min(high, slope + tolerance);
       if (newLow > newHigh) return false;
@@ -162,7 +168,7 @@ class EdgeFollower {
       int ahead = way, expected = last.place;
       if (found >= kLeastLength) {
         ahead *= kStride;
-        expected += static_cast<int>(cone->Middle() * static_cast<float>(ahead));
+        expected += static_cast<int>(std::lround(cone->Middle() * static_cast<float>(ahead)));
       }
       const int step = last.step + ahead + way * missing;
       if (step >= 0 && step < rows_.Count() && HasNoGap(last, {step, expected})) {
@@ -204,9 +210,8 @@ class EdgeFollower {
     if (edges == 0) return std::nullopt;
     static constexpr auto kNearest = NearestBits<kReach>();
     const int off = kNearest[edges];
-    // Two pixels aside may lie something else, unless the line is steep.
-    constexpr float kSteep = 0.6f;
-    if (std::abs(off) > 1 && !isJagged_ && std::abs(cone.Middle()) < kSteep) return std::nullopt;
+    // Two pixels aside may lie something else, unless the line leads there: noise moves edges.
+    if (std::abs(off) > 1 && !isJagged_ && !cone.LeadsTo(step, place + off)) return std::nullopt;
     if (!cone.Narrow(step, place + off)) return std::nullopt;
     return place + off;
   }
