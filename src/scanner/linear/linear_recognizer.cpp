@@ -9,6 +9,7 @@
 #include "scanner/linear/code16k_stacks.h"
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/linear_region_locator.h"
+#include "scanner/linear/locating/lone_bars.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/strip_scanner.h"
@@ -57,6 +58,11 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
     found |= foundHere;
   }
   found |= strips.ScanRest();
+  if (Contains(context.ReadTypeMask(), BarCodeReadType::Pharmacode | BarCodeReadType::PatchCode)) {
+    for (const BarPlace& place : FindLoneBars(context.Gray())) {
+      if (!isRead(place) && !groups.IsProvedAt(place.Middle())) strips.Scan(place, ++number);
+    }
+  }
   // Lines through a small picture meet what is too small, too long or too damaged for a region.
   constexpr int64_t kSmallPicture = 150'000;  // pixels; by false_readings
   const bool isSmall = int64_t{context.Width()} * context.Height() <= kSmallPicture;

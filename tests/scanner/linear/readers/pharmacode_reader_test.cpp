@@ -132,6 +132,21 @@ TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
   }
 }
 
+// Too near to be a place of its own, and too small for one.
+TEST(Pharmacode, IsReadRightBelowALargerSymbol) {
+  const auto larger = peers::DrawZint({.height = 20}, "Korvo", 1, 0);
+  for (const char* number : {"7", "9", "11", "24"}) {
+    const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 16}, number, 1, 0);
+    for (const int x : {15, 40, 60}) {
+      peers::GrayPicture page(160, 110);
+      peers::Paste(page, larger, 20, 15);
+      peers::Paste(page, symbol, x, 15 + larger.height + 6);
+      const std::string texts = Describe(ScanPicture(page));
+      EXPECT_NE(texts.find(std::string("Pharmacode ") + number + "|\n"), std::string::npos) << x;
+    }
+  }
+}
+
 // Three or four bars a pixel wide, beside another symbol and alone.
 TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
   for (const char* number : {"7", "8", "9", "19", "30"}) {
