@@ -42,7 +42,7 @@ constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
 constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
   return {
-      .bars = Bars::Others, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
+      .bars = Bars::Few, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
 }
 constexpr SymbolTraits kPharmacode =
     OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = PharmacodeSymbology::kQuietZone});

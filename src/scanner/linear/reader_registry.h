@@ -16,7 +16,8 @@ enum class Bars {
   EanUpc,         // a few whole modules each, quick to try
   Modules,        // whole modules
   NarrowAndWide,  // two widths, which make symbols of many things
-  Others,         // not sought: blur makes them of anything, or leaves too little of them
+  Few,            // not sought: blur makes them of anything
+  Others,         // not sought: blur leaves too little of them
 };
 
 // How a symbol of a few bars, which are found anywhere, must stand apart from all else: in narrow

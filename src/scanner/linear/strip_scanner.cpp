@@ -359,6 +359,7 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   if (look.weighsBars) line.WeighBars();
   if (look.draws && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
+  if (!line.HasManyBars()) return ReadFewBars(line);
   Symbols symbols = ReadBothWays(line, look);
   // Whole pixels are the same in any way.
   if (line.IsDrawn() && !line.IsWholePixels() && groups_.AreOfFewBars(symbols)) {
@@ -368,6 +369,16 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   if (!symbols.empty() || look.draws || look.weighsBars || !line.IsFine()) return symbols;
   line.WeighBars();
   return ReadBothWays(line, look);
+}
+
+StripScanner::Symbols StripScanner::ReadFewBars(RegionScanLine& line) {
+  Symbols symbols;
+  for (DecodeResult& result : ofFewBars_.DecodeLine(line)) {
+    if (!line.AreBars(result.startRun, result.endRun)) continue;
+    line.Locate(result);
+    groups_.Add(std::move(result), symbols);
+  }
+  return symbols;
 }
 
 StripScanner::Symbols StripScanner::ReadBothWays(ScanLine& line, const Look& look) {

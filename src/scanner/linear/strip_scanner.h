@@ -16,6 +16,7 @@ class StripScanner {
       : context_(context),
         groups_(groups),
         plain_{readers},
+        ofFewBars_(ReaderRegistry::CreateReaderSet(context.ReadTypeMask(), Bars::Few)),
         plan_(PlanLooks(context.ReadTypeMask())) {}
 
   // Results carry `number` as their line's. Returns whether a symbol was read for certain.
@@ -58,6 +59,8 @@ class StripScanner {
 
   // Which symbols a strip reads.
   Symbols ScanStrip(const BarPlace& bars, int number, const Look& look, double leastContrast);
+  // Where there are letters, or nothing: only symbols of few bars may be between them.
+  Symbols ReadFewBars(RegionScanLine& line);
   // The line from both of its ends, which leaves it turned.
   Symbols ReadBothWays(ScanLine& line, const Look& look);
 
@@ -69,6 +72,7 @@ class StripScanner {
   ScanContext& context_;
   ReadTypeResultGroups& groups_;
   const Look plain_;
+  const ReaderSet ofFewBars_;
   const std::vector<Look> plan_;
   std::vector<Scanned> scanned_;
   std::vector<BarPlace> vainPlaces_;

@@ -300,6 +300,20 @@ TEST(LinearReading, TellsStripesFromSymbols) {
   }
 }
 
+// So that no reader looks for symbols of many bars between letters.
+TEST(LinearReading, TellsLettersFromBars) {
+  const auto hasManyBars = [](const GrayPicture& picture) {
+    ScanContext context(GrayImage(picture.pixels, picture.width));
+    return LineAcross(picture, context).HasManyBars();
+  };
+  EXPECT_FALSE(hasManyBars(peers::TextPage(600, 60)));
+  const GrayPicture symbol = peers::DrawZint({.symbology = 47, .height = 20}, "1", 1);
+  EXPECT_TRUE(hasManyBars(symbol)) << "An MSI code of one digit is the shortest.";
+  // A printer that leaves out rows makes bars lighter, not other ones.
+  EXPECT_TRUE(hasManyBars(peers::DropRows(symbol, 0.2, 3)));
+  EXPECT_TRUE(hasManyBars(peers::AddNoise(symbol, 20, 1)));
+}
+
 // What one line through the middle of a blurred symbol tells.
 template <typename Reader>
 std::string ReadLine(const GrayPicture& picture, Reader read) {

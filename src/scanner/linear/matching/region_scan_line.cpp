@@ -5,9 +5,8 @@
 #include <numeric>
 #include <utility>
 
-#include "common/vectorized.h"
-#include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/matching/drawn_runs.h"
+#include "scanner/linear/matching/strip_lines.h"
 
 namespace korvo::scanner {
 namespace {
@@ -32,78 +31,10 @@ double NoiseOf(std::span<const uint8_t> samples) {
   return std::max(Quantile(counts, 1 / 6.0) - 0.5, 0.0) * 5 / 2.45;
 }
 
-using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
-
-// Of so many lines.
-KORVO_VECTORIZED std::vector<uint8_t> MeanOf(const Sums& a, const Sums& b, int count) {
-  std::vector<uint8_t> mean(a.size());
-  const float part = 1 / (256 * static_cast<float>(count));
-  InBlocks(mean.size(), [&](size_t first, auto samples) {
-    const int32_t *ofA = &a[first], *ofB = &b[first];
-    uint8_t block[kVectorizedBlock];
-    for (size_t i = 0; i < samples; ++i) {
-      const float grey = static_cast<float>(ofA[i] + ofB[i]) * part + 0.5f;
-      block[i] = static_cast<uint8_t>(static_cast<int32_t>(grey));
-    }
-    std::copy_n(block, samples, &mean[first]);
-  });
-  return mean;
-}
-
-// Between the means of so many lines, in eighths of a level of grey and up to 255.
-KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, const Sums& b,
-                                                    int countB) {
-  std::vector<uint8_t> differences(a.size());
-  const float partA = 1 / (32 * static_cast<float>(countA));
-  const float partB = 1 / (32 * static_cast<float>(countB));
-  InBlocks(differences.size(), [&](size_t first, auto samples) {
-    const int32_t *ofA = &a[first], *ofB = &b[first];
-    uint8_t block[kVectorizedBlock];
-    for (size_t i = 0; i < samples; ++i) {
-      const float off = static_cast<float>(ofA[i]) * partA - static_cast<float>(ofB[i]) * partB;
-      block[i] = static_cast<uint8_t>(std::min(static_cast<int32_t>(std::abs(off)), 255));
-    }
-    std::copy_n(block, samples, &differences[first]);
-  });
-  return differences;
-}
-
 // The standard deviation of what the mean of a strip's lines still has of noise, by the differences
 // between the odd and the even ones. They have twice as much; half of them are below 0.6745 of it.
 double NoiseOf(const std::array<int, 256>& differences) {
   return Quantile(differences, 0.5) / 8 / 0.6745 / 2;
-}
-
-// A few lines along a strip, added up, the odd ones apart from the even ones.
-struct StripLines {
-  Sums even, odd;
-  int evenCount = 0, oddCount = 0;
-
-  // Their mean, which quiets the noise of the image.
-  std::vector<uint8_t> Mean() const { return MeanOf(even, odd, evenCount + oddCount); }
-  // How many samples of the odd lines differ from the even ones by so much, in eighths of a level
-  // of grey. Nothing but noise, letters and slanted bars makes them differ.
-  std::array<int, 256> Differences() const {
-    if (oddCount == 0) return {static_cast<int>(even.size())};
-    std::array<int, 256> counts{};
-    for (const uint8_t off : DifferencesOf(even, evenCount, odd, oddCount)) ++counts[off];
-    return counts;
-  }
-};
-
-StripLines SampleStrip(const GrayImage& image, const std::array<PointD, 4>& corners) {
-  const double height = std::min(Length(corners[3] - corners[0]), Length(corners[2] - corners[1]));
-  const int count = std::clamp(ToInt(height / 2), 1, 5);
-  const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
-  const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
-  StripLines lines{
-      .even = Sums(size), .odd = Sums(size), .evenCount = (count + 1) / 2, .oddCount = count / 2};
-  for (int i = 0; i < count; ++i) {
-    const double across = (i + 0.5) / count;
-    AddSamples(image, Between(corners[0], corners[3], across),
-               Between(corners[1], corners[2], across), i % 2 == 0 ? lines.even : lines.odd);
-  }
-  return lines;
 }
 
 // To the grey of the paper between the bars. Where blur leaves none of it there, to what the edge
@@ -137,6 +68,14 @@ bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
   const PointD middle = Between(a, b, 0.5);
   return middle.x < 1.5 || middle.y < 1.5 || middle.x > image.Width() - 1.5 ||
          middle.y > image.Height() - 1.5;
+}
+
+// Or nearly so. The edges of turned bars that a computer drew without greys have steps.
+bool IsAlongPixels(const std::array<PointD, 4>& corners) {
+  constexpr double kMostTurn = 0.02;
+  const PointD way = corners[1] - corners[0];
+  const auto [less, more] = std::minmax({std::abs(way.x), std::abs(way.y)});
+  return less <= kMostTurn * more;
 }
 
 // What comes first, a rise or a fall by `contrast`, tells a bar at the line's beginning from paper,
@@ -269,21 +208,51 @@ bool RegionScanLine::Mend(Fault fault) {
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
                                double leastContrast, bool isBlurred, std::array<double, 2> margins)
     : ScanLine(context, corners, isBlurred), leastContrast_(leastContrast) {
-  const StripLines lines = SampleStrip(context.Gray(), corners);
+  const StripLines lines(context.Gray(), corners);
   samples_ = lines.Mean();
   DarkenMargins(samples_, margins);
   beginsAtBorder_ = IsAtBorder(context.Gray(), corners[0], corners[3]);
   endsAtBorder_ = IsAtBorder(context.Gray(), corners[1], corners[2]);
   const auto differences = lines.Differences();
-  noise_ = lines.oddCount > 0 ? NoiseOf(differences) : NoiseOf(samples_);
+  noise_ = lines.AreMany() ? NoiseOf(differences) : NoiseOf(samples_);
   // A good part of what a computer drew has no noise at all.
   constexpr int kSame = 3;  // one of so many; by sharp
   if (kSame * differences[0] >= std::ssize(samples_)) {
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));
+    if (IsAlongPixels(corners)) movedInk_ = lines.MovedInk();
   }
   if (!isDrawn_) SetRuns(BuildRuns(samples_, noise_, leastContrast_));
+}
+
+bool RegionScanLine::GoesOn(int run) const {
+  constexpr int kMost = kPartsOfPixel / 8;
+  const auto movedUntil = [&](int i) {
+    return movedInk_[(Offset(i) + Offset(i + 1)) / 2 / kPartsOfPixel];
+  };
+  return std::abs(movedUntil(run) - movedUntil(run - 1)) <= kMost;
+}
+
+bool RegionScanLine::AreBars(int firstRun, int lastRun) const {
+  if (movedInk_.empty()) return true;
+  for (int run = firstRun; run <= lastRun + 1; ++run) {
+    if (!GoesOn(run)) return false;
+  }
+  return true;
+}
+
+bool RegionScanLine::HasManyBars() const {
+  constexpr int kFewest = 12;  // the least symbol of many bars has one more
+  if (movedInk_.empty()) return true;
+  // Dust may hide an edge.
+  int others = 0;
+  for (int run = 1; run < std::ssize(GetRuns()); ++run) {
+    others += !GoesOn(run);
+    if (run > kFewest) others -= !GoesOn(run - kFewest);
+    if (run >= kFewest && others <= 1) return true;
+  }
+  return false;
 }
 
 void RegionScanLine::MeasureEdges() {

@@ -30,6 +30,10 @@ class RegionScanLine : public ScanLine {
   void MeasureEdges();
   // Measures bars by their ink, see WeighRuns().
   void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
+  // Bars go on from one side of the strip to the other, letters don't. Whether all of these runs
+  // do, and enough in a row for any symbol but those of few bars. True where nothing tells.
+  bool AreBars(int firstRun, int lastRun) const;
+  bool HasManyBars() const;
   // Whether elements are so narrow that few pixels show nothing else: their edges tell little.
   bool IsFine() const;
 
@@ -39,8 +43,12 @@ class RegionScanLine : public ScanLine {
                                  double leastContrast);
 
  private:
+  // Whether the edge at which this run begins does.
+  bool GoesOn(int run) const;
+
   const double leastContrast_;
   double noise_ = 0;
+  std::vector<int> movedInk_;  // see StripLines; empty where noise or steps move edges
 };
 
 }  // namespace korvo::scanner
