@@ -245,12 +245,12 @@ bool RegionScanLine::AreBars(int firstRun, int lastRun) const {
 bool RegionScanLine::HasManyBars() const {
   constexpr int kFewest = 12;  // the least symbol of many bars has one more
   if (movedInk_.empty()) return true;
-  // Dust may hide an edge.
+  constexpr int kOthers = 4;  // one edge of so many may be hidden by dust
   int others = 0;
   for (int run = 1; run < std::ssize(GetRuns()); ++run) {
     others += !GoesOn(run);
     if (run > kFewest) others -= !GoesOn(run - kFewest);
-    if (run >= kFewest && others <= 1) return true;
+    if (run >= kFewest && kOthers * others <= kFewest) return true;
   }
   return false;
 }
