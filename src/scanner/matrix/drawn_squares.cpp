@@ -18,28 +18,40 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kReach = 4;  // pixels to each side of the middle one that are looked at
-constexpr int kWord = 64;
-
 // How a pixel may differ from the next one, in grey values.
 constexpr int kMostEven = 4, kLeastStep = 10;
 
-// For each pixel of a row but the last one, a bit that tells whether it differs from a neighbour.
-class Differences {
- public:
-  explicit Differences(int width) : words_(width / kWord + 3) {}
+constexpr int kWord = 64;
 
-  // By more than `most`. `next` are the neighbours.
-  void Fill(const uint8_t* row, const uint8_t* next, int width, int most) {
-    int x = 0;
-    for (; x + kWord < width; x += kWord) words_[x / kWord + 1] = BitsOf(row + x, next + x, most);
-    uint64_t last = 0;
-    for (int i = 0; x + i + 1 < width; ++i) {
-      last |= uint64_t{std::abs(row[x + i] - next[x + i]) > most} << i;
-    }
-    words_[x / kWord + 1] = last;
+// A bit for each of 64 pixels: whether it differs from the next one by more than `most`.
+uint64_t FindChanges(const uint8_t* pixels, int most) {
+  constexpr int kStep = sizeof(__m128i);
+  const __m128i limit = _mm_set1_epi8(static_cast<char>(most));
+  uint64_t small = 0;
+  for (int i = 0; i < kWord; i += kStep) {
+    const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
+    const __m128i next = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i + 1));
+    const __m128i difference = _mm_or_si128(_mm_subs_epu8(here, next), _mm_subs_epu8(next, here));
+    const __m128i isSmall = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
+    small |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isSmall))} << i;
   }
-  // 64 of them, so many pixels from those of a word on.
+  return ~small;
+}
+
+// The same for a whole row.
+class Changes {
+ public:
+  explicit Changes(int width) : words_(width / kWord + 3) {}
+
+  void Find(const uint8_t* row, int width, int most) {
+    int x = 0;
+    for (; x + kWord < width; x += kWord) words_[x / kWord + 1] = FindChanges(row + x, most);
+    std::array<uint8_t, kWord + 1> last;  // goes on as the row ends
+    last.fill(row[width - 1]);
+    std::copy(row + x, row + width, last.begin());
+    words_[x / kWord + 1] = FindChanges(last.data(), most);
+  }
+  // Of the pixels so many behind those of a word.
   uint64_t At(int word, int offset) const {
     const uint64_t* here = &words_[word + 1];
     if (offset == 0) return *here;
@@ -48,81 +60,82 @@ class Differences {
   }
 
  private:
-  static uint64_t BitsOf(const uint8_t* pixels, const uint8_t* neighbours, int most) {
-    constexpr int kStep = sizeof(__m128i);
-    const __m128i limit = _mm_set1_epi8(static_cast<char>(most));
-    uint64_t small = 0;
-    for (int i = 0; i < kWord; i += kStep) {
-      const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
-      const __m128i next = _mm_loadu_si128(reinterpret_cast<const __m128i*>(neighbours + i));
-      const __m128i difference = _mm_or_si128(_mm_subs_epu8(here, next), _mm_subs_epu8(next, here));
-      const __m128i isSmall = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
-      small |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isSmall))} << i;
-    }
-    return ~small;
-  }
-
-  // One more before and behind them.
-  std::vector<uint64_t> words_;
+  std::vector<uint64_t> words_;  // with one more before and behind them
 };
 
-// Whether the side of a square so many pixels from the middle one is uneven, as far as it surely
-// goes. differsAt(i, side) tells of the pixel i on it and the next one there.
-template <typename DiffersAt>
-auto IsUneven(DiffersAt differsAt, int side) {
-  const auto near = differsAt(-1, side) | differsAt(0, side);
-  return std::abs(side) <= 3 ? near : near | differsAt(-2, side) | differsAt(1, side);
+// Sides of squares around a point in a pixel are even, as far as they surely go: three pixels of
+// those that are three pixels away, five of the next. changesAt(i) tells whether pixel i of such a
+// side, counted from its middle, differs from the one behind it.
+template <typename ChangesAt>
+auto IsNearSideUneven(ChangesAt changesAt) {
+  return changesAt(-1) | changesAt(0);
+}
+template <typename ChangesAt>
+auto IsFarSideUneven(ChangesAt changesAt) {
+  return changesAt(-2) | changesAt(-1) | changesAt(0) | changesAt(1);
+}
+constexpr int kNearSide = 3, kFarSide = 4;
+
+// Whether one square ends and another begins near the middle of a line.
+template <typename ChangesAt>
+auto HasStep(ChangesAt changesAt) {
+  return changesAt(-4) | changesAt(-3) | changesAt(2) | changesAt(3);
 }
 
-// The same for all that the smallest squares have. They may end before one of the outermost.
-template <typename DiffersAt>
-auto HasUnevenSide(DiffersAt differsAt) {
-  return IsUneven(differsAt, -3) | IsUneven(differsAt, 3) |
-         (IsUneven(differsAt, -kReach) & IsUneven(differsAt, kReach));
-}
+// Where the sides above and below a pixel are none of squares, its row is looked at no more.
+struct Sides {
+  std::vector<uint64_t> near, far;  // a bit for each pixel whose side is uneven there
 
-// Whether one square ends and another begins near the middle.
-template <typename StepsAt>
-auto HasStep(StepsAt stepsAt) {
-  return stepsAt(-4) | stepsAt(-3) | stepsAt(2) | stepsAt(3);
+  explicit Sides(int width) : near(width / kWord + 1), far(near) {}
+  void Find(const Changes& changes) {
+    for (int word = 0; word < std::ssize(near); ++word) {
+      const auto changesAt = [&](int i) { return changes.At(word, i); };
+      near[word] = IsNearSideUneven(changesAt);
+      far[word] = IsFarSideUneven(changesAt);
+    }
+  }
+};
+
+// Whether a pixel may be the middle of squares by those to its left and right.
+bool HasSidesBeside(const GrayImage& image, Point middle) {
+  const auto change = [&](int i, int side) {
+    const uint8_t* pixel = image.Row(middle.y + i) + middle.x + side;
+    return std::abs(pixel[0] - pixel[image.Width()]);
+  };
+  const auto changesAt = [&](int side) {
+    return [&change, side](int i) { return change(i, side) > kMostEven; };
+  };
+  return !IsNearSideUneven(changesAt(-kNearSide)) && !IsNearSideUneven(changesAt(kNearSide)) &&
+         !(IsFarSideUneven(changesAt(-kFarSide)) && IsFarSideUneven(changesAt(kFarSide))) &&
+         HasStep([&](int i) { return change(i, 0) > kLeastStep; });
 }
 
 // Calls see(pixel) for each that may be the middle of squares, by their sides, until it returns
 // false.
 template <typename See>
 void ForEachMiddle(const GrayImage& image, See see) {
-  constexpr int kRows = 2 * kReach + 1;
+  constexpr int kRows = 2 * kFarSide + 1;
   const int width = image.Width(), height = image.Height();
-  // Of each row with itself, and with the one below.
-  std::vector<Differences> across(kRows, Differences(width)), down(kRows, Differences(width));
-  Differences steps(width);
+  std::vector<Sides> rows(kRows, Sides(width));
+  Changes changes(width), steps(width);
   bool goesOn = true;
-  for (int y = 0; y + 1 < height && goesOn; ++y) {
-    const uint8_t* row = image.Row(y);
-    across[y % kRows].Fill(row, row + 1, width, kMostEven);
-    down[y % kRows].Fill(row, row + width, width, kMostEven);
-    const int middle = y - kReach;
-    if (middle < kReach) continue;
-    std::array<const Differences*, kRows> acrossAt, downAt;
-    for (int i = 0; i < kRows; ++i) {
-      acrossAt[i] = &across[(middle + i - kReach) % kRows];
-      downAt[i] = &down[(middle + i - kReach) % kRows];
-    }
-    steps.Fill(image.Row(middle), image.Row(middle) + 1, width, kLeastStep);
+  for (int y = 0; y < height && goesOn; ++y) {
+    changes.Find(image.Row(y), width, kMostEven);
+    rows[y % kRows].Find(changes);
+    const int middle = y - kFarSide;
+    if (middle < kFarSide) continue;
+    const auto sides = [&](int side) -> const Sides& { return rows[(middle + side) % kRows]; };
+    const Sides &above = sides(-kNearSide), &farAbove = sides(-kFarSide);
+    const Sides &below = sides(kNearSide), &farBelow = sides(kFarSide);
+    steps.Find(image.Row(middle), width, kLeastStep);
     for (int word = 0; word <= width / kWord; ++word) {
-      uint64_t mayBe = HasStep([&](int i) { return steps.At(word, i); });
-      if (mayBe == 0) continue;
-      mayBe &=
-          ~HasUnevenSide([&](int i, int side) { return acrossAt[side + kReach]->At(word, i); });
-      if (mayBe == 0) continue;
-      mayBe &= ~HasUnevenSide([&](int i, int side) { return downAt[i + kReach]->At(word, side); });
+      // The smallest squares may end before one of the far sides.
+      const uint64_t isNone =
+          above.near[word] | below.near[word] | (farAbove.far[word] & farBelow.far[word]);
+      const uint64_t mayBe = ~isNone & HasStep([&](int i) { return steps.At(word, i); });
       ForEachBit(mayBe, word * kWord, [&](int x) {
-        if (!goesOn || x < kReach || x >= width - kReach) return;
-        const auto stepsDown = [&](int i) {
-          const uint8_t* pixel = image.Row(middle + i) + x;
-          return std::abs(pixel[0] - pixel[width]) > kLeastStep;
-        };
-        if (HasStep(stepsDown)) goesOn = see(Point{x, middle});
+        if (!goesOn || x < kFarSide || x >= width - kFarSide) return;
+        if (HasSidesBeside(image, {x, middle})) goesOn = see(Point{x, middle});
       });
     }
   }
@@ -151,18 +164,21 @@ int CountTurns(const Line& line, int reach) {
 
 // How far from a pixel sides are even, before or behind it.
 int EvenReach(const GrayImage& image, Point middle) {
-  const auto differ = [&](int x, int y, int nextX, int nextY) {
-    return std::abs(image.GetPixel(middle.x + x, middle.y + y) -
-                    image.GetPixel(middle.x + nextX, middle.y + nextY)) > kMostEven;
+  const auto isUneven = [&](int x, int y) {
+    const int stepX = x == 0, stepY = y == 0;  // along the side
+    return IsFarSideUneven([&](int i) {
+      const Point at = middle + Point{x + i * stepX, y + i * stepY};
+      return std::abs(image.GetPixel(at.x, at.y) - image.GetPixel(at.x + stepX, at.y + stepY)) >
+             kMostEven;
+    });
   };
-  const auto across = [&](int i, int side) { return differ(i, side, i + 1, side); };
-  const auto down = [&](int i, int side) { return differ(side, i, side, i + 1); };
-  const auto isUneven = [](auto line, int side) {
-    return IsUneven(line, -side) && IsUneven(line, side);
-  };
-  int reach = kReach;
-  const auto isEven = [&](int side) { return !isUneven(across, side) && !isUneven(down, side); };
-  while (reach + 1 < kMostAside && isEven(reach + 1)) ++reach;
+  int reach = kFarSide;
+  while (reach + 1 < kMostAside) {
+    const int next = reach + 1;
+    if (isUneven(0, -next) && isUneven(0, next)) break;
+    if (isUneven(-next, 0) && isUneven(next, 0)) break;
+    reach = next;
+  }
   return reach;
 }
 

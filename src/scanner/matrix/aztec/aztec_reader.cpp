@@ -66,7 +66,7 @@ class Pass {
                                  });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
-    if (view_.Scale() == 1) ReadDrawn(failures);
+    if (&view_ == &context_.Plain()) ReadDrawn(failures);
     for (AztecSymbol& symbol : symbols_) {
       for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
     }

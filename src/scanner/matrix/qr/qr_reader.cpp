@@ -1,6 +1,7 @@
 #include "scanner/matrix/qr/qr_reader.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -14,6 +15,7 @@
 #include "scanner/context/read_places.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
+#include "scanner/matrix/drawn_squares.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/patterned_parts.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
@@ -175,27 +177,6 @@ class Pass {
     }
   }
 
-  // What stands around one finder pattern, where modules are too small to show the others.
-  void ReadUnmixed(bool qr, bool micro) {
-    int vain = 0;
-    ReadPlaces places = PlacesOf(findings_.Areas());
-    for (const FinderCandidate& finder : finders_) {
-      const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
-      if (module > QrUnmixedReader::kLargestModule || finder.lightOnDark) continue;
-      if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
-      if (context_.IsTimedOut() || ++vain > 20) return;
-      failures_.Guard([&] {
-        auto symbol = QrUnmixedReader::Read(context_.Gray(), view_.ToScanned(finder.centre), module,
-                                            qr, micro);
-        if (!symbol) return;
-        for (PointF& corner : symbol->corners) corner = corner * view_.Scale();
-        places.Add(RoundCorners(symbol->corners));
-        findings_.symbols.push_back(std::move(*symbol));
-        vain = 0;
-      });
-    }
-  }
-
   // Full of finder patterns that belong to nothing: no other view shows more.
   bool IsTexture() const {
     return findings_.symbols.empty() && finders_.size() + silent_.size() > 1500;
@@ -329,7 +310,6 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   }
   if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   if (micro) pass.ReadMicroQr();
-  pass.ReadUnmixed(qr, micro);
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
   findings.isTexture = isTexture;
@@ -358,6 +338,29 @@ class Search {
     std::ranges::move(findings.symbols, std::back_inserter(symbols_));
     std::ranges::move(findings.unclear, std::back_inserter(unclear_));
     return !areOthersLeft_;
+  }
+
+  // What a computer drew with modules of one or two pixels.
+  void ReadDrawn() {
+    static const DrawnSquares kFinder(std::array{true, true, false, true, false});
+    constexpr int kMostVain = 20;
+    int vain = 0;
+    ReadPlaces places;
+    Failures failures;
+    kFinder.FindAll(context_.Gray(), [&](const DrawnSquares::Place& finder) {
+      if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
+      ++vain;
+      failures.Guard([&] {
+        auto symbol = QrUnmixedReader::Read(context_.Gray(), finder, qr_, micro_);
+        if (!symbol) return;
+        places.Add(RoundCorners(symbol->corners));
+        symbols_.push_back(std::move(*symbol));
+        vain = 0;
+      });
+      return vain < kMostVain && !context_.IsTimedOut();
+    });
+    for (const QrSymbol& symbol : symbols_) context_.Cover(RoundCorners(symbol.corners));
+    hasFound_ = !symbols_.empty();
   }
 
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
@@ -442,6 +445,8 @@ class Search {
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   Search search(context, qr, micro);
+  // Modules that share their pixels may look like plain ones that say nothing.
+  search.ReadDrawn();
   search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);

@@ -1,6 +1,7 @@
 #include "scanner/matrix/qr/qr_unmixed_reader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "common/numbers.h"
@@ -81,22 +82,24 @@ std::optional<QrSymbol> ReadSize(const GrayImage& image, const Rectangle& square
 
 }  // namespace
 
-std::optional<QrSymbol> Read(const GrayImage& image, PointF middle, float module, bool qr,
+std::optional<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
                              bool micro) {
+  constexpr float kMostError = 0.1f;  // of modules that were rounded to whole pixels
+  const auto [middle, module] = finder;
   const int reach = ToInt(3.5f * module);
-  const Rectangle finder = GrayImageOps::ClampRect(
+  const Rectangle pattern = GrayImageOps::ClampRect(
       image, {ToInt(middle.x) - reach, ToInt(middle.y) - reach, 2 * reach + 1, 2 * reach + 1});
-  if (finder.width <= 0 || finder.height <= 0) return std::nullopt;
-  const int most = ToInt(kLargest * kLargestModule);
+  const int most = ToInt(std::ceil(kLargest * module));
   // The finder pattern has a module of paper around it, too.
-  const Rectangle square = Grow(image, finder, ToInt(module) + 1, most);
+  const Rectangle square = Grow(image, pattern, ToInt(module) + 1, most);
   if (std::max(square.width, square.height) > most) return std::nullopt;
   if (std::abs(square.width - square.height) > 1) return std::nullopt;
-  const float likely = static_cast<float>(square.width) / module;
+  const float pixels = static_cast<float>(square.width);
   for (int side = kSmallest; side <= square.width; side += side < kLargestMicro ? 2 : 4) {
     const bool isMicro = side <= kLargestMicro;
     if (isMicro ? !micro : !qr) continue;
-    if (std::abs(static_cast<float>(side) - likely) > 0.2f * likely) continue;
+    const float modules = static_cast<float>(side) * module;
+    if (modules < (pixels - 1) * (1 - kMostError) || modules > pixels * (1 + kMostError)) continue;
     if (auto symbol = ReadSize(image, square, side)) return symbol;
   }
   return std::nullopt;

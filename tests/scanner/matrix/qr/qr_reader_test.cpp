@@ -82,16 +82,24 @@ TEST(QrReader, KeepsNeighboursApart) {
 
 // Each pixel holds the mean of two modules.
 TEST(QrReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
-  for (const double module : {1.02, 1.07, 1.13, 1.19}) {
+  const struct {
+    int symbology, size;
+    const char* text;
+  } kinds[] = {{kQrCode, 1, "TINY"},
+               {kQrCode, 9, "TINY"},
+               {kMicroQr, 1, "0"},
+               {kMicroQr, 2, "25545"},
+               {kMicroQr, 4, "TINY"}};
+  for (const double module : {1.02, 1.07, 1.13, 1.19, 1.24, 1.29}) {
     for (const int quietZone : {0, 4}) {  // what is drawn with it begins anywhere in a pixel
-      for (const auto& [symbology, size] : {std::pair{kQrCode, 1}, {kQrCode, 9}, {kMicroQr, 4}}) {
+      for (const auto& [symbology, size, text] : kinds) {
         const GrayPicture drawn =
-            peers::DrawZint({.symbology = symbology, .option2 = size}, "TINY", 1, quietZone);
+            peers::DrawZint({.symbology = symbology, .option2 = size}, text, 1, quietZone);
         const GrayPicture small = peers::Resize(drawn, module);
-        GrayPicture page(small.width + 20, small.height + 20);
+        GrayPicture page(small.width + 150, small.height + 150);
         peers::Paste(page, small, 10, 10);
         for (const int degrees : {0, 90, 180, 270}) {
-          EXPECT_EQ(Read(peers::Turn(page, degrees), true, true), "TINY\n")
+          EXPECT_EQ(Read(peers::Turn(page, degrees), true, true), text + std::string("\n"))
               << symbology << " of size " << size << " with " << module << " pixels a module at "
               << degrees << ", quiet zone " << quietZone;
         }
