@@ -83,14 +83,24 @@ BitImage::BitImage(int width, int height)
     : width_(width), height_(height), words_(static_cast<size_t>(Words()) * height) {}
 
 BitImage::BitImage(const GrayImage& binary) : BitImage(binary.Width(), binary.Height()) {
+  Fill(binary, [](const uint8_t* pixels) { return DarkBits(pixels); });
+}
+
+BitImage::BitImage(const GrayImage& image, uint8_t light)
+    : BitImage(image.Width(), image.Height()) {
+  Fill(image, [light](const uint8_t* pixels) { return DarkBits(pixels, light); });
+}
+
+template <typename DarkBits>
+void BitImage::Fill(const GrayImage& image, DarkBits darkBits) {
   const int whole = width_ / 64, rest = width_ % 64;
   std::array<uint8_t, 64> last;
   last.fill(255);
   for (int y = 0; y < height_; ++y) {
-    const uint8_t* pixels = binary.Row(y);
-    for (int i = 0; i < whole; ++i) Row(y)[i] = DarkBits(pixels + 64 * i);
+    const uint8_t* pixels = image.Row(y);
+    for (int i = 0; i < whole; ++i) Row(y)[i] = darkBits(pixels + 64 * i);
     std::copy_n(pixels + 64 * whole, rest, last.begin());
-    Row(y)[whole] = DarkBits(last.data());
+    Row(y)[whole] = darkBits(last.data());
   }
 }
 

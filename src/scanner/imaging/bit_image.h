@@ -23,6 +23,19 @@ inline uint64_t DarkBits(const uint8_t* pixels) {
   return ~light;
 }
 
+// The same for what is darker than `light`.
+inline uint64_t DarkBits(const uint8_t* pixels, uint8_t light) {
+  constexpr int kStep = sizeof(__m128i);
+  const __m128i least = _mm_set1_epi8(static_cast<char>(light));
+  uint64_t bits = 0;
+  for (int i = 0; i < 64; i += kStep) {
+    const __m128i some = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
+    const __m128i isLight = _mm_cmpeq_epi8(_mm_max_epu8(some, least), some);
+    bits |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isLight))} << i;
+  }
+  return ~bits;
+}
+
 // Calls see(x) for each bit that is set, the lowest of which is pixel `first`.
 template <typename See>
 void ForEachBit(uint64_t bits, int first, See see) {
@@ -37,6 +50,8 @@ class BitImage {
   // All light.
   BitImage(int width, int height);
   explicit BitImage(const GrayImage& binary);
+  // Light is what is no darker than `light`.
+  BitImage(const GrayImage& image, uint8_t light);
 
   int Width() const { return width_; }
   int Height() const { return height_; }
@@ -61,6 +76,8 @@ class BitImage {
   Raster<uint16_t> CountBlocks() const;
 
  private:
+  template <typename DarkBits>
+  void Fill(const GrayImage& image, DarkBits darkBits);
   template <int kSide>
   void ShrinkTo(BitImage& result) const;
   // 64 pixels of a row, light behind its end.

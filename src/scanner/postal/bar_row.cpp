@@ -212,7 +212,7 @@ class RowEnd {
   // Bars reach so far up and down; `side` leads away from the row, -1 or 1.
   RowEnd(const GreyPlane& plane, const RowCourse& course, double up, double down, int side)
       : plane_(plane), course_(course), up_(up), down_(down), side_(side) {
-    black_ = (LightAt(0, 0) + LightAt(-1, 0)) / 2;
+    black_ = std::min(LightAt(0, 0), LightAt(-1, 0));
     paper_ = std::max(LightAt(-0.5, -up - kBeyond), LightAt(-0.5, down + kBeyond));
   }
 
@@ -224,7 +224,7 @@ class RowEnd {
   int BarBehindGap() const {
     constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
     constexpr int kEnd = kParts * (kFarthest + kPaper), kWidest = 7, kMostAside = 2;
-    int last = 0, others = 0;
+    int last = 0, others = 0, gaps = 0;
     for (int part = kParts * 3 / 2; part < kEnd; ++part) {
       const int first = part;
       while (part < kEnd && IsInkOfBarsAt(part / (1.0 * kParts))) ++part;
@@ -232,11 +232,13 @@ class RowEnd {
       const int centre = (first + part - 1) / 2, bar = (centre + kParts / 2) / kParts;
       const bool isBar = part - first <= kWidest && std::abs(centre - bar * kParts) <= kMostAside &&
                          EndsAsBarsDo(bar);
+      gaps += bar > last + 1;
       last = isBar ? bar : 0;
       others += !isBar;
     }
-    // What covers the bars of the gap may be one thing that is no bar. More of them are a text.
-    return others <= 1 && last <= kFarthest ? last : 0;
+    // What covers the bars of the gap may be one thing that is no bar. More of them are a text, and
+    // more gaps another code that stands higher or lower: only its longer bars reach here.
+    return others <= 1 && gaps <= 2 && last <= kFarthest ? last : 0;
   }
 
  private:
@@ -262,10 +264,11 @@ class RowEnd {
 
   // A stroke may cover some bars.
   bool IsPaperBeside() const {
-    // The edge of the last bar takes 1.2 pixels.
-    const double first = 0.5 + 1.2 / Length(course_.At(1) - course_.At(0));
+    // The edges of the last bar and of what follows take 1.2 pixels.
+    const double edge = 1.2 / Length(course_.At(1) - course_.At(0));
+    const double first = 0.5 + edge, last = 3.25 - edge;
     int stroke = 0;
-    for (double away = first; away < 3.1; away += 0.1) {  // by sharp
+    for (double away = first; away < last; away += 0.1) {
       if (InkAt(away) <= kInk) {
         stroke = 0;
         continue;

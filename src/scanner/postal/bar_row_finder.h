@@ -35,6 +35,8 @@ class BarRowFinder {
   BarRowFinder(const ImageView& view, double leastPitch);
   // The same in a picture half as large.
   BarRowFinder Halved(double leastPitch) const;
+  // Grey, but 0 where it is black and 255 on paper; empty where there is hardly any contrast.
+  const GrayImage& Ink() const { return ink_; }
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart, where it changes so
   // much from pixel to pixel: the closer bars are, the more.
@@ -45,7 +47,7 @@ class BarRowFinder {
   BarRowFinder(GrayImage ink, double leastPitch);
 
   const double leastPitch_;
-  GrayImage ink_;  // grey, but 0 where it is black and 255 on paper
+  GrayImage ink_;
   StripedCells cells_;
 };
 

@@ -220,11 +220,15 @@ class RowWalker {
     // Beyond the end of the row only the last bar is near.
     const bool isAside = darkest == grey.begin() || darkest + 1 == grey.end();
     if (isAside || most - least < leastSwing) return {0, most - least};
+    // Its own ink alone: its neighbours may reach into the line, too.
+    const float middle = (least + most) / 2;
+    auto first = darkest, last = darkest;
+    while (first != grey.begin() && first[-1] < middle) --first;
+    while (last + 1 != grey.end() && last[1] < middle) ++last;
     double sum = 0, moment = 0;
-    for (int i = -kSteps; i <= kSteps; ++i) {
-      const double weight = std::max(0.f, (least + most) / 2 - grey[i + kSteps]);
-      sum += weight;
-      moment += weight * i;
+    for (auto ink = first; ink <= last; ++ink) {
+      sum += middle - *ink;
+      moment += (middle - *ink) * static_cast<double>(ink - grey.begin() - kSteps);
     }
     return {moment / sum * 0.5 / kSteps, most - least};
   }
@@ -254,11 +258,12 @@ class RowWalker {
     PointD middle = start_;
     while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
-      const double offset = FollowOffset(centre);
+      const NearestBar bar = FindNearest(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
+      const double offset = ShareOf(bar) * bar.offset;
+      const auto ink = InkAt(middle + step_ * bar.offset);
       middle = middle + step_ * (0.5 * offset);
       // More than a little of it would follow the pixels of small pictures instead of the bars.
       step_ = step_ * (1 + sign * 0.04 * offset);
-      const auto ink = InkAt(middle);
       if (!ink || !zone_.Meets(*ink)) break;
       zone_.Add(*ink);
       black_ += (plane_.At(middle + down_ * zone_.Middle()) - black_) / 4;
@@ -301,12 +306,11 @@ class RowWalker {
 
   // Bars of one or two pixels melt into an even grey wherever they lie between the pixels: what
   // stands out less than the bars before it tells less about where it is.
-  double FollowOffset(PointD centre) {
-    const NearestBar bar = FindNearest(centre, 0.5 * zone_.Reach() / BarColumn::kSteps);
+  double ShareOf(const NearestBar& bar) {
     if (swing_ == 0) swing_ = bar.swing;
     const float share = std::min(1.f, bar.swing / std::max(swing_, 1.f));
     swing_ += (bar.swing - swing_) / 8;
-    return share * bar.offset;
+    return share;
   }
 
   void FollowLean(const std::vector<WalkedBar>& bars, int sign) {

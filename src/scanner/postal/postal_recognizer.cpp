@@ -15,6 +15,7 @@
 #include "scanner/linear/reader_registry.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_reader.h"
+#include "scanner/postal/drawn_rows.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
@@ -90,6 +91,7 @@ class PostalScanEngine {
     const BarRowFinder finder(fine, kFinePitch), coarseFinder = finder.Halved(kCoarsePitch);
     SearchedView views[] = {{fine.Image(), finder, scale, kFinePitch},
                             {coarse, coarseFinder, 2 * scale, kCoarsePitch}};
+    if (!isLarge) ReadDrawnRows(finder.Ink());
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
@@ -141,6 +143,14 @@ class PostalScanEngine {
     const BarRowFinder& finder;
     const int leastPitch;  // from bar to bar
   };
+
+  void ReadDrawnRows(const GrayImage& ink) {
+    const GreyPlane plane(context_.Gray());
+    VisitDrawnRows(context_.Gray(), ink, [&](const std::vector<WalkedBar>& bars) {
+      if (auto result = ReadBars(plane, bars)) AddUnique(std::move(*result));
+      return ++attempts_ <= kMostAttempts && !context_.IsTimedOut();
+    });
+  }
 
   // Bars that are gone in the half as large picture: in the whole one, but only where there are low
   // places with parallel bars.

@@ -54,15 +54,22 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
   EXPECT_GE(read, all * 97 / 100) << "of " << all;
 }
 
-// Where such bars lie between the pixels there is an even grey, for several bars in a row.
+// Where such bars lie between the pixels there is an even grey, for many bars in a row: the hardly
+// wider than a pixel they are, the more.
 TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   std::mt19937 random(1);
-  for (int i = 0; i < 40; ++i) {
-    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
-      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 1.03);
-      const DecodeResultList results = Read(i % 2 ? Turn(symbol, 90) : symbol);
-      ASSERT_EQ(results.size(), 1) << code.expected;
-      EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+  for (const double bar : {1.0, 1.02, 1.03, 1.08, 1.3}) {
+    for (int i = 0; i < 12; ++i) {
+      for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+        // The first bar begins at any part of a pixel.
+        const auto modules = peers::DrawZint({.symbology = code.zint}, code.text, 1, 0);
+        peers::GrayPicture page(modules.width + 60, modules.height + 20);
+        peers::Paste(page, modules, 10 + static_cast<int>(random() % 40), 10);
+        const auto symbol = peers::Resize(page, bar);
+        const DecodeResultList results = Read(peers::Turn(symbol, i % 4 * 90));
+        ASSERT_EQ(results.size(), 1) << code.expected << ", " << bar;
+        EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+      }
     }
   }
 }

@@ -1,0 +1,259 @@
+#include "scanner/postal/drawn_rows.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+#include <optional>
+
+#include "common/numbers.h"
+#include "scanner/imaging/bit_image.h"
+#include "scanner/linear/locating/sharp_places.h"
+#include "scanner/postal/postal_decoders.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kFewestBars = 18;
+// In pixels. Gaps are as wide as bars.
+constexpr double kLeastBar = 0.97, kMostBar = 2;
+constexpr int kLongestRow = 1000;
+
+// The second ones of two light pixels beside each other, of one word of a line.
+uint64_t SecondLights(const uint64_t* dark, int word) {
+  const uint64_t before = word > 0 ? dark[word - 1] >> 63 : 0;
+  return ~dark[word] & ~(dark[word] << 1 | before);
+}
+
+// Whether a line has any in that part.
+bool HasPaper(const uint64_t* dark, int first, int end) {
+  for (int word = first / 64; word * 64 < end; ++word) {
+    uint64_t paper = SecondLights(dark, word);
+    if (first > word * 64) paper &= ~uint64_t{0} << first % 64;
+    if (end < (word + 1) * 64) paper &= ~(~uint64_t{0} << end % 64);
+    if (paper != 0) return true;
+  }
+  return false;
+}
+
+// Calls visit(first, end) for each part of a line that is as long as a code and has no two light
+// pixels beside each other.
+template <typename Visit>
+void ForEachStretch(const uint64_t* dark, int words, Visit visit) {
+  constexpr int kShortest = static_cast<int>((2 * kFewestBars - 1) * kLeastBar), kBits = 64;
+  int first = 0;
+  for (int word = 0; word < words; ++word) {
+    const uint64_t seconds = SecondLights(dark, word);
+    if (seconds == 0) continue;
+    const int begin = word * kBits, end = begin + std::countr_zero(seconds) - 1;
+    if (end - first >= kShortest && end - first <= kLongestRow) visit(first, end);
+    // Between two of one word there is hardly room for a code: the next line has it, too.
+    first = begin + kBits - std::countl_zero(seconds);
+  }
+}
+
+// A picture as seen by somebody for whom the bars stand upright.
+class UprightView {
+ public:
+  UprightView(const GrayImage& image, bool areLying)
+      : image_(image),
+        areLying_(areLying),
+        right_(areLying ? image.Width() : 1),
+        down_(areLying ? -1 : image.Width()),
+        origin_(areLying ? image.Width() - 1 : 0) {}
+
+  int Width() const { return areLying_ ? image_.Height() : image_.Width(); }
+  int Height() const { return areLying_ ? image_.Width() : image_.Height(); }
+  // Outside the picture there is paper.
+  int At(int x, int y, int paper) const {
+    const bool isInside = x >= 0 && y >= 0 && x < Width() && y < Height();
+    return isInside ? image_.Data()[origin_ + x * right_ + y * down_] : paper;
+  }
+  PointD ToImage(PointD p) const { return areLying_ ? PointD{image_.Width() - p.y, p.x} : p; }
+  PointD Right() const { return areLying_ ? PointD{0, 1} : PointD{1, 0}; }
+
+ private:
+  const GrayImage& image_;
+  const bool areLying_;
+  const ptrdiff_t right_, down_, origin_;
+};
+
+// Bars at equal distances, in pixels.
+struct EvenBars {
+  int count;
+  double first, width;  // where the first one begins
+  double contrast;      // in levels of grey
+
+  double Pitch() const { return 2 * width; }
+  // So many pixels of them lie before a place.
+  double InkBefore(double x) const {
+    if (x <= first) return 0;
+    const int whole = static_cast<int>((x - first) / Pitch());
+    return whole * width + std::min(x - first - whole * Pitch(), width);
+  }
+};
+
+// The bars on one line of pixels.
+class LineOfBars {
+ public:
+  LineOfBars(const UprightView& view, int y, int first, int end) : view_(view), y_(y) {
+    // What the outer bars have of their last pixels may be too light to count as dark.
+    constexpr int kMargin = 2;
+    int darkest = 255;
+    for (const int x : {first - 3, first - 2, end + 1, end + 2}) {
+      paper_ = std::max(paper_, view.At(x, y, 0));
+      darkest = std::min(darkest, view.At(x, y, 255));
+    }
+    if (paper_ - darkest >= kLeastInk) return;
+    first -= kMargin, end += kMargin;
+    while (first < end && InkAt(first, y) < kLeastInk) ++first;
+    while (first < end && InkAt(end - 1, y) < kLeastInk) --end;
+    first_ = first;
+    for (int x = first; x < end; ++x) ink_.push_back(InkAt(x, y));
+    sum_ = SumOf(y);
+  }
+
+  // Whether no line beside this one shows more of the same bars: some cover only a part of it.
+  bool IsDarkest() const { return SumOf(y_ - 1) < sum_ && SumOf(y_ + 1) <= sum_; }
+
+  // Those that explain all pixels best.
+  std::optional<EvenBars> Find() const {
+    constexpr double kMostError = 0.01;  // of a pixel, in squares
+    const auto pixels = static_cast<double>(ink_.size());
+    // Half of the line is paper, and nothing darker than black.
+    if (ink_.empty() || sum_ > 0.55 * paper_ * pixels) return std::nullopt;
+    double least = kMostError * pixels;
+    std::optional<EvenBars> best;
+    for (int count = std::max(kFewestBars, ToInt(pixels / kMostBar / 2));
+         (2 * count - 1) * kLeastBar <= pixels; ++count) {
+      if (!IsPostalLength(count)) continue;
+      const EvenBars bars = Spread(count);
+      const double error = ErrorOf(bars, least);
+      if (error >= least) continue;
+      least = error;
+      best = bars;
+    }
+    return best;
+  }
+
+  // With their ends, from the middle of what all have in common.
+  std::vector<WalkedBar> Measure(const EvenBars& bars) const {
+    std::vector<double> up, down;
+    for (int bar = 0; bar < bars.count; ++bar) {
+      up.push_back(Reach(bars, bar, -1));
+      down.push_back(Reach(bars, bar, 1));
+    }
+    const double middle = (*std::ranges::min_element(down) - *std::ranges::min_element(up)) / 2;
+    std::vector<WalkedBar> walked;
+    for (int bar = 0; bar < bars.count; ++bar) {
+      const PointD place{bars.first + bar * bars.Pitch() + bars.width / 2, y_ + 0.5 + middle};
+      walked.push_back({view_.ToImage(place), Across(view_.Right()) * bars.Pitch(),
+                        (-up[bar] - middle) / bars.Pitch(), (down[bar] - middle) / bars.Pitch()});
+    }
+    return walked;
+  }
+
+ private:
+  static constexpr int kLeastInk = 3;  // in levels of grey
+
+  int InkAt(int x, int y) const { return std::max(paper_ - view_.At(x, y, paper_), 0); }
+  int SumOf(int y) const {
+    int sum = 0;
+    for (int i = 0; i < std::ssize(ink_); ++i) sum += InkAt(first_ + i, y);
+    return sum;
+  }
+
+  // So many bars over the whole line, which begins and ends with one. How much of its outer pixels
+  // these cover tells where, and all ink together how black they are.
+  EvenBars Spread(int count) const {
+    const auto pixels = static_cast<double>(ink_.size());
+    const double parts = 2 * count - 1;
+    EvenBars bars{count, 0, (pixels - 1) / parts, 0};
+    for (int round = 0; round < 2; ++round) {
+      bars.contrast = sum_ / (count * bars.width);
+      const double left = std::min(ink_.front() / bars.contrast, 1.0);
+      const double right = std::min(ink_.back() / bars.contrast, 1.0);
+      bars.first = first_ + 1 - left;
+      bars.width = (pixels - 2 + left + right) / parts;
+    }
+    return bars;
+  }
+
+  // No farther than to `most`.
+  double ErrorOf(const EvenBars& bars, double most) const {
+    const double scale = 1 / bars.contrast;
+    double error = 0, before = 0;
+    for (size_t i = 0; i < ink_.size() && error < most; ++i) {
+      const double behind = bars.InkBefore(first_ + static_cast<double>(i) + 1);
+      const double rest = ink_[i] * scale - (behind - before);
+      error += rest * rest;
+      before = behind;
+    }
+    return error;
+  }
+
+  // How far a bar goes on from the middle of the line, upwards with -1, downwards with 1.
+  double Reach(const EvenBars& bars, int bar, int sign) const {
+    constexpr int kFarthest = 20;
+    constexpr double kLeastShare = 0.1;
+    const double begin = bars.first + bar * bars.Pitch();
+    double reach = 0.5;
+    for (int row = 1; row < kFarthest; ++row) {
+      double ink = 0;
+      for (int x = static_cast<int>(begin); x < begin + bars.width; ++x) {
+        ink += InkAt(x, y_ + sign * row);
+      }
+      const double share = ink / (bars.contrast * bars.width);
+      if (share < kLeastShare) break;
+      reach += std::min(share, 1.0);
+    }
+    return reach;
+  }
+
+  const UprightView& view_;
+  const int y_;
+  int paper_ = 0, first_ = 0;
+  std::vector<int> ink_;  // from the first pixel on; none where no even paper is beside it
+  int sum_ = 0;
+};
+
+// Whether only short bars are as dark as that part of a line: they are low, and end in paper or
+// among longer ones.
+bool IsLow(const BitImage& dark, int line, int first, int end) {
+  constexpr int kHighest = 8;
+  for (const int sign : {-1, 1}) {
+    int other = line + sign;
+    while (other >= 0 && other < dark.Height() && !HasPaper(dark.Row(other), first + 1, end)) {
+      if (std::abs(other - line) == kHighest) return false;
+      other += sign;
+    }
+  }
+  return true;
+}
+
+// Gives false once `visit` did.
+bool VisitRows(const UprightView& view, const BitImage& dark, bool isUpsideDown,
+               const std::function<bool(const std::vector<WalkedBar>&)>& visit) {
+  bool goesOn = true;
+  for (int line = 0; line < dark.Height() && goesOn; ++line) {
+    const int y = isUpsideDown ? dark.Height() - 1 - line : line;
+    ForEachStretch(dark.Row(line), dark.Words(), [&](int first, int end) {
+      if (!goesOn || !IsLow(dark, line, first, end)) return;
+      const LineOfBars pixels(view, y, first, end);
+      const auto bars = pixels.Find();
+      if (bars && pixels.IsDarkest()) goesOn = visit(pixels.Measure(*bars));
+    });
+  }
+  return goesOn;
+}
+
+}  // namespace
+
+void VisitDrawnRows(const GrayImage& image, const GrayImage& ink,
+                    const std::function<bool(const std::vector<WalkedBar>&)>& visit) {
+  if (ink.IsEmpty() || !MayBeDrawn(image)) return;
+  const BitImage dark(ink, 255);
+  if (!VisitRows(UprightView(image, false), dark, false, visit)) return;
+  VisitRows(UprightView(image, true), dark.Columns(), true, visit);
+}
+
+}  // namespace korvo::scanner
