@@ -366,14 +366,17 @@ float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const
 
 void DrawnSquares::FindAll(const GrayImage& image,
                            const std::function<bool(const Place&)>& see) const {
-  // In each megapixel: some pictures are full of other squares.
-  constexpr int kMostVain = 2000;
+  // What may look like them in each megapixel, and around each of them: some pictures are full of
+  // other squares.
+  constexpr int kMostVain = 500, kMostForEach = 20;
   int left = kMostVain * ToInt(1 + image.Data().size() / 1'000'000);
   ForEachMiddle(image, [&](Point pixel) {
     const Cross cross(image, pixel);
     if (!cross.MayShowSquares()) return true;
     const Place place = MeasureAt(image, pixel, cross);
-    return place.module > 0 ? see(place) : --left > 0;
+    if (place.module == 0) return --left > 0;
+    left += kMostForEach;
+    return see(place);
   });
 }
 

@@ -142,7 +142,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
       view.Image(), ripples, known, leastModule,
       [&] { return centres.size() >= kMost || context.IsTimedOut(); },
       [&](const AztecCentreCandidate& centre) {
-        centres.push_back(centre);
+        if (!centre.isGuess) centres.push_back(centre);
         return false;
       });
   if (centres.size() > kMost) centres.resize(kMost);

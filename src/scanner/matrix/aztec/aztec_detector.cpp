@@ -183,6 +183,24 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   return centre;
 }
 
+// Where modules are hardly larger than pixels, rays stray. But most symbols are upright, and then
+// the pixel in the middle of each module tells.
+std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF place,
+                                                 SizeF module) {
+  constexpr int kRings = 3;
+  if (module.width > 2.5f || std::abs(module.width - module.height) > 0.2f) return std::nullopt;
+  int wrong = 0;
+  for (int y = -kRings; y <= kRings; ++y) {
+    for (int x = -kRings; x <= kRings; ++x) {
+      const bool isDark = std::max(std::abs(x), std::abs(y)) % 2 == 0;
+      const PointF middle{place.x + x * module.width, place.y + y * module.height};
+      wrong += isDark != (binary.GetPixel(middle) == 0);
+    }
+    if (wrong > 8) return std::nullopt;
+  }
+  return AztecCentreCandidate{place, {{{module.width, 0}, {0, module.height}}}, true};
+}
+
 }  // namespace
 
 void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap& known,
@@ -203,12 +221,15 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     if (!centre) {
       centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
     }
+    const bool isGuess = !centre;
+    if (isGuess) centre = GuessUpright(binary, place, {length / 7.0f, down->length / 7});
     if (!centre || known.Has(centre->centre)) {
       ++vainLooks;
       return;
     }
-    ++(read(*centre) ? symbols : vainCentres);
-    known.Add(*centre);
+    const bool isSymbol = read(*centre);
+    ++(isSymbol ? symbols : isGuess ? vainLooks : vainCentres);
+    if (isSymbol || !isGuess) known.Add(*centre);
   };
   const auto isVain = [&] {
     const size_t more = kMostForEach * symbols;

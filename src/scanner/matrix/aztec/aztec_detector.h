@@ -16,6 +16,7 @@ namespace korvo::scanner {
 struct AztecCentreCandidate {
   PointF centre;
   std::array<PointF, 2> module;  // its two sides, the second clockwise from the first
+  bool isGuess = false;          // whether only a row and a column show it, too small for more
 
   // Whether a place is at most so many modules away.
   bool IsNear(PointF place, float modules) const;

@@ -14,7 +14,7 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
-constexpr size_t kMostNear = 300, kMostNeighbours = 40, kMostPerFinder = 6;
+constexpr size_t kMostNear = 120, kMostNeighbours = 40, kMostPerFinder = 6;
 
 // What a tilt may make of a right angle between equal sides.
 struct QrTripleParams {
