@@ -70,16 +70,19 @@ void Premultiply(uint8_t* pixels, int count) {
 
 KORVO_VECTORIZED void ToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays,
                              int count) {
-  for (int i = 0; i < count; ++i) {
-    const uint8_t* pixel = pixels + 4 * i;
+  InBlocks(count, [&](size_t first, auto size) {
+    const uint8_t* pixel = pixels + 4 * first;
+    uint8_t block[kVectorizedBlock];
     // Premultiplied: what the pixel takes away from the white paper. The factor divides by 3.
-    const uint32_t sum = pixel[0] + pixel[1] + pixel[2];
-    grays[i] = static_cast<uint8_t>(255 - pixel[3] + (sum * 21846 >> 16));
-  }
+    for (uint32_t i = 0; i < size; ++i) {
+      const uint32_t sum = pixel[4 * i] + pixel[4 * i + 1] + pixel[4 * i + 2];
+      block[i] = static_cast<uint8_t>(255 - pixel[4 * i + 3] + (sum * 21846 >> 16));
+    }
+    std::copy_n(block, static_cast<size_t>(size), grays + first);
+  });
 }
 
-KORVO_VECTORIZED void OpaqueToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays,
-                                   int count) {
+void OpaqueToGray(const uint8_t* __restrict pixels, uint8_t* __restrict grays, int count) {
   for (int i = 0; i < count; ++i) {
     const uint32_t sum = pixels[3 * i] + pixels[3 * i + 1] + pixels[3 * i + 2];
     grays[i] = static_cast<uint8_t>(sum * 21846 >> 16);

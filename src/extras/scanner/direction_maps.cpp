@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "common/vectorized.h"
 #include "extras/scanner/integral_image.h"
 #include "extras/scanner/more_gray_image_ops.h"
 
@@ -25,8 +24,8 @@ struct ColumnSums {
 };
 
 // Adds the contrast of one row. The rows begin one pixel left of the image.
-KORVO_VECTORIZED void AddRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
-                             const uint8_t* __restrict below, int width, ColumnSums& sums) {
+void AddRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
+            const uint8_t* __restrict below, int width, ColumnSums& sums) {
   constexpr int kStrong = 10;
   uint16_t* __restrict s0 = sums.directions[0].data();
   uint16_t* __restrict s1 = sums.directions[1].data();

@@ -204,14 +204,15 @@ class PostalScanEngine {
     }
   }
 
-  // Inside a symbol that was read, or at a place that was tried in vain often enough.
+  // In a symbol that was read or at its edge, or at a place that was tried in vain often enough.
   bool IsKnown(View& view, const BarRowSeed& seed) {
     const PointD middle = (seed.first + seed.last) * 0.5;
     if (!view.tries.Add(middle)) return true;
-    // Other codes that were read are full of even bars, too.
-    const Point place{static_cast<int>(middle.x) * view.scale,
-                      static_cast<int>(middle.y) * view.scale};
-    return places_.Contains(place);
+    // Other codes that were read are full of even bars, too, and so are their edges.
+    const PointD aside = Across(seed.last - seed.first) * (1.0 / (BarRowSeed::kBars - 1));
+    return std::ranges::any_of(std::array{middle, middle - aside, middle + aside}, [&](PointD p) {
+      return places_.Contains({ToInt(p.x * view.scale), ToInt(p.y * view.scale)});
+    });
   }
 
   // Dust and the lines of a form may stand where the next bar would.

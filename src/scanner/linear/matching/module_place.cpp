@@ -34,9 +34,8 @@ KORVO_VECTORIZED void Interpolate(const float* __restrict padded, int size, Modu
 }
 
 // Of at most kBlock halves.
-KORVO_VECTORIZED void Average(const float* __restrict samples, const int32_t* __restrict sums,
-                              int size, ModulePlace place, int first, int count,
-                              float* __restrict values) {
+void Average(const float* __restrict samples, const int32_t* __restrict sums, int size,
+             ModulePlace place, int first, int count, float* __restrict values) {
   // Where each half begins: in which pixel, and how much of that lies before it.
   int pixels[kBlock + 1];
   float parts[kBlock + 1], light[kBlock + 1];
