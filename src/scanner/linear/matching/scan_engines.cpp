@@ -65,9 +65,9 @@ MultiWidthScanEngine::MultiWidthScanEngine(const ScanLineBase& line, int first,
   module_ = static_cast<float>(WidthOf(symbology.MinElementCount())) / symbology.ModuleCount();
 }
 
-float MultiWidthScanEngine::EstimateModule(const Matcher& patterns) const {
-  const float module =
-      static_cast<float>(WidthOf(patterns.ElementCount())) / patterns.ModuleCount();
+float MultiWidthScanEngine::EstimateModule(const Matcher& patterns, float missing) const {
+  const float module = (static_cast<float>(WidthOf(patterns.ElementCount())) + missing) /
+                       static_cast<float>(patterns.ModuleCount());
   const bool differs = module_ > 0 && std::abs(module - module_) > kMostDrift * module_;
   return module < kLeastModule || differs ? 0 : module;
 }
@@ -76,13 +76,34 @@ std::optional<BarPattern> MultiWidthScanEngine::MatchCharacter(PatternPart part)
   const Matcher& patterns = symbology_.PatternsOf(part);
   const int count = patterns.ElementCount();
   if (!HasElements(count)) return std::nullopt;
-  const float module = EstimateModule(patterns);
+  if (const auto pattern = MatchElements(patterns)) return pattern;
+  const bool isStart = part == PatternPart::Start;
+  return isStart || part == PatternPart::Stop ? MatchCut(patterns, isStart ? 0 : count - 1)
+                                              : std::nullopt;
+}
+
+std::optional<BarPattern> MultiWidthScanEngine::MatchElements(const Matcher& patterns, int cut,
+                                                              float missing) {
+  const int count = patterns.ElementCount();
+  const float module = EstimateModule(patterns, missing);
   if (module == 0) return std::nullopt;
   Matcher::WidthSequence widths;
   for (int i = 0; i < count; ++i) widths[i] = line_.GetRuns()[position_ + i] / module;
+  widths[cut] += missing / module;
   const auto pattern = Accept(MatchPart(patterns, widths), count, module);
   if (pattern) module_ = module_ > 0 ? (module_ + module) / 2 : module;
   return pattern;
+}
+
+std::optional<BarPattern> MultiWidthScanEngine::MatchCut(const Matcher& patterns, int outermost) {
+  const int modules = symbology_.Rules().outermostBar;
+  if (modules == 1) return std::nullopt;
+  const int bar = line_.GetRuns()[position_ + outermost];
+  const float module = static_cast<float>(WidthOf(patterns.ElementCount()) - bar) /
+                       static_cast<float>(patterns.ModuleCount() - modules);
+  const float missing = static_cast<float>(modules) * module - static_cast<float>(bar);
+  if (missing <= 0 || 2 * static_cast<float>(bar) < module) return std::nullopt;
+  return MatchElements(patterns, outermost, missing);
 }
 
 std::optional<BarPattern> EanUpcScanEngine::MatchData(size_t index) {

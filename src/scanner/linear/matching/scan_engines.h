@@ -72,7 +72,13 @@ class MultiWidthScanEngine : public ScanEngine {
 
  private:
   // The size of a module, by the part's whole width; 0 where it differs too much from that before.
-  float EstimateModule(const SymbolCharacterMatcher& patterns) const;
+  float EstimateModule(const SymbolCharacterMatcher& patterns, float missing) const;
+  // `missing` of the element `cut` isn't in the picture.
+  std::optional<BarPattern> MatchElements(const SymbolCharacterMatcher& patterns, int cut = 0,
+                                          float missing = 0);
+  // The same where a part of the outermost bar is missing: programs that place pictures of barcodes
+  // on a page now and then cut them a little.
+  std::optional<BarPattern> MatchCut(const SymbolCharacterMatcher& patterns, int outermost);
 };
 
 // Two halves of digits, each from patterns of its own.

@@ -32,7 +32,7 @@ void DecodeValues(DecodeResult& candidate) {
 const MultiWidthSymbology& Code128Symbology::Instance() {
   static const std::span<const symbology::Widths> patterns(symbology::kCode128);
   static const MultiWidthSymbology symbology(
-      {.readType = BarCodeReadType::Code128, .quietZoneRatio = 5},
+      {.readType = BarCodeReadType::Code128, .quietZoneRatio = 5, .outermostBar = 2},
       BarPatternList(patterns.subspan(kStartA, 3), kStartA),
       BarPatternList(patterns.subspan(kStop), kStop), BarPatternList(patterns.first(kStartA)));
   return symbology;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "scanner/coding/gs1_element_parser.h"
 #include "symbology/function_characters.h"
 #include "tests/support/read_picture.h"
@@ -30,6 +32,22 @@ void ExpectReadings(std::span<const Reading> cases) {
         ScanPicture(picture, {.readTypes = c.types, .suppressFnc1Prefix = c.suppressFnc1Prefix}));
     // The check text follows.
     EXPECT_EQ(found.substr(0, found.find('|')), c.found) << c.text;
+  }
+}
+
+// As office programs do with pictures of barcodes.
+TEST(Code128, IsReadWhereThePictureLacksAPartOfAnOutermostBar) {
+  constexpr int kModule = 2;
+  const auto whole = peers::DrawZint({.symbology = kZintCode128}, "93955927A", kModule);
+  const auto isInk = [&](int x) { return whole.At(x, whole.height / 2) == 0; };
+  int left = 0, right = whole.width - 1;
+  while (!isInk(left)) ++left;
+  while (!isInk(right)) --right;
+  for (const int first : {left, right + 1 - kModule}) {
+    auto cut = whole;
+    for (int y = 0; y < cut.height; ++y) std::fill_n(&cut.At(first, y), kModule, 255);
+    const std::string found = Describe(ScanPicture(cut));
+    EXPECT_EQ(found.substr(0, found.find('|')), "Code128 93955927A") << first;
   }
 }
 
