@@ -37,15 +37,15 @@ void ExpectReadings(std::span<const Reading> cases) {
 
 // As office programs do with pictures of barcodes.
 TEST(Code128, IsReadWhereThePictureLacksAPartOfAnOutermostBar) {
-  constexpr int kModule = 2;
-  const auto whole = peers::DrawZint({.symbology = kZintCode128}, "93955927A", kModule);
+  constexpr int kMissing = 5;  // pixels of eight
+  const auto whole = peers::DrawZint({.symbology = kZintCode128}, "93955927A", 4);
   const auto isInk = [&](int x) { return whole.At(x, whole.height / 2) == 0; };
   int left = 0, right = whole.width - 1;
   while (!isInk(left)) ++left;
   while (!isInk(right)) --right;
-  for (const int first : {left, right + 1 - kModule}) {
+  for (const int first : {left, right + 1 - kMissing}) {
     auto cut = whole;
-    for (int y = 0; y < cut.height; ++y) std::fill_n(&cut.At(first, y), kModule, 255);
+    for (int y = 0; y < cut.height; ++y) std::fill_n(&cut.At(first, y), kMissing, 255);
     const std::string found = Describe(ScanPicture(cut));
     EXPECT_EQ(found.substr(0, found.find('|')), "Code128 93955927A") << first;
   }
