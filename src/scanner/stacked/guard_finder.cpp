@@ -32,6 +32,11 @@ struct Shape {
   const BlurredPattern& Pattern(int blur) const {
     return kind == Sighting::kStop ? StackedPatterns::Stop(blur) : StackedPatterns::Start(blur);
   }
+  // As Pattern() has them.
+  Modules Read(const ModuleLine& line, double begin, double end) const {
+    const double module = (end - begin) / modules;
+    return line.Read(begin - module, modules + 1, module);
+  }
 };
 constexpr Shape kStart{Sighting::kStart, 17, 8, 7, 17}, kStop{Sighting::kStop, 18, 7, 3, 12};
 
@@ -96,7 +101,7 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
     int blur;
     float score;
     Modules seen;
-  } best{0, static_cast<double>(shape.modules), 1, 0, line.Read(0, shape.modules)};
+  } best{0, static_cast<double>(shape.modules), 1, 0, shape.Read(line, 0, shape.modules)};
   const auto tryBlur = [&](int blur) {
     const float score = shape.Pattern(blur).Score(best.seen);
     if (score > best.score) best.blur = blur, best.score = score;
@@ -110,12 +115,14 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
       for (const double beginStep : {-step, 0.0, step}) {
         if (beginStep == 0 && endStep == 0) continue;  // known
         const double begin = middleBegin + beginStep, end = middleEnd + endStep;
-        const Modules seen = line.Read(begin, shape.modules, (end - begin) / shape.modules);
+        const Modules seen = shape.Read(line, begin, end);
         const float score = pattern.Score(seen);
         if (score > best.score) best = {begin, end, best.blur, score, seen};
       }
     }
-    for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) tryBlur(blur);
+    const int blur = best.blur;
+    if (blur > 0) tryBlur(blur - 1);
+    if (blur + 1 < StackedPatterns::kBlurs) tryBlur(blur + 1);
     if (best.score < kLeastMeanwhile) return std::nullopt;
   }
   if (best.score < kLeastScore) return std::nullopt;
@@ -160,7 +167,7 @@ void Confirm(const GrayImage& image, Guard& guard) {
   constexpr int kLines = 12;
   guard.score = 0;
   const Shape& shape = ShapeOf(guard);
-  ModuleLine line(-1, shape.modules + 2);
+  ModuleLine line(-2, shape.modules + 3);
   const PointD down = guard.Down(), first = guard.edge - guard.way * shape.Edge();
   const double top = Dot(guard.top - guard.edge, down),
                bottom = Dot(guard.bottom - guard.edge, down);
@@ -168,7 +175,7 @@ void Confirm(const GrayImage& image, Guard& guard) {
     const PointD from = first + down * (top + (bottom - top) * (i + 0.5) / kLines);
     line.Add(image, [&](double module) { return from + guard.way * module; });
   }
-  const Modules seen = line.Read(0, shape.modules);
+  const Modules seen = shape.Read(line, 0, shape.modules);
   for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
     const float score = shape.Pattern(blur).Score(seen);
     if (score <= guard.score) continue;

@@ -96,10 +96,10 @@ const PatternSet& SetFor(int blur, Make make) {
   return *sets[blur];
 }
 
-std::vector<BlurredPattern> ForAllBlurs(Widths pattern, bool endsSymbol = false) {
+std::vector<BlurredPattern> ForAllBlurs(Widths pattern, BlurredPattern::Kind kind) {
   std::vector<BlurredPattern> patterns;
   for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
-    patterns.emplace_back(pattern, BlurOf(blur), endsSymbol);
+    patterns.emplace_back(pattern, BlurOf(blur), kind);
   }
   return patterns;
 }
@@ -124,17 +124,17 @@ const PatternSet& CodewordsOf(int blur) {
 
 }  // namespace
 
-BlurredPattern::BlurredPattern(Widths pattern, double blur, bool endsSymbol)
-    : modules_(symbology::ModuleCount(pattern)) {
+BlurredPattern::BlurredPattern(Widths pattern, double blur, Kind kind)
+    : modules_(symbology::ModuleCount(pattern) + (kind != kCodeword)) {
   const auto kernel = Kernel(blur);
   std::array<float, kMostModules + 2 * kReach> modules{kMostlyLight, 0};
-  auto end = modules.begin() + kReach;
+  auto end = modules.begin() + kReach + (kind != kCodeword);
   int shift = 4 * symbology::ElementCount(pattern);
   for (float dark = 1; shift > 0; dark = 1 - dark) {
     shift -= 4;
     end = std::fill_n(end, pattern >> shift & 15, dark);
   }
-  if (!endsSymbol) {
+  if (kind != kStop) {
     *end++ = 1;
     *end = kMostlyDark;
   }
@@ -183,12 +183,12 @@ LikelyPattern PatternSet::Match(const Modules& modules) const {
 namespace StackedPatterns {
 
 const BlurredPattern& Start(int blur) {
-  static const auto patterns = ForAllBlurs(symbology::kPdf417Start);
+  static const auto patterns = ForAllBlurs(symbology::kPdf417Start, BlurredPattern::kStart);
   return patterns[blur];
 }
 
 const BlurredPattern& Stop(int blur) {
-  static const auto patterns = ForAllBlurs(symbology::kPdf417Stop, true);
+  static const auto patterns = ForAllBlurs(symbology::kPdf417Stop, BlurredPattern::kStop);
   return patterns[blur];
 }
 

@@ -9,7 +9,7 @@
 
 namespace korvo::scanner {
 
-inline constexpr int kMostModules = 18;  // of a pattern
+inline constexpr int kMostModules = 19;  // of a pattern, and one before it
 
 // How dark each of a pattern's modules is: larger is darker. What follows them is not looked at.
 using Modules = std::array<float, kMostModules>;
@@ -27,9 +27,12 @@ struct LikelyPattern {
 // A pattern of bars and spaces as a blurred image shows it: by how dark each module is.
 class BlurredPattern {
  public:
+  // A guard begins with one more module, of what is light before it: its first bar is so wide that
+  // nothing else tells where it begins.
+  enum Kind { kCodeword, kStart, kStop };
   // `blur` is the standard deviation, in modules. Before the pattern it is light, behind it dark,
-  // or light where `endsSymbol`.
-  BlurredPattern(symbology::Widths pattern, double blur, bool endsSymbol = false);
+  // or light behind a stop pattern.
+  BlurredPattern(symbology::Widths pattern, double blur, Kind kind = kCodeword);
 
   const Modules& Values() const { return values_; }
   // How like the pattern they are: at most 1.

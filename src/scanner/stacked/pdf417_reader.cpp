@@ -55,12 +55,20 @@ class Attempt {
     missing_ = "row indicators, but codewords that cannot be read beside them";
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
-    RowFrame whole{frame_, left ? *left : *right, right ? *right : *left};
-    if (!HasBothEdges()) {
-      const auto found = FindFarEdge(image_, frame_, whole.left, blur_, size_);
-      if (!found) return std::nullopt;
-      whole = *found;
-    }
+    const RowFrame seen{frame_, left ? *left : *right, right ? *right : *left};
+    if (HasBothEdges()) return ReadWhole(seen);
+    const auto found = FindFarEdge(image_, frame_, seen.left, blur_, size_);
+    if (!found) return std::nullopt;
+    auto symbol = ReadWhole(*found);
+    // A module that was rounded to another size may have passed for perspective.
+    return symbol ? std::move(symbol) : ReadWhole(GoStraightOn(seen));
+  }
+
+  // What kept it from being read.
+  const char* Missing() const { return missing_; }
+
+ private:
+  std::optional<StackedSymbol> ReadWhole(const RowFrame& whole) const {
     const StackedLayout layout = Layout();
     CodewordReader reader(image_, whole.frame, blur_, layout, whole.left, whole.right);
     auto text = reader.Read();
@@ -69,10 +77,17 @@ class Attempt {
     return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, End(reader))};
   }
 
-  // What kept it from being read.
-  const char* Missing() const { return missing_; }
+  // To where the far edge is if all modules are as large as those beside the near one.
+  RowFrame GoStraightOn(RowFrame whole) const {
+    SymbolFrame& frame = whole.frame;
+    const SymbolEdge& near = frame.hasLeft ? frame.left : frame.right;
+    SymbolEdge& far = frame.hasLeft ? frame.right : frame.left;
+    const double modules = kCodeword * (size_.columns + 2), times = modules / frame.modules;
+    far = {Between(near.top, far.top, times), Between(near.bottom, far.bottom, times), near.module};
+    frame.modules = modules;
+    return whole;
+  }
 
- private:
   // Where the symbol ends. A truncated one has neither right row indicators nor more of the stop
   // pattern than a bar of one module.
   double End(const CodewordReader& reader) const {
@@ -292,9 +307,10 @@ class Pass {
         if (IsRead(start)) break;
       }
     }
+    constexpr float kLeastAlone = 0.965f;  // by sharp: modules rounded to whole pixels
     for (const Guard& guard : guards_) {
       if (IsVain()) break;
-      if (guard.score < 0.97f) continue;
+      if (guard.score < kLeastAlone) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
         Try(Lean(guard, lean), guard.blur);

@@ -44,12 +44,34 @@ std::optional<double> Distance(const Sighting& last, const Newcomer& newcomer) {
   return off;
 }
 
-// The straight line nearest to some places; `way` is one pixel down.
+// `way` is one pixel down.
 struct Line {
   PointD from, way;
 };
 
-Line FitLine(const std::vector<PointD>& places, PointD down) {
+// The one through two of some places that most others lie within `reach` of, and of several the one
+// that leans least from `down`: few sightings are in a wrong place, but those by much.
+Line LineThroughMost(std::span<const PointD> places, PointD down, double reach) {
+  constexpr size_t kTries = 20;
+  const size_t half = places.size() / 2;
+  Line best{places[0], {}};
+  double most = 0;
+  for (size_t i = 0; i + half < places.size() && half > 0; i += 1 + half / kTries) {
+    const Line line{places[i], Unit(places[i + half] - places[i])};
+    const auto count = std::ranges::count_if(
+        places, [&](PointD place) { return std::abs(Cross(line.way, place - line.from)) < reach; });
+    const double score = static_cast<double>(count) - std::abs(Cross(line.way, down));
+    if (score > most) most = score, best = line;
+  }
+  return best;
+}
+
+// The straight line nearest to them.
+Line FitLine(std::vector<PointD> places, PointD down, double module) {
+  const Line about = LineThroughMost(places, down, module);
+  std::erase_if(places, [&](PointD place) {
+    return std::abs(Cross(about.way, place - about.from)) >= module;
+  });
   const PointD along = Across(down) * -1;
   PointD mean;
   for (const PointD place : places)
@@ -112,7 +134,8 @@ SymbolFrame FrameBetween(std::span<const Sighting> left, double leftModules,
                          std::span<const Sighting> right, double rightModules) {
   const PointD down = Unit(Across(left[0].module));
   const std::vector<PointD> lefts = Places(left, leftModules), rights = Places(right, rightModules);
-  const Line first = FitLine(lefts, down), second = FitLine(rights, down);
+  const Line first = FitLine(lefts, down, Length(left[0].module));
+  const Line second = FitLine(rights, down, Length(right[0].module));
   // Where the sides converge, rows run as the lines do, more or less.
   constexpr double kParallel = 0.1;
   const bool isSquare = std::abs(Cross(Unit(first.way), Unit(second.way))) < kParallel;

@@ -106,6 +106,49 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsOfWholePixels) {
   }
 }
 
+// The same where the start pattern has lost a pixel or won one: it does not tell quite how large
+// modules are.
+TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
+  for (const double module : {1.82, 2.32, 4.96}) {
+    for (const int rows : {3, 4, 6, 11}) {
+      for (const int columns : {1, 3, 5, 8}) {
+        const GrayPicture symbol = Rounded(
+            peers::DrawZint(
+                {.symbology = kTruncated, .option1 = 1, .option2 = columns, .option3 = rows}, "417",
+                1, 0),
+            module);
+        GrayPicture page(symbol.width + 40, symbol.height + 40);
+        peers::Paste(page, symbol, 20, 20);
+        EXPECT_EQ(Tell(page, Pdf417), "Pdf417 417\n")
+            << module << " pixels a module, " << rows << " rows, " << columns << " columns";
+      }
+    }
+  }
+}
+
+// Where modules are hardly more than a pixel, many lines show a row's ends in a wrong place.
+TEST(Pdf417Recognizer, ReadsFineMicroPdf417BesideEachOther) {
+  constexpr struct {
+    double module;
+    int columns[2];
+    const char* texts[2];
+  } kCases[] = {{1.02, {3, 1}, {"199", "86270767928104940692"}},
+                {1.06, {1, 3}, {"032525032809", "0725"}},
+                {1.04, {1, 2}, {"261485379554648786524969652090161925", "0535262045729648509515"}},
+                {1.03, {3, 1}, {"524854176986320", "11654080776"}}};
+  for (const auto& [module, columns, texts] : kCases) {
+    GrayPicture page(260, 110);
+    for (int i = 0, x = 2; i < 2; ++i) {
+      const GrayPicture symbol =
+          peers::DrawZint({.symbology = kMicroPdf417, .option2 = columns[i]}, texts[i], module, 0);
+      peers::Paste(page, symbol, x, 2);
+      x += symbol.width + 5;
+    }
+    const std::string found = Tell(page, MicroPdf417);
+    for (const char* text : texts) EXPECT_THAT(found, testing::HasSubstr(text)) << module;
+  }
+}
+
 TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
   for (int columns = 1; columns <= 4; ++columns) {
     for (size_t length = 1; length < 240; length += length / 8 + 1) {
