@@ -128,9 +128,9 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
   return Crossing(edges);
 }
 
-// Whether one of the ways at 45 degrees through a place crosses rings, too. Letters and textures
-// are full of places where only a row and a column do, and tracing an outline takes much longer.
-bool HasDiagonal(const GrayImage& binary, PointF place, float mostRun) {
+// Whether both ways at 45 degrees through a place cross rings, too. Letters and textures are full
+// of places where only a row and a column do, and tracing an outline takes much longer.
+bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
   const int width = binary.Width(), height = binary.Height();
   const int x = static_cast<int>(place.x), y = static_cast<int>(place.y);
   const auto crosses = [&](int step) {
@@ -141,14 +141,14 @@ bool HasDiagonal(const GrayImage& binary, PointF place, float mostRun) {
     // Steps are longer there.
     return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun, 3).has_value();
   };
-  return crosses(1) || crosses(-1);
+  return crosses(1) && crosses(-1);
 }
 
 // Looks from all sides at a place that rows and columns cross rings at.
 std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF place, float mostRun) {
   const PixelLine row{binary.Row(static_cast<int>(place.y)), 1, binary.Width()};
   const auto across = CrossingAt(row, place.x, mostRun);
-  if (!across || !HasDiagonal(binary, {across->middle, place.y}, mostRun)) return std::nullopt;
+  if (!across || !HasDiagonals(binary, {across->middle, place.y}, mostRun)) return std::nullopt;
   AztecCentreCandidate candidate{{across->middle, place.y}, {}};
   const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
   if (!outline) return std::nullopt;
@@ -165,10 +165,25 @@ KORVO_VECTORIZED void ThresholdByMean(uint8_t* pixels, int count) {
   for (int i = 0; i < count; ++i) pixels[i] = pixels[i] < mean ? 0 : 255;
 }
 
-// The same by a threshold of its own, as that of a larger area may swallow blurred rings. Half of
-// the modules up to `reach` around the centre are dark.
+// Like HasDiagonals(), with each way in black and white by the mean of its own pixels.
+bool MayHaveDiagonals(const GrayImage& image, PointF place, SizeF reach, float mostRun) {
+  const int x = static_cast<int>(place.x), y = static_cast<int>(place.y);
+  const int most = static_cast<int>(std::max(reach.width, reach.height));
+  std::vector<uint8_t> pixels(2 * most + 1);
+  const auto crosses = [&](int step) {
+    for (int i = -most; i <= most; ++i) pixels[i + most] = image.GetPixel(x + i * step, y + i);
+    ThresholdByMean(pixels.data(), 2 * most + 1);
+    const PixelLine line{pixels.data(), 1, 2 * most + 1};
+    return CrossingAt(line, static_cast<float>(most), 4 / 3.0f * mostRun, 3).has_value();
+  };
+  return crosses(1) && crosses(-1);
+}
+
+// The same as Measure() by a threshold of its own, as that of a larger area may swallow blurred
+// rings. Half of the modules up to `reach` around the centre are dark.
 std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF place, SizeF reach,
                                                  float mostRun) {
+  if (!MayHaveDiagonals(image, place, reach, mostRun)) return std::nullopt;
   const int left = std::max(static_cast<int>(place.x - reach.width), 0);
   const int top = std::max(static_cast<int>(place.y - reach.height), 0);
   const int right = std::min(static_cast<int>(place.x + reach.width) + 1, image.Width());
