@@ -64,14 +64,19 @@ bool IsOfFewBars(const DecodeResult& result) {
   return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
 }
 
+int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun) / 2 + 1; }
+
 // As letters are, and squares.
 bool IsLow(const DecodeResult& result) {
   return HeightOf(result) <= kHighestLetter * result.module;
 }
 
-// Letters stand as close as bars, but few of them end where the others do.
+// Letters stand as close as bars, but few of them end where the others do, and no word has so many
+// strokes in a row that read as characters.
 bool MayBeWord(const ScanContext& context, const DecodeResult& result) {
-  return IsLow(result) && !Surroundings(context.Gray(), result).HasEnds();
+  constexpr int kMostStrokes = 16;
+  return IsLow(result) && BarsOf(result) <= kMostStrokes &&
+         !Surroundings(context.Gray(), result).HasEnds();
 }
 
 // Parts of other symbols read as such texts.
@@ -85,8 +90,6 @@ bool IsOfStripes(const DecodeResult& result) {
   const Text& text = result.Text();
   return text.size() >= kFewest && text.find_first_not_of(text[0]) == Text::npos;
 }
-
-int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun) / 2 + 1; }
 
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
 // some of the height changes what the lines below it read.
@@ -355,6 +358,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
                                                                       : nullptr;
     }
+    constexpr float kLeastModule = 0.5f;  // in pixels; an even grey seems to have bars in each
+    if (result.module < kLeastModule) return "nobody sees bars that are so narrow";
     if (!IsClearlyRead(result) && CountLines(context, result) < kFewestRereadings) {
       return "too few lines read it";
     }

@@ -227,8 +227,10 @@ bool Surroundings::StandOnPaper(double width) const {
 }
 
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
-  constexpr int kHeights = 30, kMostOthers = 1;       // by sharp
-  constexpr int kPerPixel = 3;                        // bars may be no wider
+  constexpr int kHeights = 30, kMostOthers = 1;  // by sharp
+  constexpr int kPerPixel = 5;                   // bars may be no wider
+  // Of a pixel each of two may have a half.
+  const int32_t paper = middle_ + contrast_ / 10;
   const double end = std::min(0.2, kEdge / height_);  // low bars are hardly higher than an error
   int others = 0;
   for (int i = 0; i < kHeights; ++i) {
@@ -236,7 +238,7 @@ bool Surroundings::HasBarsEverywhere(size_t bars) const {
     size_t count = 0;
     bool wasDark = false;
     for (const int32_t grey : Mean({&down, 1}, -edge_, 1 + edge_, kPerPixel)) {
-      const bool isDark = grey < middle_;
+      const bool isDark = grey < paper;
       count += isDark && !wasDark;
       wasDark = isDark;
     }
@@ -318,29 +320,54 @@ int32_t Surroundings::GreyBeside(double end, double part) const {
   return ToInt(dark + part * (paper - dark));
 }
 
+Surroundings::End Surroundings::EndOfBars(int end) const {
+  // What is left of the ink of bars where they still are dark, and where paper begins.
+  constexpr double kDark = 0.8, kLight = 0.2;
+  const double pixel = (end == 0 ? -1 : 1) / height_;
+  const Profile bars = Mean(kMiddle, 0, 1);
+  const auto inkAt = [&](double way) {
+    const Profile line = Line(end + way * pixel, 0, 1);
+    double ink = 0, all = 0;
+    for (size_t x = 0; x < bars.size(); ++x) {
+      if (bars[x] >= middle_) continue;
+      ink += middle_ + contrast_ / 2.0 - line[x];
+      all += middle_ + contrast_ / 2.0 - bars[x];
+    }
+    return ink / std::max(all, 1.0);
+  };
+  End found{end - kEdge * pixel, end + kEdge * pixel};
+  for (double way = -kEdge; way <= kEdge; way += 0.5) {
+    const double ink = inkAt(way);
+    if (ink >= kDark) found.dark = end + way * pixel;
+    if (ink > kLight) continue;
+    found.light = end + way * pixel;
+    break;
+  }
+  return found;
+}
+
 int Surroundings::CountBars(double from, double to) const {
   // Letters and dirt are not dark at all heights, boxes and columns of a table also right beyond
   // them: other symbols may stand farther away.
   constexpr int kLines = 7;
+  const std::array ends{EndOfBars(0), EndOfBars(1)};
   std::vector<std::vector<double>> lines;
   for (int i = 0; i < kLines; ++i) {
     const double down = (i + 0.5) / kLines;
     lines.push_back(Darkness(Mean(std::array{down - 0.02, down, down + 0.02}, from, to)));
   }
+  // They end where these do, and hardly a letter does.
+  const double pixel = 1 / height_;
+  lines.push_back(Darkness(Line(ends[0].dark + pixel, from, to)));
+  lines.push_back(Darkness(Line(ends[1].dark - pixel, from, to)));
   const auto areDark = [&](size_t x) {
     return std::ranges::count_if(lines, [&](const auto& line) { return line[x] > kContrast; });
   };
-  // Where it is dark all the way beyond one end. A line may run there, too, and be all dark.
-  std::array<Profile, 2> lightest;
-  for (double way = 0; way <= kEdge; way += 0.5) {
-    for (const int end : {0, 1}) {
-      const Profile line = Line(end == 0 ? -way / height_ : 1 + way / height_, from, to);
-      lightest[end].resize(line.size());
-      std::ranges::transform(line, lightest[end], lightest[end].begin(), std::ranges::max);
-    }
-  }
+  // A line may run right beyond them, too, and be all dark.
+  const std::array beyond{Line(ends[0].light - pixel, from, to),
+                          Line(ends[1].light + pixel, from, to)};
   const auto paper = static_cast<int32_t>(middle_ + (0.5 - kContrast) * contrast_);
-  const auto goesOn = [&](size_t x) { return lightest[0][x] < paper || lightest[1][x] < paper; };
+  const auto goesOn = [&](size_t x) { return beyond[0][x] < paper || beyond[1][x] < paper; };
   int bars = 0;
   const size_t size = lines[0].size();
   for (size_t x = 0; x < size; ++x) {
@@ -348,7 +375,7 @@ int Surroundings::CountBars(double from, double to) const {
     size_t whole = 0;  // where it is dark all the way down; not at the sides of one that leans
     bool isClear = true;
     for (; x < size && areDark(x) > 0; ++x) {
-      whole += areDark(x) == kLines;
+      whole += areDark(x) == std::ssize(lines);
       isClear = isClear && !goesOn(x);
     }
     bars += isClear && whole > 0 && x - begin <= 2 * whole + 2;

@@ -77,6 +77,11 @@ class Surroundings {
   std::vector<int> PiecesAlong(int step) const;
   // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1.
   int32_t GreyBeside(double end, double part) const;
+  // The last height at which all bars are dark, and the first with nothing but paper behind them.
+  struct End {
+    double dark, light;
+  };
+  End EndOfBars(int end) const;
   int CountBars(double from, double to) const;
 
   const GrayImage& image_;

@@ -71,6 +71,10 @@ TEST(Judgement, LetsLinesStandAroundSymbols) {
     GrayPicture page = plain.picture;
     Fill(page, behind, kMargin, 3, kHeight, 0);
     expect("beside a line as high as the bars", page);
+    page = plain.picture;
+    for (const int x : {0, 9}) Fill(page, behind + x, kMargin + 2, 3, kHeight, 0);
+    expect("beside letters hardly lower than the bars", page);
+    page = plain.picture;
     Fill(page, 60, 90, behind - 60, 3, 0);
     Fill(page, 60, 197, behind - 60, 3, 0);
     Fill(page, 60, 90, 3, 110, 0);

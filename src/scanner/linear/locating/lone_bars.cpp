@@ -161,15 +161,19 @@ std::vector<BarPlace> FindLoneBars(const GrayImage& image) {
   Edges edges(image);
   const auto upright = FollowGroups(edges, CountLines(image.Height()),
                                     [&](int i) { return LineOf(image, LineAt(i)); });
+  // Who reads a place leaves out what may be a frame at its sides.
+  constexpr int kFrame = 4;
   for (const auto& [group, from, to] : upright) {
-    const std::array corners{Point{group.first, LineAt(from)}, Point{group.last, LineAt(to)}};
+    const std::array corners{Point{group.first - kFrame, LineAt(from)},
+                             Point{group.last + kFrame, LineAt(to)}};
     places.push_back({OrientedBox::Fit(corners, std::numbers::pi / 2)});
   }
   const GrayImage columns = ColumnsOf(image);
   const auto lying =
       FollowGroups(edges, columns.Height(), [&](int i) { return LineOf(columns, i); });
   for (const auto& [group, from, to] : lying) {
-    const std::array corners{Point{LineAt(from), group.first}, Point{LineAt(to), group.last}};
+    const std::array corners{Point{LineAt(from), group.first - kFrame},
+                             Point{LineAt(to), group.last + kFrame}};
     places.push_back({OrientedBox::Fit(corners, 0)});
   }
   return places;

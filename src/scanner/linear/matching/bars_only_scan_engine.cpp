@@ -25,7 +25,10 @@ constexpr float kLeastModule = 0.9f;
 
 // Outermost bars may be wider by so much: pictures that were made smaller have a whole pixel there
 // where a part of one remained. Wide bars are two modules wider than narrow ones.
-constexpr float kWholePixel = 1.25f * ScanLine::kPartsOfPixel;
+constexpr float kWholePixel = 1.1f * ScanLine::kPartsOfPixel;
+
+// What rounding to whole pixels makes of bars that are alike, measured where they are turned.
+constexpr float kMostRounded = 1.25f * ScanLine::kPartsOfPixel;
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {
@@ -94,7 +97,7 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
       !HasQuietZone(line, group.last + 1, 1, quietZone, module)) {
     return std::nullopt;
   }
-  if (widest < kMostNarrow * narrowest || widest - narrowest <= kWholePixel) {
+  if (widest < kMostNarrow * narrowest || widest - narrowest <= kMostRounded) {
     const float width = MeanBar(runs, group, widest, false) / space;
     if (width > kWidestNarrow && width < kNarrowestWide) return std::nullopt;
     return Text(group.Bars(), width > 1 ? u'W' : u'N');
@@ -102,14 +105,14 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   const float middle = (narrowest + widest) / 2;
   const float narrow = MeanBar(runs, group, middle, false);
   const float wide = MeanBar(runs, group, middle, true);
-  const float step = (wide + space) / (narrow + space);
-  if (step < kLeastStep || step > kMostStep) return std::nullopt;
+  const float ofWide = wide + space, ofNarrow = narrow + space, off = RoundingOf(line) / 2;
+  if (ofWide + off < kLeastStep * (ofNarrow - off)) return std::nullopt;
+  if (ofWide - off > kMostStep * (ofNarrow + off)) return std::nullopt;
   Text letters;
   for (int bar = group.first; bar <= group.last; bar += 2) {
     const bool isWide = runs[bar] > middle, isOutermost = bar == group.first || bar == group.last;
-    const float off = std::abs(runs[bar] - (isWide ? wide : narrow));
     const float most = kMostOff * (wide - narrow) + (isOutermost ? kWholePixel : 0);
-    if (off > most) return std::nullopt;
+    if (std::abs(runs[bar] - (isWide ? wide : narrow)) > most) return std::nullopt;
     letters += isWide ? u'W' : u'N';
   }
   return letters;

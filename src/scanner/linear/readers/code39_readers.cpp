@@ -19,6 +19,15 @@ bool IsVinCharacter(char16_t c) {
   return symbology::IsDigit(c) || (IsLetter(c) && TextView(u"IOQ").find(c) == TextView::npos);
 }
 
+// Labels of medical products (ANSI/HIBC 2): a plus sign and a letter, and a check character for
+// both and all that follows.
+bool IsHibc(TextView text) {
+  if (text.size() < 3 || text[0] != u'+' || !IsLetter(text[1])) return false;
+  const TextView data = text.substr(0, text.size() - 1);
+  return data.find_first_of(u"$%/+", 1) == TextView::npos &&
+         text.ends_with(symbology::CheckSumFactory::ComputeCheckText(Code39Standard, data));
+}
+
 }  // namespace
 
 const TwoWidthSymbology& Code39StandardSymbology::Instance() {
@@ -40,6 +49,7 @@ const TwoWidthSymbology& Code39ExtendedSymbology::Instance() {
 }
 
 bool Code39StandardReader::LooksFullAscii(TextView text) {
+  if (IsHibc(text)) return false;
   bool hasPair = false;
   for (size_t i = 0; i + 3 < text.size(); ++i) {
     if (!IsShift(text[i])) continue;

@@ -17,7 +17,7 @@ struct Code39StandardReader {
   // Leaves texts that look like full ASCII to its reader, where the scan asks for both.
   static DecodeResultList Read(ScanLine& line);
   // Whether a letter stands behind every shift, and there is one, before the last two characters:
-  // there they may be a check character's doing.
+  // there they may be a check character's doing. Those of medical products don't.
   static bool LooksFullAscii(TextView text);
 };
 

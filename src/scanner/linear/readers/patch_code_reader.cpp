@@ -70,7 +70,7 @@ const Patch* PatchAt(const ScanLine& line, int first) {
   if (wide.size() != 2 || 2 * std::abs(wide[0] - wide[1]) >= narrow) return nullptr;
   const int narrowBars = bars[0] + bars[1] + bars[2] + bars[3] - wide[0] - wide[1];
   if (2 * spaces > 3 * kWidestSpaces * narrowBars) return nullptr;
-  constexpr int kFine = 5 * ScanLine::kPartsOfPixel / 2;
+  constexpr int kFine = 13 * ScanLine::kPartsOfPixel / 4;
   if (narrow < kFine && !HasInkOfPatch(line, first)) return nullptr;
   const auto quiet = static_cast<float>(2 * (wide[0] + wide[1]));
   if (!HasQuietZone(line, first - 1, -1, quiet, narrow)) return nullptr;

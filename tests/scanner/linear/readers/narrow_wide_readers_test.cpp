@@ -25,6 +25,7 @@ enum Zint {
   kCodabar = 18,
   kMsi = 47,
   kItf14 = 89,
+  kHibcCode39 = 99,
 };
 
 constexpr std::string_view kDigits = "0123456789";
@@ -231,6 +232,7 @@ TEST(Code39, IsToldByItsContent) {
       {kCode39, "1234562", "Code39Standard 1234562|"},
       {kCode39, "1M8GDM9AXKP042788", "VIN 1M8GDM9AXKP042788|X"},
       {kFullAsciiCode39, "9uzK2X282AX8D33", "Code39Extended 9uzK2X282AX8D33|"},
+      {kHibcCode39, "A123BJC5D6E71", "Code39Standard +A123BJC5D6E71G|"},
   };
   for (const auto& [zint, text, found] : cases) {
     EXPECT_EQ(Read(zint, text, AllSupportedTypes), std::string(found) + "\n");

@@ -190,13 +190,14 @@ TEST(Pharmacode, IsNoPatchCodeWhereBarsLieBetweenPixels) {
 }
 
 // Cut out of a picture whose paper was grey.
-// Whose edges a program had moved to the next pixel.
-TEST(Pharmacode, IsReadTurned) {
+// A program moved their edges to the next pixel, and turned some of them then.
+TEST(Pharmacode, IsReadWhereBarsWereRounded) {
   const struct {
     const char* text;
     double degrees;
     std::vector<int> bars;  // and the spaces between, in pixels
-  } cases[] = {{"15", 59, {3, 5, 3, 5, 2, 6, 2}},
+  } cases[] = {{"11", 0, {6, 4, 1, 4, 2}},
+               {"15", 59, {3, 5, 3, 5, 2, 6, 2}},
                {"3446", 45, {7, 4, 3, 4, 7, 5, 2, 4, 7, 5, 7, 4, 7, 5, 2, 4, 7, 5, 7, 4, 7}},
                {"36345", 198, {2, 4, 7, 4, 2, 4, 7, 4, 6, 4, 7, 4, 6, 5, 6,
                                4, 7, 4, 2, 4, 6, 5, 6, 4, 2, 5, 2, 4, 2}}};
