@@ -220,12 +220,11 @@ class Pass {
     if (!symbol && !isPlain && isBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
     }
-    // What is a symbol beyond doubt but cannot be read will not be read as another one.
-    if (symbol || isPlain || isBeyondDoubt) {
+    // The finder patterns of one that cannot be read may be those of its neighbours in a table.
+    if (symbol || isPlain) {
       for (const auto* finder : {&state.a, &state.b, &state.c}) {
         used_.emplace(RowOf(finder->centre.y), finder->centre);
       }
-      findings_.sawOthers |= !symbol && !isPlain;
     }
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
     if (!symbol && !isPlain) {
