@@ -15,7 +15,7 @@ namespace {
 // lean more and more; on bent paper the row bends, too.
 class RowCourse {
  public:
-  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
+  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool mayLean)
       : last_(static_cast<double>(bars.size()) - 1),
         first_(bars.front().middle),
         along_(Unit(bars.back().middle - first_)) {
@@ -25,7 +25,7 @@ class RowCourse {
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
-    FitLean(plane, bars);
+    if (mayLean) FitLean(plane, bars);
     FitEnds(bars);
   }
 
@@ -103,7 +103,7 @@ class RowCourse {
   const double last_;
   const PointD first_, along_;
   std::array<double, 3> way_;
-  std::array<double, 2> lean_, drift_;
+  std::array<double, 2> lean_{}, drift_;
   double middle_;  // of what all bars share, so many units below
 };
 
@@ -323,9 +323,9 @@ class RowEnd {
 
 }  // namespace
 
-BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool mayLean) {
   constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
-  const RowCourse course(plane, bars);
+  const RowCourse course(plane, bars, mayLean);
   std::vector<BarColumn> grey;
   grey.reserve(bars.size());
   for (size_t i = 0; i < bars.size(); ++i) {

@@ -79,16 +79,16 @@ class UprightView {
 
 // Bars at equal distances, in pixels.
 struct EvenBars {
-  int count;
-  double first, width;  // where the first one begins
-  double contrast;      // in levels of grey
+  int count = 0;
+  double first = 0;  // where the first one begins
+  double width = 0, pitch = 0;
+  double contrast = 0;  // in levels of grey
 
-  double Pitch() const { return 2 * width; }
   // So many pixels of them lie before a place.
   double InkBefore(double x) const {
     if (x <= first) return 0;
-    const int whole = static_cast<int>((x - first) / Pitch());
-    return whole * width + std::min(x - first - whole * Pitch(), width);
+    const int whole = static_cast<int>((x - first) / pitch);
+    return whole * width + std::min(x - first - whole * pitch, width);
   }
 };
 
@@ -108,19 +108,65 @@ class LineOfBars {
     while (first < end && InkAt(first, y) < kLeastInk) ++first;
     while (first < end && InkAt(end - 1, y) < kLeastInk) --end;
     first_ = first;
-    for (int x = first; x < end; ++x) ink_.push_back(InkAt(x, y));
-    sum_ = SumOf(y);
+    ink_.reserve(end - first);
+    // Most of what is dark for long is a line of a form.
+    constexpr int kLongestRun = 40;
+    for (int x = first, run = 0; x < end; ++x) {
+      const int ink = InkAt(x, y);
+      ink_.push_back(ink);
+      sum_ += ink;
+      run = 10 * ink > 9 * paper_ ? run + 1 : 0;
+      if (run > kLongestRun) {
+        ink_.clear();
+        return;
+      }
+    }
   }
 
   // Whether no line beside this one shows more of the same bars: some cover only a part of it.
   bool IsDarkest() const { return SumOf(y_ - 1) < sum_ && SumOf(y_ + 1) <= sum_; }
 
-  // Those that explain all pixels best.
   std::optional<EvenBars> Find() const {
+    if (ink_.empty()) return std::nullopt;
+    const auto bars = FindShares();
+    return bars ? bars : FindFatBars();
+  }
+
+  // With their ends, from the middle of what all have in common.
+  std::vector<WalkedBar> Measure(const EvenBars& bars) const {
+    std::vector<double> up, down;
+    for (int bar = 0; bar < bars.count; ++bar) {
+      up.push_back(Reach(bars, bar, -1));
+      down.push_back(Reach(bars, bar, 1));
+    }
+    const double middle = (*std::ranges::min_element(down) - *std::ranges::min_element(up)) / 2;
+    std::vector<WalkedBar> walked;
+    for (int bar = 0; bar < bars.count; ++bar) {
+      const PointD place{bars.first + bar * bars.pitch + bars.width / 2, y_ + 0.5 + middle};
+      walked.push_back({view_.ToImage(place), Across(view_.Right()) * bars.pitch,
+                        (-up[bar] - middle) / bars.pitch, (down[bar] - middle) / bars.pitch});
+    }
+    return walked;
+  }
+
+ private:
+  static constexpr int kLeastInk = 3;   // in levels of grey
+  static constexpr int kFarthest = 20;  // pixels from the middle of a row to the ends of its bars
+
+  int InkAt(int x, int y) const { return std::max(paper_ - view_.At(x, y, paper_), 0); }
+  bool IsDark(int x, int y) const { return 2 * InkAt(x, y) > paper_; }
+  int SumOf(int y) const {
+    int sum = 0;
+    for (int i = 0; i < std::ssize(ink_); ++i) sum += InkAt(first_ + i, y);
+    return sum;
+  }
+
+  // Those that explain all pixels best, each of which is as dark as what it covers.
+  std::optional<EvenBars> FindShares() const {
     constexpr double kMostError = 0.01;  // of a pixel, in squares
     const auto pixels = static_cast<double>(ink_.size());
     // Half of the line is paper, and nothing darker than black.
-    if (ink_.empty() || sum_ > 0.55 * paper_ * pixels) return std::nullopt;
+    if (sum_ > 0.55 * paper_ * pixels) return std::nullopt;
     double least = kMostError * pixels;
     std::optional<EvenBars> best;
     for (int count = std::max(kFewestBars, ToInt(pixels / kMostBar / 2));
@@ -135,31 +181,70 @@ class LineOfBars {
     return best;
   }
 
-  // With their ends, from the middle of what all have in common.
-  std::vector<WalkedBar> Measure(const EvenBars& bars) const {
-    std::vector<double> up, down;
-    for (int bar = 0; bar < bars.count; ++bar) {
-      up.push_back(Reach(bars, bar, -1));
-      down.push_back(Reach(bars, bar, 1));
+  // Some printers paint every pixel that a bar touches: all bars are equally wide, most touch the
+  // next one, and between the others there is one pixel of paper.
+  std::optional<EvenBars> FindFatBars() const {
+    constexpr int kLeastWidth = 2, kMostWidth = 6;
+    constexpr size_t kFewestRuns = 4;
+    std::vector<Run> runs;
+    for (int x = first_; x < first_ + std::ssize(ink_); ++x) {
+      if (!IsDark(x, y_)) continue;
+      if (runs.empty() || runs.back().end < x) runs.push_back({x, x});
+      ++runs.back().end;
     }
-    const double middle = (*std::ranges::min_element(down) - *std::ranges::min_element(up)) / 2;
-    std::vector<WalkedBar> walked;
-    for (int bar = 0; bar < bars.count; ++bar) {
-      const PointD place{bars.first + bar * bars.Pitch() + bars.width / 2, y_ + 0.5 + middle};
-      walked.push_back({view_.ToImage(place), Across(view_.Right()) * bars.Pitch(),
-                        (-up[bar] - middle) / bars.Pitch(), (down[bar] - middle) / bars.Pitch()});
+    if (runs.size() < kFewestRuns) return std::nullopt;
+    for (int width = kMostWidth; width >= kLeastWidth; --width) {
+      const std::vector<int> bars = Divide(runs, width);
+      const int count = static_cast<int>(bars.size());
+      if (!IsPostalLength(bars.size()) || !AreEven(bars) || !AreApart(bars, width)) continue;
+      const double pitch = (bars.back() - bars.front()) / (count - 1.0);
+      // What is surely no other bar's.
+      const double middle = bars.front() + width / 2.0;
+      return EvenBars{count, middle - 0.5, 1, pitch, sum_ / (1.0 * count * width)};
     }
-    return walked;
+    return std::nullopt;
   }
 
- private:
-  static constexpr int kLeastInk = 3;  // in levels of grey
+  struct Run {
+    int first, end;
+  };
+  // Where bars of that width begin. None where they don't fill the runs.
+  static std::vector<int> Divide(const std::vector<Run>& runs, int width) {
+    std::vector<int> bars;
+    for (const Run& run : runs) {
+      if ((run.end - run.first) % width != 0) return {};
+      for (int x = run.first; x < run.end; x += width) bars.push_back(x);
+    }
+    return bars;
+  }
 
-  int InkAt(int x, int y) const { return std::max(paper_ - view_.At(x, y, paper_), 0); }
-  int SumOf(int y) const {
-    int sum = 0;
-    for (int i = 0; i < std::ssize(ink_); ++i) sum += InkAt(first_ + i, y);
-    return sum;
+  static bool AreEven(const std::vector<int>& bars) {
+    const double pitch = (bars.back() - bars.front()) / (static_cast<double>(bars.size()) - 1);
+    double place = bars.front();
+    return std::ranges::all_of(bars, [&](int bar) {
+      const bool isNear = std::abs(bar - place) <= 1;
+      place += pitch;
+      return isNear;
+    });
+  }
+
+  // Whether each ends at one height: above and below others are as wide, not two of them together.
+  bool AreApart(const std::vector<int>& bars, int width) const {
+    for (const int sign : {-1, 1}) {
+      for (int i = 1; i < kFarthest; ++i) {
+        const int y = y_ + sign * i;
+        bool isPaper = true;
+        for (const int bar : bars) {
+          const bool isDark = IsDark(bar, y);
+          isPaper &= !isDark;
+          for (int x = bar + 1; x < bar + width; ++x) {
+            if (IsDark(x, y) != isDark) return false;
+          }
+        }
+        if (isPaper) break;
+      }
+    }
+    return true;
   }
 
   // So many bars over the whole line, which begins and ends with one. How much of its outer pixels
@@ -167,7 +252,7 @@ class LineOfBars {
   EvenBars Spread(int count) const {
     const auto pixels = static_cast<double>(ink_.size());
     const double parts = 2 * count - 1;
-    EvenBars bars{count, 0, (pixels - 1) / parts, 0};
+    EvenBars bars{.count = count, .width = (pixels - 1) / parts};
     for (int round = 0; round < 2; ++round) {
       bars.contrast = sum_ / (count * bars.width);
       const double left = std::min(ink_.front() / bars.contrast, 1.0);
@@ -175,6 +260,7 @@ class LineOfBars {
       bars.first = first_ + 1 - left;
       bars.width = (pixels - 2 + left + right) / parts;
     }
+    bars.pitch = 2 * bars.width;
     return bars;
   }
 
@@ -193,9 +279,8 @@ class LineOfBars {
 
   // How far a bar goes on from the middle of the line, upwards with -1, downwards with 1.
   double Reach(const EvenBars& bars, int bar, int sign) const {
-    constexpr int kFarthest = 20;
     constexpr double kLeastShare = 0.1;
-    const double begin = bars.first + bar * bars.Pitch();
+    const double begin = bars.first + bar * bars.pitch;
     double reach = 0.5;
     for (int row = 1; row < kFarthest; ++row) {
       double ink = 0;
@@ -219,7 +304,7 @@ class LineOfBars {
 // Whether only short bars are as dark as that part of a line: they are low, and end in paper or
 // among longer ones.
 bool IsLow(const BitImage& dark, int line, int first, int end) {
-  constexpr int kHighest = 8;
+  constexpr int kHighest = 14;
   for (const int sign : {-1, 1}) {
     int other = line + sign;
     while (other >= 0 && other < dark.Height() && !HasPaper(dark.Row(other), first + 1, end)) {

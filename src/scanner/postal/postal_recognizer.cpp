@@ -147,7 +147,7 @@ class PostalScanEngine {
   void ReadDrawnRows(const GrayImage& ink) {
     const GreyPlane plane(context_.Gray());
     VisitDrawnRows(context_.Gray(), ink, [&](const std::vector<WalkedBar>& bars) {
-      if (auto result = ReadBars(plane, bars)) AddUnique(std::move(*result));
+      if (auto result = ReadBars(plane, bars, false)) AddUnique(std::move(*result));
       return ++attempts_ <= kMostAttempts && !context_.IsTimedOut();
     });
   }
@@ -226,10 +226,10 @@ class PostalScanEngine {
     if (length(bars.front()) > kLonger * longest) bars.erase(bars.begin());
   }
 
-  std::optional<DecodeResult> ReadBars(const GreyPlane& plane,
-                                       const std::vector<WalkedBar>& bars) const {
+  std::optional<DecodeResult> ReadBars(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
+                                       bool mayLean = true) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
-    return ReadBarRow(MeasureBarRow(plane, bars), context_.Settings());
+    return ReadBarRow(MeasureBarRow(plane, bars, mayLean), context_.Settings());
   }
 
   static ScanNote NoteOf(const View& view, const std::vector<WalkedBar>& bars) {

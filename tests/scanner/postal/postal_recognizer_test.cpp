@@ -74,6 +74,32 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
+// Some printers paint every pixel that a bar touches: most bars touch the next one then.
+TEST(PostalRecognizer, ReadsFatBarsThatTouch) {
+  constexpr int kBar = 3, kRow = 2, kMargin = 20;
+  std::mt19937 random(7);
+  for (const double pitch : {3.2, 3.33, 3.5, 3.8}) {
+    for (int i = 0; i < 8; ++i) {
+      for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+        const auto modules = peers::DrawZint({.symbology = code.zint}, code.text, 1, 0);
+        const int bars = (modules.width + 1) / 2;
+        peers::GrayPicture page(static_cast<int>(bars * pitch) + 2 * kMargin,
+                                modules.height * kRow + 2 * kMargin);
+        for (int bar = 0; bar < bars; ++bar) {
+          const int x = kMargin + static_cast<int>(bar * pitch);
+          for (int y = 0; y < modules.height; ++y) {
+            if (modules.At(2 * bar, y) > 0) continue;
+            peers::Paste(page, peers::GrayPicture(kBar, kRow, 0), x, kMargin + y * kRow);
+          }
+        }
+        const DecodeResultList results = Read(peers::Turn(page, i % 4 * 90));
+        ASSERT_EQ(results.size(), 1) << code.expected << ", " << pitch;
+        EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+      }
+    }
+  }
+}
+
 // Some are a pixel wider than others then, the last one among them. Posts print 5, 9 or 11 digits,
 // but others can be drawn, too.
 TEST(PostalRecognizer, ReadsAnyNumberOfDigitsWhoseBarsWereRoundedToPixels) {
