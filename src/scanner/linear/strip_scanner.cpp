@@ -95,9 +95,13 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
     });
     return false;
   }
+  const int stripsBefore = stripsOfBars_;
   const bool found = ScanClosely(place, number, hasManyBars);
   if (isPattern && !found) patternPixels_ += place.Width();
-  if (hasManyBars) scanned_.push_back({place, number});
+  // Higher places may show bars beside letters.
+  constexpr double kLineOfText = 50;  // in pixels; by photographs
+  const bool mayHaveMore = place.Length() > kLineOfText || stripsOfBars_ > stripsBefore;
+  if (hasManyBars && mayHaveMore) scanned_.push_back({place, number});
   return found;
 }
 
@@ -329,7 +333,8 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
         continue;
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
-      strips[i] = ScanStrip(strip, number, plain_, seesFaint ? RegionScanLine::kFaint : clear);
+      strips[i] = ScanStrip(strip, number, plain_, seesFaint ? RegionScanLine::kFaint : clear,
+                            round < kFirstRounds);
       found |= groups_.IsProved(*strips[i]);
       isEmpty &= groups_.AreOfFewBars(*strips[i]);
       all.insert(strips[i]->begin(), strips[i]->end());
@@ -341,7 +346,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
 }
 
 StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, const Look& look,
-                                              double leastContrast) {
+                                              double leastContrast, bool mayBeLetters) {
   const double margin = 10 + bars.Width() / 5;
   BarPlace strip = bars, inner = bars;
   // Upright lines keep to the pixels.
@@ -359,7 +364,8 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   if (look.weighsBars) line.WeighBars();
   if (look.draws && (line.IsStriped() || IsSharp(line, ToInt(margin)))) return {};
   line.lineNumber = number;
-  if (!line.HasManyBars()) return ReadFewBars(line);
+  if (mayBeLetters && !line.HasManyBars()) return ReadFewBars(line);
+  ++stripsOfBars_;
   Symbols symbols = ReadBothWays(line, look);
   // Whole pixels are the same in any way.
   if (line.IsDrawn() && !line.IsWholePixels() && groups_.AreOfFewBars(symbols)) {

@@ -57,8 +57,10 @@ class StripScanner {
   // Whether lines across the bars that are so far from each other look alike somewhere.
   bool HasBars(const BarPlace& place, double length, double likeness) const;
 
-  // Which symbols a strip reads.
-  Symbols ScanStrip(const BarPlace& bars, int number, const Look& look, double leastContrast);
+  // Which symbols a strip reads. Where nothing tells yet that the place has bars, only symbols of
+  // few are sought between letters.
+  Symbols ScanStrip(const BarPlace& bars, int number, const Look& look, double leastContrast,
+                    bool mayBeLetters = false);
   // Where there are letters, or nothing: only symbols of few bars may be between them.
   Symbols ReadFewBars(RegionScanLine& line);
   // The line from both of its ends, which leaves it turned.
@@ -76,6 +78,7 @@ class StripScanner {
   const std::vector<Look> plan_;
   std::vector<Scanned> scanned_;
   std::vector<BarPlace> vainPlaces_;
+  int stripsOfBars_ = 0;  // see RegionScanLine::HasManyBars()
   int placesRead_ = 0, lines_ = 0, vainLooks_ = 0;
   double patternPixels_ = 0;  // across places that seem to be no more than a pattern
 };
