@@ -245,7 +245,7 @@ const char* DoubtAbout(const DecodeResult& result) {
   const Text& text = result.Text();
   if (text.empty()) return "it says nothing";
   const bool isLinear = ReadTypeMask::IsLinear(result.readType);
-  if (isLinear && HasArea(result) && HeightOf(result) <= kLeastBarHeight) {
+  if (isLinear && HasArea(result) && HeightOf(result) < kLeastBarHeight) {
     return "its bars are too low";
   }
   const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
