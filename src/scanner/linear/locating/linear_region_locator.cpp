@@ -271,17 +271,20 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   // In pixels. What is smaller is no symbol, but where a computer drew a few fine bars and nothing
   // else.
   constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
+  constexpr double kLeastOfText = 0.08;                                      // by sharp
   const GrayImage& image = view.Image();
   const bool isDrawn = MayBeDrawn(image);
-  const auto hasFewChanges = [&](const BarPlace& place) {
-    return CountChanges(image, place, fewestChanges) < fewestChanges;
+  // Where low bars end within the cells of the region finder, a symbol may come in three parts.
+  const int fewestOfPart = std::max(fewestChanges / 3, kFewestChanges);
+  const auto hasChanges = [&](const BarPlace& place, int least) {
+    return CountChanges(image, place, least) >= least;
   };
   std::vector<BarPlace> regions = view.BarPlaces();
   UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
     const bool areFineBars = isDrawn && place.share >= kShareOfDrawn;
     return place.Width() < (areFineBars ? kLeastDrawn : kLeastWidth) ||
-           place.Length() < kLeastBarHeight || hasFewChanges(place);
+           place.Length() < kLeastBarHeight || !hasChanges(place, fewestOfPart);
   });
   // An image may show a symbol and hardly anything else.
   if (regions.empty()) {
@@ -298,16 +301,24 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     });
   };
   for (const BarPlace& region : regions) {
-    auto [symbols, areAll] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
+    auto [symbols, areAll, isSearched] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
     // Where a printer left out rows, each part would pass for a symbol.
     const size_t parts = symbols.size();
     UniteDivided(image, symbols);
-    if (symbols.size() < parts) symbols.clear();
-    std::erase_if(symbols, hasFewChanges);
+    const bool isDivided = symbols.size() < parts;
+    if (isDivided) symbols.clear();
+    std::erase_if(symbols,
+                  [&](const BarPlace& symbol) { return !hasChanges(symbol, fewestChanges); });
     for (const BarPlace& symbol : symbols) {
       if (!isKnown(symbol)) places.push_back(symbol);
     }
-    if (symbols.empty() || !areAll) AddPlacesNear(EdgesOf(image, region), region.angle, places);
+    // The ends of low bars may pass for letters, but had these been sharp, they were found by now.
+    const bool isWithout = isSearched && symbols.empty() && !isDivided;
+    if (isWithout && region.letters > kLeastOfText) continue;
+    if (!symbols.empty() && areAll) continue;
+    if (fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
+      AddPlacesNear(EdgesOf(image, region), region.angle, places);
+    }
   }
   return places;
 }

@@ -371,8 +371,8 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   for (int i = 0; i < kMostTimes; ++i) {
     const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
-    if (symbols.empty()) return {};
-    places = {{}, !area.ShowsMore(whole, symbols)};
+    if (symbols.empty()) return {{}, true, true};
+    places = {{}, !area.ShowsMore(whole, symbols), true};
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
     const Rectangle wider =
         Intersection(Widen(box, isLying ? 0 : box.width / 2, isLying ? box.height / 2 : 0), all);

@@ -11,7 +11,8 @@ bool MayBeDrawn(const GrayImage& image);
 
 struct SharpPlaces {
   std::vector<BarPlace> symbols;
-  bool areAll = true;  // but for small things, nothing else is there
+  bool areAll = true;       // but for small things, nothing else is there
+  bool isSearched = false;  // so that without symbols there are no sharp bars
 };
 
 // Where a computer drew the picture, bars end together and paper follows. That tells the places of
