@@ -76,7 +76,8 @@ std::vector<ModuleLine> CodewordReader::SampleRows() const {
   const double height = Length(At(module, middle + 0.5) - At(module, middle - 0.5)) /
                         Length(At(module + 0.5, middle) - At(module - 0.5, middle));
   // Of a row's grey that comes from each of its neighbours.
-  const double share = std::erfc(height / 2 / StackedPatterns::BlurOf(blur_) / std::sqrt(2)) / 2;
+  const double share =
+      std::erfc(height / 2 / StackedPatterns::PrintOf(blur_).blur / std::sqrt(2)) / 2;
   const auto factor = static_cast<float>(share / (1 - 2 * share));
   for (int row = 1; row <= layout_.rows; ++row) {
     rows.push_back(seen[row]);

@@ -106,7 +106,7 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
     const float score = shape.Pattern(blur).Score(best.seen);
     if (score > best.score) best.blur = blur, best.score = score;
   };
-  for (const int blur : {1, 4}) tryBlur(blur);
+  for (const int print : {1, 4, StackedPatterns::kFat}) tryBlur(print);
   if (best.score < kLeastAtFirst) return std::nullopt;
   for (const double step : {0.6, 0.3, 0.15, 0.07}) {
     const double middleBegin = best.begin, middleEnd = best.end;
@@ -120,9 +120,10 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
         if (score > best.score) best = {begin, end, best.blur, score, seen};
       }
     }
-    const int blur = best.blur;
+    const int blur = best.blur % StackedPatterns::kFat;  // fat bars are as sharp as the first ones
     if (blur > 0) tryBlur(blur - 1);
     if (blur + 1 < StackedPatterns::kBlurs) tryBlur(blur + 1);
+    if (blur < 2) tryBlur(StackedPatterns::kFat);
     if (best.score < kLeastMeanwhile) return std::nullopt;
   }
   if (best.score < kLeastScore) return std::nullopt;
@@ -176,7 +177,7 @@ void Confirm(const GrayImage& image, Guard& guard) {
     line.Add(image, [&](double module) { return from + guard.way * module; });
   }
   const Modules seen = shape.Read(line, 0, shape.modules);
-  for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
+  for (int blur = 0; blur < StackedPatterns::kPrints; ++blur) {
     const float score = shape.Pattern(blur).Score(seen);
     if (score <= guard.score) continue;
     guard.score = score;

@@ -85,21 +85,21 @@ KORVO_VECTORIZED TopScores Correlate(const float* __restrict values,
   return top;
 }
 
-using StackedPatterns::BlurOf;
+using StackedPatterns::PrintOf;
 
-// One for each degree of blur, made when somebody first asks. Each `make` has its own.
+// One for each print, made when somebody first asks. Each `make` has its own.
 template <typename Make>
 const PatternSet& SetFor(int blur, Make make) {
-  static std::array<std::once_flag, StackedPatterns::kBlurs> isMade;
-  static std::array<std::optional<PatternSet>, StackedPatterns::kBlurs> sets;
-  std::call_once(isMade[blur], [&] { sets[blur].emplace(make(BlurOf(blur))); });
+  static std::array<std::once_flag, StackedPatterns::kPrints> isMade;
+  static std::array<std::optional<PatternSet>, StackedPatterns::kPrints> sets;
+  std::call_once(isMade[blur], [&] { sets[blur].emplace(make(PrintOf(blur))); });
   return *sets[blur];
 }
 
-std::vector<BlurredPattern> ForAllBlurs(Widths pattern, BlurredPattern::Kind kind) {
+std::vector<BlurredPattern> ForAllPrints(Widths pattern, BlurredPattern::Kind kind) {
   std::vector<BlurredPattern> patterns;
-  for (int blur = 0; blur < StackedPatterns::kBlurs; ++blur) {
-    patterns.emplace_back(pattern, BlurOf(blur), kind);
+  for (int print = 0; print < StackedPatterns::kPrints; ++print) {
+    patterns.emplace_back(pattern, PrintOf(print), kind);
   }
   return patterns;
 }
@@ -116,17 +116,17 @@ float Spread(const Modules& modules, int count) {
 
 template <int table>
 const PatternSet& CodewordsOf(int blur) {
-  return SetFor(blur, [](double sigma) {
+  return SetFor(blur, [](const Print& print) {
     const auto& patterns = symbology::kPdf417Patterns[table];
-    return PatternSet(std::vector<Widths>(std::begin(patterns), std::end(patterns)), sigma);
+    return PatternSet(std::vector<Widths>(std::begin(patterns), std::end(patterns)), print);
   });
 }
 
 }  // namespace
 
-BlurredPattern::BlurredPattern(Widths pattern, double blur, Kind kind)
+BlurredPattern::BlurredPattern(Widths pattern, const Print& print, Kind kind)
     : modules_(symbology::ModuleCount(pattern) + (kind != kCodeword)) {
-  const auto kernel = Kernel(blur);
+  const auto kernel = Kernel(print.blur);
   std::array<float, kMostModules + 2 * kReach> modules{kMostlyLight, 0};
   auto end = modules.begin() + kReach + (kind != kCodeword);
   int shift = 4 * symbology::ElementCount(pattern);
@@ -137,6 +137,11 @@ BlurredPattern::BlurredPattern(Widths pattern, double blur, Kind kind)
   if (kind != kStop) {
     *end++ = 1;
     *end = kMostlyDark;
+  }
+  const auto known = modules;
+  for (size_t i = 1; print.spread > 0 && i + 1 < modules.size(); ++i) {
+    const float ink = print.spread / 2 * (known[i - 1] + known[i + 1]);
+    modules[i] = std::min(1.0f, known[i] + ink);
   }
   float mean = 0;
   for (int i = 0; i < modules_; ++i) {
@@ -153,13 +158,13 @@ float BlurredPattern::Score(const Modules& modules) const {
          Spread(modules, modules_);
 }
 
-PatternSet::PatternSet(std::span<const Widths> patterns, double blur)
+PatternSet::PatternSet(std::span<const Widths> patterns, const Print& print)
     : modules_(symbology::ModuleCount(patterns[0])),
       count_(patterns.size()),
       blocks_((count_ + kLanes - 1) / kLanes),
       values_(modules_ * blocks_ * kLanes) {
   for (size_t p = 0; p < count_; ++p) {
-    const BlurredPattern pattern(patterns[p], blur);
+    const BlurredPattern pattern(patterns[p], print);
     float* values = values_.data() + p / kLanes * modules_ * kLanes + p % kLanes;
     for (int i = 0; i < modules_; ++i) values[i * kLanes] = pattern.Values()[i];
   }
@@ -183,12 +188,12 @@ LikelyPattern PatternSet::Match(const Modules& modules) const {
 namespace StackedPatterns {
 
 const BlurredPattern& Start(int blur) {
-  static const auto patterns = ForAllBlurs(symbology::kPdf417Start, BlurredPattern::kStart);
+  static const auto patterns = ForAllPrints(symbology::kPdf417Start, BlurredPattern::kStart);
   return patterns[blur];
 }
 
 const BlurredPattern& Stop(int blur) {
-  static const auto patterns = ForAllBlurs(symbology::kPdf417Stop, BlurredPattern::kStop);
+  static const auto patterns = ForAllPrints(symbology::kPdf417Stop, BlurredPattern::kStop);
   return patterns[blur];
 }
 
@@ -199,21 +204,22 @@ const PatternSet& Codewords(int blur, int table) {
 }
 
 const PatternSet& OuterAddresses(int blur) {
-  return SetFor(blur, [](double sigma) {
-    return PatternSet(symbology::MicroPdf417Tables::kOuterAddresses, sigma);
+  return SetFor(blur, [](const Print& print) {
+    return PatternSet(symbology::MicroPdf417Tables::kOuterAddresses, print);
   });
 }
 
 const PatternSet& Code16KGuards(int blur) {
-  return SetFor(blur, [](double sigma) { return PatternSet(symbology::kCode16KGuards, sigma); });
+  return SetFor(blur,
+                [](const Print& print) { return PatternSet(symbology::kCode16KGuards, print); });
 }
 
 const PatternSet& Code16KCharacters(int blur) {
-  return SetFor(blur, [](double sigma) {
+  return SetFor(blur, [](const Print& print) {
     std::vector<Widths> patterns(std::begin(symbology::kCode128),
                                  std::begin(symbology::kCode128) + 106);
     patterns.push_back(symbology::kCode16KLast);
-    return PatternSet(patterns, sigma);
+    return PatternSet(patterns, print);
   });
 }
 

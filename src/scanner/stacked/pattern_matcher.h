@@ -24,15 +24,20 @@ struct LikelyPattern {
   float Certainty() const { return 1 - (1 - score * score) / std::max(1 - second * second, 1e-6f); }
 };
 
+// How bars look in an image.
+struct Print {
+  double blur;       // the standard deviation, in modules
+  float spread = 0;  // modules that ink has made them wider, as many on both sides together
+};
+
 // A pattern of bars and spaces as a blurred image shows it: by how dark each module is.
 class BlurredPattern {
  public:
   // A guard begins with one more module, of what is light before it: its first bar is so wide that
   // nothing else tells where it begins.
   enum Kind { kCodeword, kStart, kStop };
-  // `blur` is the standard deviation, in modules. Before the pattern it is light, behind it dark,
-  // or light behind a stop pattern.
-  BlurredPattern(symbology::Widths pattern, double blur, Kind kind = kCodeword);
+  // Before the pattern it is light, behind it dark, or light behind a stop pattern.
+  BlurredPattern(symbology::Widths pattern, const Print& print, Kind kind = kCodeword);
 
   const Modules& Values() const { return values_; }
   // How like the pattern they are: at most 1.
@@ -48,7 +53,7 @@ class PatternSet {
  public:
   static constexpr size_t kLanes = 32;  // that stand side by side
 
-  PatternSet(std::span<const symbology::Widths> patterns, double blur);
+  PatternSet(std::span<const symbology::Widths> patterns, const Print& print);
 
   LikelyPattern Match(const Modules& modules) const;
 
@@ -58,12 +63,14 @@ class PatternSet {
   std::vector<float> values_;  // by block of patterns, module and pattern
 };
 
-// What PDF417 and MicroPDF417 symbols are made of, for each of some degrees of blur.
+// What PDF417 and MicroPDF417 symbols are made of, for each of some degrees of blur, and once more
+// as printers draw it who blacken each pixel that a bar touches.
 namespace StackedPatterns {
 
-inline constexpr int kBlurs = 6;
-// The standard deviation of each, in modules.
-constexpr double BlurOf(int number) { return 0.15 + 0.15 * number; }
+inline constexpr int kBlurs = 6, kFat = kBlurs, kPrints = kBlurs + 1;
+constexpr Print PrintOf(int number) {
+  return number == kFat ? Print{0.15, 0.4f} : Print{0.15 + 0.15 * number};
+}
 
 const BlurredPattern& Start(int blur);
 const BlurredPattern& Stop(int blur);

@@ -126,6 +126,33 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
   }
 }
 
+// As PostScript printers and faxes draw: each pixel that a bar touches is black, so that bars are
+// wider than spaces.
+TEST(Pdf417Recognizer, ReadsSymbolsWithFatBars) {
+  constexpr int kMargin = 20;
+  const std::string text = "Each pixel that a bar touches";
+  for (const int symbology : {kPdf417, kTruncated}) {
+    const GrayPicture modules = peers::DrawZint({.symbology = symbology, .option2 = 4}, text, 1, 0);
+    for (const double module : {2.15, 2.35, 2.6, 2.85}) {
+      for (const double first : {kMargin + 0.1, kMargin + 0.4, kMargin + 0.7}) {
+        GrayPicture page(ToInt(modules.width * module) + 2 * kMargin,
+                         ToInt(modules.height * module) + 2 * kMargin);
+        const auto begin = [&](int place) { return ToInt(std::floor(first + place * module)); };
+        const auto end = [&](int place) { return ToInt(std::ceil(first + (place + 1) * module)); };
+        for (int y = 0; y < modules.height; ++y) {
+          for (int x = 0; x < modules.width; ++x) {
+            if (modules.At(x, y) != 0) continue;
+            const GrayPicture ink(end(x) - begin(x), end(y) - begin(y), 0);
+            peers::Paste(page, ink, begin(x), begin(y));
+          }
+        }
+        EXPECT_EQ(Tell(page, Pdf417), "Pdf417 " + text + "\n")
+            << symbology << " with " << module << " pixels a module from " << first << " on";
+      }
+    }
+  }
+}
+
 // Where modules are hardly more than a pixel, many lines show a row's ends in a wrong place.
 TEST(Pdf417Recognizer, ReadsFineMicroPdf417BesideEachOther) {
   constexpr struct {
