@@ -7,6 +7,7 @@
 #include "common/errors.h"
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
+#include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/linear/locating/result_places.h"
@@ -21,6 +22,12 @@ constexpr size_t kPageOfSymbols = 5;  // by sheets
 constexpr int kLeastSide = 24, kMostVain = 50;
 // No reader looks harder at larger pictures than at the page itself.
 constexpr int64_t kMostPixels = 1'000'000;
+
+int CountLines(const DecodeResultList& results) {
+  int lines = 0;
+  for (const DecodeResult& result : results) lines = std::max(lines, result.lineNumber + 1);
+  return lines;
+}
 
 }  // namespace
 
@@ -39,15 +46,37 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
-  Recognize(context, failures);
+  RecognizePage(context, failures);
+  RecognizeDotted(context, failures);
   if (context.Results().empty()) failures.Rethrow();
-  LinearResultRefiner::Process(context);
-  if (context.Results().size() >= kPageOfSymbols) {
-    RecognizeApart(context, failures);
-    LinearResultRefiner::Process(context);
-  }
   LinearResultRefiner::OrientPatchCodes(context);
   LinearResultRefiner::Arrange(context);
+}
+
+void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
+  Recognize(page, failures);
+  LinearResultRefiner::Process(page);
+  if (page.Results().size() < kPageOfSymbols) return;
+  RecognizeApart(page, failures);
+  LinearResultRefiner::Process(page);
+}
+
+void ScanPipeline::RecognizeDotted(ScanContext& page, Failures& failures) const {
+  if (page.IsTimedOut()) return;
+  std::optional<GrayImage> greys = WithoutDots(page.Gray());
+  if (!greys) return;
+  ScanContext smooth = page.CutOut({0, 0, page.Width(), page.Height()});
+  smooth.SetGray(std::move(*greys));
+  RecognizePage(smooth, failures);
+  DecodeResultList& results = page.Results();
+  const ResultMap map(results);
+  const int lines = CountLines(results);
+  for (DecodeResult& result : smooth.Results()) {
+    const auto isHere = [&](size_t i) { return AreInOnePlace(results[i], result); };
+    if (std::ranges::any_of(map.Near(result, 0), isHere)) continue;
+    if (result.lineNumber >= 0) result.lineNumber += lines;
+    results.push_back(std::move(result));
+  }
 }
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures) const {
@@ -69,8 +98,7 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
              middle.y < island.Bottom();
     });
   };
-  int vain = 0, places = 0;
-  for (const DecodeResult& result : results) places = std::max(places, result.lineNumber + 1);
+  int vain = 0, places = CountLines(results);
   for (const Rectangle& island : FindIslands(page.Plain().Contrast())) {
     if (page.IsTimedOut() || vain == kMostVain) break;
     if (std::min(island.width, island.height) < kLeastSide) continue;

@@ -1,0 +1,75 @@
+#include "scanner/imaging/dots.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "common/text.h"
+#include "scanner/scan_pipeline.h"
+#include "tests/support/pages.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
+
+// Black and white as Floyd and Steinberg scatter greys: what a pixel is too dark or too light goes
+// to those that come after it.
+GrayPicture Scatter(GrayPicture picture) {
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const int before = picture.At(x, y), after = before < 128 ? 0 : 255;
+      picture.At(x, y) = static_cast<uint8_t>(after);
+      const auto hand = [&](int toX, int toY, int sixteenths) {
+        if (toX < 0 || toX >= picture.width || toY >= picture.height) return;
+        uint8_t& pixel = picture.At(toX, toY);
+        pixel =
+            static_cast<uint8_t>(std::clamp(pixel + (before - after) * sixteenths / 16, 0, 255));
+      };
+      hand(x + 1, y, 7);
+      hand(x - 1, y + 1, 3);
+      hand(x, y + 1, 5);
+      hand(x + 1, y + 1, 1);
+    }
+  }
+  return picture;
+}
+
+TEST(Dots, HideNoSymbols) {
+  constexpr int kWhite = 255, kColoured = 215;
+  for (const int paper : {kWhite, kColoured}) {
+    std::set<std::string> texts, read;
+    GrayPicture page(1700, 1200);
+    int y = 41;  // between two pixels of the smaller picture
+    for (const int symbology : {20, 8, 13, 71, 58}) {
+      const std::string text = std::to_string(400638133393 + symbology);
+      texts.insert(text);
+      const GrayPicture symbol =
+          peers::DrawZint({.symbology = symbology, .height = 12}, text, 6, 10);
+      peers::Paste(page, symbol, 41, y);
+      y += symbol.height + 6;
+    }
+    const GrayPicture greys = peers::Resize(peers::Recolor(page, 0, paper), 0.5);
+    ScanContext context(ToImage(Scatter(greys)));
+    ScanPipeline(context.Settings()).Process(context);
+    for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
+    EXPECT_EQ(read, texts) << "on paper of " << paper;
+  }
+}
+
+TEST(Dots, AreNotSeenInLettersAndBars) {
+  GrayPicture page = peers::TextPage(500, 400);
+  peers::Paste(page, peers::DrawZint({.height = 40}, "beside", 1, 10), 100, 100);
+  EXPECT_FALSE(WithoutDots(ToImage(page)).has_value());
+  for (uint8_t& pixel : page.pixels) pixel = pixel < 128 ? 0 : 255;
+  EXPECT_FALSE(WithoutDots(ToImage(page)).has_value());
+}
+
+}  // namespace
+}  // namespace korvo::scanner
