@@ -19,7 +19,7 @@ namespace korvo::scanner {
 namespace {
 
 // How a pixel may differ from the next one, in grey values.
-constexpr int kMostEven = 4, kLeastStep = 10;
+constexpr int kMostEven = 1, kLeastStep = 10;
 
 constexpr int kWord = 64;
 
@@ -96,18 +96,27 @@ struct Sides {
   }
 };
 
+// Whether a row or column of pixels, so many apart, changes on both sides of a middle one.
+bool ChangesAround(const uint8_t* middle, ptrdiff_t next) {
+  const auto change = [&](int i) { return std::abs(middle[i * next] - middle[(i + 1) * next]); };
+  return std::max(change(-4), change(-3)) > kMostEven && std::max(change(2), change(3)) > kMostEven;
+}
+
 // Whether a pixel may be the middle of squares by those to its left and right.
 bool HasSidesBeside(const GrayImage& image, Point middle) {
+  const ptrdiff_t width = image.Width();
+  const uint8_t* pixel = image.Row(middle.y) + middle.x;
   const auto change = [&](int i, int side) {
-    const uint8_t* pixel = image.Row(middle.y + i) + middle.x + side;
-    return std::abs(pixel[0] - pixel[image.Width()]);
+    const uint8_t* at = pixel + i * width + side;
+    return std::abs(at[0] - at[width]);
   };
   const auto changesAt = [&](int side) {
     return [&change, side](int i) { return change(i, side) > kMostEven; };
   };
-  return !IsNearSideUneven(changesAt(-kNearSide)) && !IsNearSideUneven(changesAt(kNearSide)) &&
-         !(IsFarSideUneven(changesAt(-kFarSide)) && IsFarSideUneven(changesAt(kFarSide))) &&
-         HasStep([&](int i) { return change(i, 0) > kLeastStep; });
+  return ChangesAround(pixel, 1) && ChangesAround(pixel, width) &&
+         HasStep([&](int i) { return change(i, 0) > kLeastStep; }) &&
+         !IsNearSideUneven(changesAt(-kNearSide)) && !IsNearSideUneven(changesAt(kNearSide)) &&
+         !(IsFarSideUneven(changesAt(-kFarSide)) && IsFarSideUneven(changesAt(kFarSide)));
 }
 
 // Calls see(pixel) for each that may be the middle of squares, by their sides, until it returns
@@ -250,12 +259,11 @@ class DrawnSquares::Profile {
   }
 
   // Where in its pixel the middle most likely lies; nothing where that is not likely.
-  std::optional<float> FindMiddle(const Line& line) const {
-    constexpr float kLeastLikeness = 0.9f;  // by sharp
+  std::optional<float> FindMiddle(const Line& line, float leastLikeness) const {
     PerMiddle likeness;
     Correlate(pixels_, line, likeness);
     const auto best = std::ranges::max_element(likeness);
-    if (*best < kLeastLikeness) return std::nullopt;
+    if (*best < leastLikeness) return std::nullopt;
     return PlaceOf(static_cast<int>(best - likeness.begin()));
   }
 
@@ -310,15 +318,24 @@ DrawnSquares::~DrawnSquares() = default;
 
 DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
                                             const Cross& cross) const {
-  constexpr float kLeastLikeness = 0.8f;  // by sharp
+  // Of lines, of lines to one of the next sizes, and of all; by sharp.
+  constexpr float kLeastAlong = 0.9f, kLeastAbout = 0.5f, kLeastLikeness = 0.8f;
   // The largest square may end within the next pixel.
   const float mostModule = (cross.reach + 1.5f) / (static_cast<float>(areDark_.size()) - 0.5f);
   Place best{};
   float most = kLeastLikeness;
-  for (const Profile& profile : profiles_) {
-    if (profile.module > mostModule) break;
-    const auto x = profile.FindMiddle(cross.row);
-    const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
+  bool mayBe = false;
+  for (size_t i = 0; i < profiles_.size() && profiles_[i].module <= mostModule; ++i) {
+    constexpr size_t kAlike = 4;
+    if (i % kAlike == 0) {
+      const Profile& about = profiles_[std::min(i + kAlike / 2, profiles_.size() - 1)];
+      mayBe =
+          about.FindMiddle(cross.row, kLeastAbout) && about.FindMiddle(cross.column, kLeastAbout);
+    }
+    if (!mayBe) continue;
+    const Profile& profile = profiles_[i];
+    const auto x = profile.FindMiddle(cross.row, kLeastAlong);
+    const auto y = x ? profile.FindMiddle(cross.column, kLeastAlong) : std::nullopt;
     if (!y) continue;
     const Place place{Geometry::ToPointF(pixel) + PointF{*x, *y}, profile.module};
     const float likeness = LikenessAt(image, place);
