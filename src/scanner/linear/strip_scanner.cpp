@@ -23,6 +23,8 @@ constexpr double kMostStrips = 64;
 constexpr int kFirstRounds = 2, kMostVainRounds = 5;
 // The same in pixels that all strips together are long: textures may fill a large picture.
 constexpr double kMostVainPixels = 60'000;
+// Places that are no higher may be letters and nothing else, in pixels.
+constexpr double kLineOfText = 50;  // by photographs
 // The confidence of drawings that look like the picture from one end only; others had 83 at most.
 constexpr float kSureDrawing = 90;
 // Bars that are alike for so long are no letters: in pixels, and as a part of the symbol's width
@@ -98,10 +100,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   const int stripsBefore = stripsOfBars_;
   const bool found = ScanClosely(place, number, hasManyBars);
   if (isPattern && !found) patternPixels_ += place.Width();
-  // Higher places may show bars beside letters.
-  constexpr double kLineOfText = 50;  // in pixels; by photographs
-  const bool mayHaveMore = place.Length() > kLineOfText || stripsOfBars_ > stripsBefore;
-  if (hasManyBars && mayHaveMore) scanned_.push_back({place, number});
+  if (hasManyBars && stripsOfBars_ > stripsBefore) scanned_.push_back({place, number});
   return found;
 }
 
@@ -334,7 +333,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
       }
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
       strips[i] = ScanStrip(strip, number, plain_, seesFaint ? RegionScanLine::kFaint : clear,
-                            round < kFirstRounds);
+                            round < kFirstRounds && place.Length() <= kLineOfText);
       found |= groups_.IsProved(*strips[i]);
       isEmpty &= groups_.AreOfFewBars(*strips[i]);
       all.insert(strips[i]->begin(), strips[i]->end());

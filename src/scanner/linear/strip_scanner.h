@@ -57,8 +57,8 @@ class StripScanner {
   // Whether lines across the bars that are so far from each other look alike somewhere.
   bool HasBars(const BarPlace& place, double length, double likeness) const;
 
-  // Which symbols a strip reads. Where nothing tells yet that the place has bars, only symbols of
-  // few are sought between letters.
+  // Which symbols a strip reads. Where the place may be a line of text, only symbols of few bars
+  // are sought between letters.
   Symbols ScanStrip(const BarPlace& bars, int number, const Look& look, double leastContrast,
                     bool mayBeLetters = false);
   // Where there are letters, or nothing: only symbols of few bars may be between them.

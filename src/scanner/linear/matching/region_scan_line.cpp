@@ -221,7 +221,7 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));
-    if (IsAlongPixels(corners)) movedInk_ = lines.MovedInk();
+    if (IsAlongPixels(corners)) movedInk_ = lines.MovedInk(samples_);
   }
   if (!isDrawn_) SetRuns(BuildRuns(samples_, noise_, leastContrast_));
 }

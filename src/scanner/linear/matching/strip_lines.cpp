@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
@@ -49,6 +48,35 @@ KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, c
   return differences;
 }
 
+KORVO_VECTORIZED int64_t SumOf(const Sums& sums) {
+  int64_t all = 0;
+  for (const int32_t sum : sums) all += sum;
+  return all;
+}
+
+// How much more ink the one lines have than the others, up to each sample and in these parts of
+// it. `paper` is what a line has where there is none.
+KORVO_VECTORIZED std::vector<int> DifferenceUpTo(const Sums& a, float partA, const Sums& b,
+                                                 float partB, float paper,
+                                                 std::array<int, 2> counts) {
+  std::vector<int> differences(a.size() + 1);
+  const float none =
+      paper * (static_cast<float>(counts[0]) * partA - static_cast<float>(counts[1]) * partB);
+  float sum = 0;
+  InBlocks(a.size(), [&](size_t first, auto samples) {
+    const int32_t *ofA = &a[first], *ofB = &b[first];
+    float block[kVectorizedBlock];
+    for (size_t i = 0; i < samples; ++i) {
+      block[i] = none - static_cast<float>(ofA[i]) * partA + static_cast<float>(ofB[i]) * partB;
+    }
+    for (size_t i = 0; i < samples; ++i) {
+      sum += block[i];
+      differences[first + i + 1] = static_cast<int>(sum);
+    }
+  });
+  return differences;
+}
+
 }  // namespace
 
 StripLines::StripLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
@@ -78,35 +106,19 @@ std::array<int, 256> StripLines::Differences() const {
   return counts;
 }
 
-std::vector<int> StripLines::MovedInk() const {
+std::vector<int> StripLines::MovedInk(std::span<const uint8_t> mean) const {
   if (!AreMany()) return {};
-  const std::vector<uint8_t> mean = Mean();
   const auto [darkest, lightest] = std::ranges::minmax(mean);
-  const auto size = static_cast<int64_t>(mean.size());
-  const int64_t ink = lightest * size - std::reduce(mean.begin(), mean.end(), int64_t{0});
-  if (ink == 0) return {};
-  const float width = static_cast<float>(ink) / static_cast<float>(lightest - darkest);
-  // Of one sample, as a part of all their ink, times that in the strip.
-  struct Share {
-    float paper, part;
-    float Of(int32_t sum) const { return (paper - static_cast<float>(sum)) * part; }
-  };
-  const auto shareOf = [&](const Lines& lines) {
-    const int64_t paper = int64_t{256} * lines.count * lightest;
-    const int64_t all =
-        paper * size - std::reduce(lines.sums.begin(), lines.sums.end(), int64_t{0});
-    return Share{static_cast<float>(paper), ScanLineBase::kPartsOfPixel * width /
-                                                static_cast<float>(std::max<int64_t>(all, 1))};
-  };
-  const Share ofEven = shareOf(even_), ofOdd = shareOf(odd_);
-  std::vector<int> moved{0};
-  moved.reserve(mean.size() + 1);
-  float sum = 0;
-  for (size_t i = 0; i < mean.size(); ++i) {
-    sum += ofEven.Of(even_.sums[i]) - ofOdd.Of(odd_.sums[i]);
-    moved.push_back(static_cast<int>(sum));
-  }
-  return moved;
+  const int64_t paper = int64_t{256} * lightest * std::ssize(mean);
+  const int64_t ofEven = paper * even_.count - SumOf(even_.sums);
+  const int64_t ofOdd = paper * odd_.count - SumOf(odd_.sums);
+  if (ofEven <= 0 || ofOdd <= 0) return {};
+  const float width = static_cast<float>(ofEven + ofOdd) /
+                      static_cast<float>(256 * (lightest - darkest) * (even_.count + odd_.count));
+  const float ink = ScanLineBase::kPartsOfPixel * width;
+  return DifferenceUpTo(even_.sums, ink / static_cast<float>(ofEven), odd_.sums,
+                        ink / static_cast<float>(ofOdd), 256.f * lightest,
+                        {even_.count, odd_.count});
 }
 
 }  // namespace korvo::scanner

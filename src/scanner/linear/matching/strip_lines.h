@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -25,7 +26,8 @@ class StripLines {
   std::array<int, 256> Differences() const;
   // How much of the ink before each sample the even lines have more than the odd ones, in parts of
   // a pixel. Lines that a printer left out count as if they were there. Empty for a single line.
-  std::vector<int> MovedInk() const;
+  // `mean` is theirs.
+  std::vector<int> MovedInk(std::span<const uint8_t> mean) const;
 
   using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
 
