@@ -209,13 +209,14 @@ template <typename Engine, typename Symbology>
 DecodeResultList ScanFor(ScanLine& line, const Symbology& symbology) {
   DecodeResultList results = line.Remember(symbology.Family(), [&] {
     const auto& family = static_cast<const Symbology&>(symbology.Family());
-    // Where no check character proves a text, rounding may make another one of it.
-    constexpr bool kIsProved = !std::is_same_v<Engine, TwoWidthScanEngine>;
+    // Rounding may make another text of it, unless a check character of many values proves it, as
+    // in Code 128 and 93.
+    const bool isProved = std::is_same_v<Engine, MultiWidthScanEngine> && family.ModuleCount() == 0;
     const bool isRounded = line.IsRounded();
     DecodeResultList found;
-    if (isRounded && !kIsProved) found = DecodeRoundedLine<Engine>(line, family);
+    if (isRounded && !isProved) found = DecodeRoundedLine<Engine>(line, family);
     if (found.empty()) found = DecodeLine<Engine>(line, family);
-    if (isRounded && kIsProved && found.empty()) found = DecodeRoundedLine<Engine>(line, family);
+    if (isRounded && isProved && found.empty()) found = DecodeRoundedLine<Engine>(line, family);
     if (found.empty() && line.IsBlurred()) found = SecondPassDecoder::Decode(line, family);
     return found;
   });

@@ -69,6 +69,23 @@ struct Reading {
   CheckMode checkMode = CheckMode::Required;
 };
 
+// One check digit of ten proves little where a bar of one module may have two pixels and one of two
+// modules as well.
+TEST(EanReaders, TellNoOtherDigitsOfBarsThatWereMovedToWholePixels) {
+  constexpr int kHeight = 60, kQuiet = 15;
+  peers::GrayPicture page(127 + 2 * kQuiet, kHeight + 20);
+  int x = kQuiet;
+  bool isBar = true;
+  for (const int width :
+       {1, 2, 1, 4, 3, 1, 1, 2, 4, 2, 2, 3, 1, 1, 4, 3, 3, 2, 2, 1, 1, 4, 3, 3, 4, 1, 1, 2, 1, 1,
+        2, 1, 3, 1, 3, 2, 4, 2, 1, 3, 4, 2, 2, 1, 4, 3, 1, 1, 2, 4, 1, 3, 4, 3, 1, 1, 2, 1, 1}) {
+    if (isBar) peers::Paste(page, peers::GrayPicture(width, kHeight, 0), x, 10);
+    isBar = !isBar;
+    x += width;
+  }
+  EXPECT_EQ(Describe(ScanPicture(page)), "EAN13 505914429007|0\n");
+}
+
 TEST(EanReaders, TellTextsAndCheckTexts) {
   constexpr auto kNone = CheckMode::None;
   const Reading cases[] = {
