@@ -90,13 +90,14 @@ FloatImage InkIn(const GrayImage& image, const Rectangle& pixels) {
   return ink;
 }
 
-// The first rows of modules that have some whole pixels each: where a row differs from the last
-// one.
-std::vector<int> FindRows(const FloatImage& ink) {
+// The first rows of modules that have some whole pixels each: all where that is one, else where a
+// row differs from the last one.
+std::vector<int> FindRows(const FloatImage& ink, int modules) {
   std::vector<int> rows = {0};
   for (int y = 1; y < ink.Height(); ++y) {
     const auto differs = [](float a, float b) { return std::abs(a - b) > 0.25f; };
-    if (!std::ranges::equal(RowOf(ink, y), RowOf(ink, y - 1), std::not_fn(differs))) {
+    if (ink.Height() == modules ||
+        !std::ranges::equal(RowOf(ink, y), RowOf(ink, y - 1), std::not_fn(differs))) {
       rows.push_back(y);
     }
   }
@@ -115,7 +116,7 @@ GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side
     }
   };
   const FloatImage ink = InkIn(image, pixels), turned = ExchangeRowsAndColumns(ink);
-  const std::vector<int> rows = FindRows(ink), columns = FindRows(turned);
+  const std::vector<int> rows = FindRows(ink, side), columns = FindRows(turned, side);
   if (std::ssize(rows) == side && std::ssize(columns) == side) {
     fill([&](int x, int y) { return ink.Row(rows[y])[columns[x]]; });
   } else {

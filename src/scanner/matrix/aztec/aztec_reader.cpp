@@ -9,6 +9,8 @@
 
 #include "common/numbers.h"
 #include "scanner/context/failures.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_symbol_candidate.h"
@@ -45,12 +47,32 @@ bool HasFullRings(const GrayImage& core) {
   return 4 * right > 3 * all;
 }
 
+// Whether hardly any pixel is grey.
+bool IsBlackAndWhite(const GrayImage& image) {
+  const auto grays =
+      std::ranges::count_if(image.Data(), [](uint8_t pixel) { return pixel > 64 && pixel < 192; });
+  return 10 * grays < std::ssize(image.Data());
+}
+
+// The same with a pixel less of each dark run, on the left and above.
+GrayImage Thin(const GrayImage& image) {
+  GrayImage thin = image;
+  for (int y = 1; y < image.Height(); ++y) {
+    const uint8_t *row = image.Row(y), *above = image.Row(y - 1);
+    for (int x = 1; x < image.Width(); ++x) {
+      thin.Row(y)[x] = std::max({row[x], row[x - 1], above[x], above[x - 1]});
+    }
+  }
+  return thin;
+}
+
 // Looks at one view of the image.
 class Pass {
  public:
-  // `effort` is what may still be tried in vain. Each symbol that is read adds to it.
-  Pass(const ImageView& view, const ScanContext& context, int& effort)
-      : view_(view), image_(view.Image()), context_(context), effort_(effort) {}
+  // `effort` is what may still be tried in vain. Each symbol that is read adds to it. `place` is
+  // where the view lies in the image, if it shows a part of it.
+  Pass(const ImageView& view, const ScanContext& context, int& effort, PointF place = {})
+      : view_(view), image_(view.Image()), context_(context), effort_(effort), place_(place) {}
 
   std::vector<AztecSymbol> ReadAll(std::span<const float> levels) {
     const auto stop = [&] { return context_.IsTimedOut(); };
@@ -62,6 +84,9 @@ class Pass {
                                    const size_t before = symbols_.size();
                                    if (read_.Has(centre.centre)) return true;
                                    failures.Guard([&] { Read(centre); });
+                                   if (symbols_.size() == before && &view_ == &context_.Plain()) {
+                                     failures.Guard([&] { ReadThinned(centre); });
+                                   }
                                    return symbols_.size() > before;
                                  });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
@@ -93,6 +118,31 @@ class Pass {
     if (!symbol) return;
     symbols_.push_back(std::move(*symbol));
     read_.Add(centre);
+  }
+
+  // Some programs blacken each pixel that a dark module touches, which leaves little of light ones.
+  void ReadThinned(const AztecCentreCandidate& centre) {
+    constexpr float kLargestModule = 3.5f, kMostModules = 76;  // to each side of the centre
+    const float module = std::max(Length(centre.module[0]), Length(centre.module[1]));
+    if (effort_ < 0 || module > kLargestModule) return;
+    const auto around = [&](float modules) {
+      const int reach = ToInt(modules * module);
+      return GrayImageOps::ClampRect(
+          image_,
+          {ToInt(centre.centre.x) - reach, ToInt(centre.centre.y) - reach, 2 * reach, 2 * reach});
+    };
+    if (!IsBlackAndWhite(GrayImageOps::Crop(image_, around(kCompactRings)))) return;
+    const Rectangle area = around(kMostModules);
+    const ImageView thin(Thin(GrayImageOps::Crop(image_, area)), 1, "thinned");
+    // The middle of each dark run moves by half a pixel.
+    const PointF place{static_cast<float>(area.x) - 0.5f, static_cast<float>(area.y) - 0.5f};
+    Pass part(thin, context_, effort_, place);
+    part.Read({centre.centre - place, centre.module});
+    for (AztecSymbol& symbol : part.symbols_) {
+      for (PointF& corner : symbol.corners) corner = corner + place;
+      symbols_.push_back(std::move(symbol));
+      read_.Add(centre);
+    }
   }
 
   std::optional<AztecSymbol> ReadKind(ModuleGrid core, bool isCompact) {
@@ -134,7 +184,11 @@ class Pass {
   }
 
   void Note(const char* why, const ModuleGrid& core) const {
-    context_.Note([&] { return ScanNote("Aztec", why, view_, core.Corners()); });
+    context_.Note([&] {
+      PointQuad corners = core.Corners();
+      for (PointF& corner : corners) corner = corner + place_;
+      return ScanNote("Aztec", why, view_, corners);
+    });
   }
 
   float Fit(ModuleGrid& grid, const GrayImage& fixed) const {
@@ -206,6 +260,7 @@ class Pass {
   const GrayImage& image_;
   const ScanContext& context_;
   int& effort_;
+  const PointF place_;
   std::vector<AztecSymbol> symbols_;
   AztecCentreMap read_{kFullRings};  // the corners of their rings may look like more centres
   bool sawUnread_ = false;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "tests/support/read_picture.h"
@@ -168,6 +169,30 @@ TEST(AztecReader, ReadsModulesRoundedToWholePixels) {
     read += Read(picture) == text + "\n";
   }
   EXPECT_GE(read, 198);
+}
+
+// As printers do that know no greys: light modules lose up to a pixel.
+TEST(AztecReader, ReadsModulesThatBlackenEachPixelTheyTouch) {
+  int read = 0;
+  for (int i = 0; i < 80; ++i) {
+    const std::string text = std::to_string(1000 + i) + (i % 2 ? "" : "H0exCGERY9jZVgKq");
+    const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 0);
+    const double size = 2 + i * 0.01, start = 20 + i * 0.37;
+    const int side = static_cast<int>(modules.width * size + start) + 20;
+    GrayPicture picture(side, side);
+    for (int y = 0; y < modules.height; ++y) {
+      for (int x = 0; x < modules.width; ++x) {
+        if (modules.At(x, y) != 0) continue;
+        const int left = static_cast<int>(start + x * size),
+                  top = static_cast<int>(start + y * size);
+        const int right = static_cast<int>(std::ceil(start + (x + 1) * size));
+        const int bottom = static_cast<int>(std::ceil(start + (y + 1) * size));
+        peers::Paste(picture, GrayPicture(right - left, bottom - top, 0), left, top);
+      }
+    }
+    read += Read(picture) == text + "\n";
+  }
+  EXPECT_GE(read, 78);
 }
 
 // Some of them torn: each that was read is worth a look at others.
