@@ -271,6 +271,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   // In pixels. What is smaller is no symbol, but where a computer drew a few fine bars and nothing
   // else.
   constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
+  constexpr double kBarsAlone = 0.96;                                        // by false_readings
   constexpr double kLeastOfText = 0.08;                                      // by sharp
   const GrayImage& image = view.Image();
   const bool isDrawn = MayBeDrawn(image);
@@ -316,7 +317,9 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     const bool isWithout = isSearched && symbols.empty() && !isDivided;
     if (isWithout && region.letters > kLeastOfText) continue;
     if (!symbols.empty() && areAll) continue;
-    if (fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
+    // Blur and noise hide bars: there, a third of them tells as much.
+    const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;
+    if (mayHideBars || fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
       AddPlacesNear(EdgesOf(image, region), region.angle, places);
     }
   }

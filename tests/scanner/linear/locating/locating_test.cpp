@@ -270,6 +270,13 @@ TEST(Locating, LeavesOutWhatHasFewerChangesThanAskedFor) {
   };
   EXPECT_EQ(std::ranges::count_if(places, isSymbol), 1);
   EXPECT_LT(places.size(), LinearRegionLocator::Locate(view).size() / 3);
+
+  // Blur hides bars.
+  const auto blurred = peers::Blur(peers::DrawZint({.symbology = 13}, "400638133393", 2), 2.2);
+  const ImageView seen(GrayImage(blurred.pixels, blurred.width));
+  const BarPlace symbol = seen.BarPlaces().at(0);
+  EXPECT_LT(LinearRegionLocator::CountChanges(seen.Image(), symbol, kBarsOfEan), kBarsOfEan);
+  EXPECT_FALSE(LinearRegionLocator::Locate(seen, kBarsOfEan).empty());
 }
 
 TEST(Locating, FindsNothingOnPagesWithoutSymbols) {
