@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 #include "scanner/linear/matching/check_character.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
@@ -24,15 +25,17 @@ TwoWidthSymbology BarsOnly(BarCodeReadType type, symbology::Widths start, symbol
 }
 
 // Whether the first bar or the last is narrower than all others: something hides a part of it, and
-// perhaps more bars behind it.
+// perhaps more bars behind it. Rounding takes a pixel, but then not from these alone.
 bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
   constexpr int kLeastPart = 70;  // percent; by sharp
-  const RunLengthList& runs = line.GetRuns();
+  const std::span inner =
+      std::span(line.GetRuns()).subspan(result.startRun + 1, result.endRun - result.startRun - 1);
   int narrowest = std::numeric_limits<int>::max();
-  for (int i = result.startRun + 2; i < result.endRun; i += 2) {
-    narrowest = std::min<int>(narrowest, runs[i]);
-  }
-  const int outermost = std::min<int>(runs[result.startRun], runs[result.endRun]);
+  for (size_t i = 1; i < inner.size(); i += 2) narrowest = std::min<int>(narrowest, inner[i]);
+  const bool isRounded = line.IsWholePixels() &&
+                         std::ranges::any_of(inner, [&](int run) { return run % narrowest != 0; });
+  const int outermost = std::min(line.GetRuns()[result.startRun], line.GetRuns()[result.endRun]) +
+                        (isRounded ? ScanLine::kPartsOfPixel : 0);
   return 100 * outermost < kLeastPart * narrowest;
 }
 

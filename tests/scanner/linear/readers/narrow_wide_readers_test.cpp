@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "scanner/scan_pipeline.h"
@@ -211,6 +212,27 @@ TEST(Code11, EndsInOneOrTwoCheckCharacters) {
 
 // Who asks for all types is told the one that the content proves, and no digit is lost where it
 // proves none.
+// A program moved all edges to the nearest pixel, which may take one of two from the last bar.
+TEST(RoundedNarrowWide, IsReadWhereItsLastBarLostAPixel) {
+  const struct {
+    int zint;
+    const char* text;
+    double module;
+    BarCodeReadType type;
+  } cases[] = {{kMsi, "7926873", 1.906, MSI},
+               {kMsi, "31415926", 1.966, MSI},
+               {kMatrix2of5, "6769", 1.921, Matrix2of5}};
+  for (const auto& c : cases) {
+    const auto modules = peers::DrawZint({.symbology = c.zint, .height = 20}, c.text, 1, 0);
+    peers::GrayPicture page(static_cast<int>(std::round(modules.width * c.module)) + 60, 60);
+    for (int x = 30; x < page.width - 30; ++x) {
+      const int module = static_cast<int>((x - 30 + 0.5) / c.module);
+      for (int y = 10; y < 50; ++y) page.At(x, y) = modules.At(module, 0);
+    }
+    EXPECT_EQ(Read(page, c.type), std::string(NameOf(c.type)) + " " + c.text + "|\n");
+  }
+}
+
 // Three elements of a digit and its neighbour's gap look like a guard whose wide bar is narrower.
 TEST(Matrix2of5, EndsInTheGuardThatItBeganWith) {
   constexpr int kModule = 4, kGuardAndDigit = 19, kPartOfNext = 7;
