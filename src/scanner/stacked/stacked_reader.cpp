@@ -78,16 +78,17 @@ std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& c
   ways.insert(ways.end(), {{1, 0}, {0, 1}});
   // Too little to move a symbol's end by a row: the same segments again.
   const bool isUpright = !way || std::abs(way->y) < 0.01;
+  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
+  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
-    // Straight lines have shown all guards before. Others are worth another look where symbols
-    // stand close together: those already read are covered by now.
-    if (pdf417 && !isStraight) GuardFinder::Look(line, image, seen);
+    // Straight lines have shown all guards before, but for those beside rows as low as a module,
+    // which look like no bars. Others are worth another look where symbols stand close together:
+    // those already read are covered by now.
+    if (pdf417 && (!isStraight || maySymbolBeFine)) GuardFinder::Look(line, image, seen);
     if (micro && isStraight == isUpright) AddressFinder::Look(line, image, seen);
     if (micro && (isStraight || !isUpright)) SegmentFinder::Look(line, seen);
   };
-  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
-  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
   const Effort& effort = maySymbolBeFine ? kFine : kHard;
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);

@@ -126,6 +126,20 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
   }
 }
 
+// Where colours change as often down the picture as across, nothing seems to be bars.
+TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithRowsOfOneModule) {
+  for (int columns = 2; columns <= 5; ++columns) {
+    const std::string text = "rows as low as a module";
+    const auto rows = peers::ZintModules({.symbology = kTruncated, .option2 = columns}, text);
+    const int width = static_cast<int>(rows[0].size()), height = static_cast<int>(rows.size());
+    GrayPicture page(width + 20, height + 20);
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) page.At(x + 10, y + 10) = rows[y][x] ? 0 : 255;
+    }
+    EXPECT_EQ(Tell(peers::Resize(page, 2), Pdf417), "Pdf417 " + text + "\n") << columns;
+  }
+}
+
 // As PostScript printers and faxes draw: each pixel that a bar touches is black, so that bars are
 // wider than spaces.
 TEST(Pdf417Recognizer, ReadsSymbolsWithFatBars) {
