@@ -227,7 +227,7 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
 }
 
 bool RegionScanLine::GoesOn(int run) const {
-  constexpr int kMost = kPartsOfPixel / 8;
+  constexpr int kMost = kPartsOfPixel / 8;  // what rounding may leave; by sharp
   const auto movedUntil = [&](int i) {
     return movedInk_[(Offset(i) + Offset(i + 1)) / 2 / kPartsOfPixel];
   };
@@ -243,9 +243,9 @@ bool RegionScanLine::AreBars(int firstRun, int lastRun) const {
 }
 
 bool RegionScanLine::HasManyBars() const {
-  constexpr int kFewest = 12;  // the least symbol of many bars has one more
+  constexpr int kFewest = 12;  // the least symbol of many bars has two edges more
+  constexpr int kOthers = 4;   // specks may hide one edge of so many
   if (movedInk_.empty()) return true;
-  constexpr int kOthers = 4;  // one edge of so many may be hidden by dust
   int others = 0;
   for (int run = 1; run < std::ssize(GetRuns()); ++run) {
     others += !GoesOn(run);

@@ -107,12 +107,17 @@ std::array<int, 256> StripLines::Differences() const {
 }
 
 std::vector<int> StripLines::MovedInk(std::span<const uint8_t> mean) const {
+  constexpr int kLeastContrast = 32;
   if (!AreMany()) return {};
   const auto [darkest, lightest] = std::ranges::minmax(mean);
+  if (lightest - darkest < kLeastContrast) return {};
   const int64_t paper = int64_t{256} * lightest * std::ssize(mean);
   const int64_t ofEven = paper * even_.count - SumOf(even_.sums);
   const int64_t ofOdd = paper * odd_.count - SumOf(odd_.sums);
-  if (ofEven <= 0 || ofOdd <= 0) return {};
+  // Lines that hardly have any can't be compared with others.
+  constexpr int kMostTimes = 4;
+  const auto [less, more] = std::minmax(ofEven, ofOdd);
+  if (less <= 0 || more > kMostTimes * less) return {};
   const float width = static_cast<float>(ofEven + ofOdd) /
                       static_cast<float>(256 * (lightest - darkest) * (even_.count + odd_.count));
   const float ink = ScanLineBase::kPartsOfPixel * width;

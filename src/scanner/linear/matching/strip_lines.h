@@ -25,8 +25,8 @@ class StripLines {
   // of grey. Nothing but noise, letters and slanted bars makes them differ.
   std::array<int, 256> Differences() const;
   // How much of the ink before each sample the even lines have more than the odd ones, in parts of
-  // a pixel. Lines that a printer left out count as if they were there. Empty for a single line.
-  // `mean` is theirs.
+  // a pixel. Lines that a printer left out count as if they were there. Empty where that tells
+  // nothing. `mean` is theirs.
   std::vector<int> MovedInk(std::span<const uint8_t> mean) const;
 
   using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
