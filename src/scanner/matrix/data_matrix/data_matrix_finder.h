@@ -5,6 +5,7 @@
 
 #include "common/geometry.h"
 #include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 
@@ -16,6 +17,10 @@ struct DataMatrixFinderL {
   // How far the middle of both edges lies inwards of a straight line, in pixels: round a bottle.
   float upperBend = 0, rightBend = 0;
 
+  // The same in a picture of which this one is a part.
+  DataMatrixFinderL Moved(PointF by) const {
+    return {corner + by, upper + by, right + by, module, upperBend, rightBend};
+  }
   // The same in a picture that is so many times as large.
   DataMatrixFinderL Scaled(float by) const {
     const auto scaled = [&](PointF p) { return PointF{p.x * by, p.y * by}; };

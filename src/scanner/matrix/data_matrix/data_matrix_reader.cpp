@@ -19,6 +19,7 @@
 #include "scanner/matrix/data_matrix/data_matrix_frame.h"
 #include "scanner/matrix/data_matrix/data_matrix_sharp_reader.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
+#include "scanner/matrix/data_matrix/lone_prints.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_drawing.h"
 
@@ -43,15 +44,34 @@ class Pass {
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
     const auto finders = FindIn(view.Dark(), view.Scale());
-    if (view.Scale() == 1) {
-      const GrayImage& binary = view.Threshold();
-      size_t unread = 0;
-      for (const DataMatrixFinderL& finder : finders) {
-        if (unread == kMostUnread) break;
-        if (!IsRead(finder.upper, finder.right)) unread += !ReadPlain(binary, finder);
-      }
-    }
+    if (view.Scale() == 1) ReadAllPlain(view.Threshold(), finders);
     ReadDrawn(Unread(finders));
+  }
+  // Looks for pale symbols in bright or dark surroundings. Where one symbol was read, more may be.
+  void ReadPale() {
+    std::vector<Rectangle> areas = LonePrints::FindAreas(plain_, HasRead());
+    std::erase_if(areas, [&](const Rectangle& area) { return IsFilled(area); });
+    if (areas.empty()) return;
+    // The edges of a lone symbol are the longest; other things are full of shorter ones.
+    const size_t most = HasRead() ? kMostUnread : 5;
+    GrayImage binary(image_.Width(), image_.Height(), 255);
+    for (const int reach : {5, 12}) {  // for small modules and for large ones
+      std::vector<DataMatrixFinderL> finders;
+      for (const Rectangle& area : areas) {
+        const GrayImage part = LonePrints::Threshold(image_, area, reach);
+        for (int y = 0; y < part.Height(); ++y) {
+          std::copy_n(part.Row(y), part.Width(), binary.Row(area.y + y) + area.x);
+        }
+        const PointF place{static_cast<float>(area.x), static_cast<float>(area.y)};
+        const auto found = FindIn(BitImage(part), 1);
+        for (const DataMatrixFinderL& finder :
+             std::span(found).first(std::min(most, found.size()))) {
+          finders.push_back(finder.Moved(place));
+        }
+      }
+      ReadAllPlain(binary, finders);
+      ReadDrawn(Unread(finders));
+    }
   }
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
@@ -111,6 +131,18 @@ class Pass {
     return places_.Contains(Geometry::RoundPoint((upper + right) * 0.5f));
   }
 
+  // Whether a symbol that was read leaves no room for another one.
+  bool IsFilled(const Rectangle& area) const {
+    constexpr float kLeastShare = 0.25f;  // turned, with what lies around it
+    const Point middle{area.x + area.width / 2, area.y + area.height / 2};
+    if (!places_.Contains(middle)) return false;
+    const float least = kLeastShare * static_cast<float>(area.width) * area.height;
+    return std::ranges::any_of(symbols_, [&](const DataMatrixSymbol& symbol) {
+      const auto& [a, b, c, d] = symbol.corners;
+      return std::abs(Cross(c - a, d - b)) / 2 > least;
+    });
+  }
+
   // The largest outside of all that was read.
   std::vector<DataMatrixFinderL> Unread(const std::vector<DataMatrixFinderL>& finders) const {
     std::vector<DataMatrixFinderL> unread;
@@ -119,6 +151,14 @@ class Pass {
       if (!IsRead(finder.upper, finder.right)) unread.push_back(finder);
     }
     return unread;
+  }
+
+  void ReadAllPlain(const GrayImage& binary, const std::vector<DataMatrixFinderL>& finders) {
+    size_t unread = 0;
+    for (const DataMatrixFinderL& finder : finders) {
+      if (unread == kMostUnread) return;
+      if (!IsRead(finder.upper, finder.right)) unread += !ReadPlain(binary, finder);
+    }
   }
 
   // Whether it could be read.
@@ -275,6 +315,8 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
     const ImageView& filled = context.Filled();
     pass.ReadShaded(filled.Scale() < 1 ? filled : context.Plain());
   }
+  // What other readers have read shows many corners, too.
+  if (pass.HasRead() || context.Results().empty()) pass.ReadPale();
   if (pass.SawUnread()) ReadOtherViews(context, pass);
   pass.ReadDotted();
   return pass.TakeSymbols();

@@ -103,6 +103,23 @@ TEST(DataMatrixReader, ReadsWornSymbols) {
   }
 }
 
+// As on the bottoms of vials: their paper is darker than all that surrounds them.
+TEST(DataMatrixReader, ReadsPaleSymbolsOnGreyThings) {
+  const auto vial = [](const char* text) {
+    const GrayPicture symbol = peers::DrawZint({.symbology = kDataMatrix}, text, 3, 2);
+    return peers::Recolor(symbol, 70, 110);
+  };
+  const auto see = [](const GrayPicture& picture) {
+    return peers::AddNoise(peers::Blur(picture, 0.8), 3, 1);
+  };
+  GrayPicture one(400, 200, 150), rack(400, 200, 150);
+  peers::Paste(one, vial("4711"), 40, 110);
+  peers::Paste(rack, peers::DrawZint({.symbology = kDataMatrix}, "rack", 3, 2), 20, 20);
+  for (const int x : {40, 150, 260}) peers::Paste(rack, vial("4711"), x, 110);
+  EXPECT_EQ(Read(see(one)), "4711\n");
+  EXPECT_EQ(Read(see(rack)), "rack\n4711\n4711\n4711\n");
+}
+
 // There fewer rows are looked at.
 TEST(DataMatrixReader, ReadsSmallSymbolsOfLargePictures) {
   GrayPicture page(2400, 1800);

@@ -1,0 +1,62 @@
+#include "scanner/matrix/data_matrix/lone_prints.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/window_sums.h"
+#include "scanner/shapes/patterned_areas.h"
+
+namespace korvo::scanner::LonePrints {
+namespace {
+
+constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
+
+// Whether an area is neither too large nor too long, and patterned all over.
+bool MayBeSymbol(const GrayImage& calm, const Rectangle& area) {
+  constexpr int kMostBlocks = 24;
+  constexpr float kMostRatio = 2, kLeastPatterned = 0.8f;  // by empty
+  const int right = (area.Right() + kBlock - 1) / kBlock;
+  const int bottom = (area.Bottom() + kBlock - 1) / kBlock;
+  const int left = area.x / kBlock, top = area.y / kBlock;
+  // Without the blocks around it.
+  const int width = right - left - 2, height = bottom - top - 2;
+  const auto [shorter, longer] = std::minmax(width, height);
+  if (longer > kMostBlocks || longer > kMostRatio * shorter) return false;
+  int64_t patterned = 0;
+  for (int y = top; y < bottom; ++y) {
+    patterned += std::count(calm.Row(y) + left, calm.Row(y) + right, 0);
+  }
+  return patterned >= kLeastPatterned * width * height;
+}
+
+KORVO_VECTORIZED void CompareWithMeans(const uint8_t* __restrict row, const float* __restrict sums,
+                                       const float* __restrict areas, uint8_t* __restrict result,
+                                       int width) {
+  constexpr float kPaper = 0.95f;  // of the mean, at least: noise is less
+  for (int x = 0; x < width; ++x) result[x] = row[x] * areas[x] > kPaper * sums[x] ? 255 : 0;
+}
+
+}  // namespace
+
+std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize) {
+  std::vector<Rectangle> areas = FindPatternedAreas(view.Contrast(), view.Image().Size());
+  if (ofAnySize || areas.empty()) return areas;
+  const GrayImage calm = FindPatternedBlocks(view.Contrast().Blocks());
+  std::erase_if(areas, [&](const Rectangle& area) { return !MayBeSymbol(calm, area); });
+  return areas;
+}
+
+GrayImage Threshold(const GrayImage& image, const Rectangle& area, int reach) {
+  const GrayImage part = GrayImageOps::Crop(image, area);
+  GrayImage result(part.Width(), part.Height(), kUnwritten);
+  WindowSums around(part, reach);
+  for (int y = 0; y < part.Height(); ++y) {
+    around.MoveToNextRow();
+    CompareWithMeans(part.Row(y), around.Sums(), around.Areas(), result.Row(y), part.Width());
+  }
+  return result;
+}
+
+}  // namespace korvo::scanner::LonePrints
