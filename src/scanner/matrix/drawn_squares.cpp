@@ -259,11 +259,12 @@ class DrawnSquares::Profile {
   }
 
   // Where in its pixel the middle most likely lies; nothing where that is not likely.
-  std::optional<float> FindMiddle(const Line& line, float leastLikeness) const {
+  std::optional<float> FindMiddle(const Line& line) const {
+    constexpr float kLeastLikeness = 0.9f;  // by sharp
     PerMiddle likeness;
     Correlate(pixels_, line, likeness);
     const auto best = std::ranges::max_element(likeness);
-    if (*best < leastLikeness) return std::nullopt;
+    if (*best < kLeastLikeness) return std::nullopt;
     return PlaceOf(static_cast<int>(best - likeness.begin()));
   }
 
@@ -308,8 +309,8 @@ class DrawnSquares::Profile {
 
 DrawnSquares::DrawnSquares(std::span<const bool> areDark)
     : areDark_(areDark.begin(), areDark.end()) {
-  constexpr float kLeastModule = 1, kMostModule = 2.5f, kStep = 1.02f;
-  for (float module = kLeastModule; module <= kMostModule; module *= kStep) {
+  constexpr float kLeastModule = 1, kMostModule = 2.5f, kNext = 1.02f;
+  for (float module = kLeastModule; module <= kMostModule; module *= kNext) {
     profiles_.emplace_back(areDark, module);
   }
 }
@@ -318,24 +319,15 @@ DrawnSquares::~DrawnSquares() = default;
 
 DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
                                             const Cross& cross) const {
-  // Of lines, of lines to one of the next sizes, and of all; by sharp.
-  constexpr float kLeastAlong = 0.9f, kLeastAbout = 0.5f, kLeastLikeness = 0.8f;
+  constexpr float kLeastAbout = 0.5f, kLeastLikeness = 0.85f;  // by sharp
   // The largest square may end within the next pixel.
   const float mostModule = (cross.reach + 1.5f) / (static_cast<float>(areDark_.size()) - 0.5f);
   Place best{};
-  float most = kLeastLikeness;
-  bool mayBe = false;
-  for (size_t i = 0; i < profiles_.size() && profiles_[i].module <= mostModule; ++i) {
-    constexpr size_t kAlike = 4;
-    if (i % kAlike == 0) {
-      const Profile& about = profiles_[std::min(i + kAlike / 2, profiles_.size() - 1)];
-      mayBe =
-          about.FindMiddle(cross.row, kLeastAbout) && about.FindMiddle(cross.column, kLeastAbout);
-    }
-    if (!mayBe) continue;
-    const Profile& profile = profiles_[i];
-    const auto x = profile.FindMiddle(cross.row, kLeastAlong);
-    const auto y = x ? profile.FindMiddle(cross.column, kLeastAlong) : std::nullopt;
+  float most = kLeastAbout;
+  for (const Profile& profile : profiles_) {
+    if (profile.module > mostModule) break;
+    const auto x = profile.FindMiddle(cross.row);
+    const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
     if (!y) continue;
     const Place place{Geometry::ToPointF(pixel) + PointF{*x, *y}, profile.module};
     const float likeness = LikenessAt(image, place);
@@ -343,7 +335,21 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
     most = likeness;
     best = place;
   }
-  return best;
+  if (best.module == 0) return best;
+  // Where a module is hardly larger than a pixel, some squares are nearly all grey, and hundredths
+  // decide which ones.
+  for (float step = 0.02f; step > 0.002f; step /= 2) {
+    for (const Place& change : {Place{{step, 0}, 0}, {{0, step}, 0}, {{0, 0}, step}}) {
+      for (const float way : {1.0f, -1.0f}) {
+        const Place next{best.centre + change.centre * way, best.module + change.module * way};
+        const float likeness = LikenessAt(image, next);
+        if (likeness <= most) continue;
+        most = likeness;
+        best = next;
+      }
+    }
+  }
+  return most < kLeastLikeness ? Place{} : best;
 }
 
 float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const {
