@@ -339,14 +339,16 @@ class Search {
     return !areOthersLeft_;
   }
 
-  // What a computer drew with modules of one or two pixels.
+  // What a computer drew with modules of hardly more than a pixel.
   void ReadDrawn() {
+    constexpr float kLargestModule = 1.8f;  // others are told one by one
     static const DrawnSquares kFinder(std::array{true, true, false, true, false});
     constexpr int kMostVain = 20;
     int vain = 0;
     ReadPlaces places;
     Failures failures;
     kFinder.FindAll(context_.Gray(), [&](const DrawnSquares::Place& finder) {
+      if (finder.module > kLargestModule) return true;
       if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
       ++vain;
       failures.Guard([&] {
