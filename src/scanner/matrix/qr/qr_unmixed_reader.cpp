@@ -84,7 +84,7 @@ std::optional<QrSymbol> ReadSize(const GrayImage& image, const Rectangle& square
 
 std::optional<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
                              bool micro) {
-  constexpr float kMostError = 0.1f;  // of modules that were rounded to whole pixels
+  constexpr float kMostError = 0.02f;  // of a module
   const auto [middle, module] = finder;
   const int reach = ToInt(3.5f * module);
   const Rectangle pattern = GrayImageOps::ClampRect(
