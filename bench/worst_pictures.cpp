@@ -114,6 +114,21 @@ GrayPicture UnreadableQrCode(int side) {
   return peers::AddNoise(peers::Recolor(page, 60, 190), 10, 1);
 }
 
+// Small symbols side by side, each with other modules flipped: all look like one, hardly any is.
+GrayPicture NearlySymbols(int side, int symbology, int module) {
+  constexpr int kQuiet = 10, kEvery = 15;
+  const auto symbol = peers::DrawZint({.symbology = symbology, .height = 16}, "Korvo", 1, 0);
+  const int width = (symbol.width + kQuiet) * module, height = (symbol.height + 2) * module;
+  return Fill(side, [=](int x, int y) {
+    const int column = x % width / module, row = y % height / module;
+    if (column >= symbol.width || row >= symbol.height) return false;
+    // Bars are flipped as a whole.
+    const bool isLinear = symbology == 20;
+    const bool isFlipped = At(x / module, isLinear ? y / height : y / module) % kEvery == 0;
+    return (symbol.At(column, row) == 0) != isFlipped;
+  });
+}
+
 constexpr struct {
   const char* name;
   GrayPicture (*draw)(int side);
@@ -144,6 +159,9 @@ constexpr struct {
     {"bullseyes", Bullseyes},
     {"guards", Guards},
     {"postal rows", PostalRows},
+    {"nearly Code 128", [](int side) { return NearlySymbols(side, 20, 1); }},
+    {"nearly PDF417", [](int side) { return NearlySymbols(side, 55, 2); }},
+    {"nearly Aztec", [](int side) { return NearlySymbols(side, 92, 1); }},
     {"text", [](int side) { return peers::TextPage(side, side); }},
     {"halftone", [](int side) { return peers::HalftonePage(side, side); }},
     {"QR Codes",
