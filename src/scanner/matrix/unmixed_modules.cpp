@@ -90,6 +90,13 @@ FloatImage InkIn(const GrayImage& image, const Rectangle& pixels) {
   return ink;
 }
 
+// Whether hardly any pixel is shared by dark and light modules.
+bool AreWhole(const FloatImage& ink) {
+  const auto shared =
+      std::ranges::count_if(ink.Data(), [](float pixel) { return std::abs(pixel - 0.5f) < 0.25f; });
+  return 50 * shared < std::ssize(ink.Data());
+}
+
 // The first rows of modules that have some whole pixels each: all where that is one, else where a
 // row differs from the last one.
 std::vector<int> FindRows(const FloatImage& ink, int modules) {
@@ -117,7 +124,7 @@ GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side
   };
   const FloatImage ink = InkIn(image, pixels), turned = ExchangeRowsAndColumns(ink);
   const std::vector<int> rows = FindRows(ink, side), columns = FindRows(turned, side);
-  if (std::ssize(rows) == side && std::ssize(columns) == side) {
+  if (std::ssize(rows) == side && std::ssize(columns) == side && AreWhole(ink)) {
     fill([&](int x, int y) { return ink.Row(rows[y])[columns[x]]; });
   } else {
     const FloatImage unmixed =
