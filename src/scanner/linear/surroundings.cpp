@@ -229,8 +229,10 @@ bool Surroundings::StandOnPaper(double width) const {
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
   constexpr int kHeights = 30, kMostOthers = 1;  // by sharp
   constexpr int kPerPixel = 5;                   // bars may be no wider
-  // Of a pixel each of two may have a half.
-  const int32_t paper = middle_ + contrast_ / 10;
+  constexpr double kFine = 3;  // pixels an element
+  // Fine bars may have a half of two pixels each.
+  const bool areFine = width_ < kFine * static_cast<double>(2 * bars - 1);
+  const int32_t paper = middle_ + (areFine ? contrast_ / 10 : 0);
   const double end = std::min(0.2, kEdge / height_);  // low bars are hardly higher than an error
   int others = 0;
   for (int i = 0; i < kHeights; ++i) {
