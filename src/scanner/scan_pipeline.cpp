@@ -1,6 +1,7 @@
 #include "scanner/scan_pipeline.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -46,8 +47,11 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
+  // Readers white out what they have read.
+  std::optional<GrayImage> greys;
+  if (HasDots(context.Gray())) greys = MixDots(context.Gray());
   RecognizePage(context, failures);
-  RecognizeDotted(context, failures);
+  if (greys && HasDots(context.Gray())) RecognizeMixed(context, std::move(*greys), failures);
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::OrientPatchCodes(context);
   LinearResultRefiner::Arrange(context);
@@ -61,17 +65,15 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
   LinearResultRefiner::Process(page);
 }
 
-void ScanPipeline::RecognizeDotted(ScanContext& page, Failures& failures) const {
+void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
   if (page.IsTimedOut()) return;
-  std::optional<GrayImage> greys = WithoutDots(page.Gray());
-  if (!greys) return;
-  ScanContext smooth = page.CutOut({0, 0, page.Width(), page.Height()});
-  smooth.SetGray(std::move(*greys));
-  RecognizePage(smooth, failures);
+  ScanContext mixed = page.CutOut({0, 0, page.Width(), page.Height()});
+  mixed.SetGray(std::move(greys));
+  RecognizePage(mixed, failures);
   DecodeResultList& results = page.Results();
   const ResultMap map(results);
   const int lines = CountLines(results);
-  for (DecodeResult& result : smooth.Results()) {
+  for (DecodeResult& result : mixed.Results()) {
     const auto isHere = [&](size_t i) { return AreInOnePlace(results[i], result); };
     if (std::ranges::any_of(map.Near(result, 0), isHere)) continue;
     if (result.lineNumber >= 0) result.lineNumber += lines;

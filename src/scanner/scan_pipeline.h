@@ -25,9 +25,9 @@ class ScanPipeline {
   void Recognize(ScanContext& context, Failures& failures) const;
   // And settles the results.
   void RecognizePage(ScanContext& page, Failures& failures) const;
-  // Reads what the dots of a picture in black and white hide: the same with greys. Fine modules may
-  // look like dots, too, and are read without.
-  void RecognizeDotted(ScanContext& page, Failures& failures) const;
+  // Reads what the dots of a picture in black and white hide, in the same picture with greys. Fine
+  // modules look like dots, too, and were read without.
+  void RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const;
   // Looks once more at what stands by itself on a page and was not read: as if it were alone.
   void RecognizeApart(ScanContext& page, Failures& failures) const;
 

@@ -50,17 +50,18 @@ KORVO_VECTORIZED Dots CountDots(const GrayImage& image, int step) {
 
 }  // namespace
 
-std::optional<GrayImage> WithoutDots(const GrayImage& image) {
+bool HasDots(const GrayImage& image) {
   // A part of the rows tells enough.
   constexpr int kStep = 7;
   // Fewer greys come from storing black and white as a JPEG. Letters and bars have a dot for 12
   // edges at most.
   constexpr int kMostGreys = 50, kLeastDots = 10;
   const int64_t seen = int64_t{image.Width()} * image.Height() / kStep;
-  if (CountGreys(image, kStep) > seen / kMostGreys) return std::nullopt;
+  if (CountGreys(image, kStep) > seen / kMostGreys) return false;
   const Dots found = CountDots(image, kStep);
-  if (found.dots * kLeastDots <= found.edges) return std::nullopt;
-  return GrayImageOps::BoxMean(image, 1);
+  return found.dots * kLeastDots > found.edges;
 }
+
+GrayImage MixDots(const GrayImage& image) { return GrayImageOps::BoxMean(image, 1); }
 
 }  // namespace korvo::scanner

@@ -66,9 +66,9 @@ TEST(Dots, HideNoSymbols) {
 TEST(Dots, AreNotSeenInLettersAndBars) {
   GrayPicture page = peers::TextPage(500, 400);
   peers::Paste(page, peers::DrawZint({.height = 40}, "beside", 1, 10), 100, 100);
-  EXPECT_FALSE(WithoutDots(ToImage(page)).has_value());
+  EXPECT_FALSE(HasDots(ToImage(page)));
   for (uint8_t& pixel : page.pixels) pixel = pixel < 128 ? 0 : 255;
-  EXPECT_FALSE(WithoutDots(ToImage(page)).has_value());
+  EXPECT_FALSE(HasDots(ToImage(page)));
 }
 
 }  // namespace
