@@ -82,25 +82,31 @@ auto HasStep(ChangesAt changesAt) {
   return changesAt(-4) | changesAt(-3) | changesAt(2) | changesAt(3);
 }
 
-// Where the sides above and below a pixel are none of squares, its row is looked at no more.
-struct Sides {
-  std::vector<uint64_t> near, far;  // a bit for each pixel whose side is uneven there
+// What a row of pixels tells of squares whose sides it is, or whose middle.
+class RowOfSides {
+ public:
+  explicit RowOfSides(int width) : near(width / kWord + 1), far(near), changes_(width) {}
 
-  explicit Sides(int width) : near(width / kWord + 1), far(near) {}
-  void Find(const Changes& changes) {
+  // A bit for each pixel whose side is uneven there.
+  std::vector<uint64_t> near, far;
+
+  void Find(const uint8_t* row, int width) {
+    changes_.Find(row, width, kMostEven);
     for (int word = 0; word < std::ssize(near); ++word) {
-      const auto changesAt = [&](int i) { return changes.At(word, i); };
+      const auto changesAt = [&](int i) { return changes_.At(word, i); };
       near[word] = IsNearSideUneven(changesAt);
       far[word] = IsFarSideUneven(changesAt);
     }
   }
-};
+  // Bits for the pixels of a word that change on both sides.
+  uint64_t ChangesAround(int word) const {
+    return (changes_.At(word, -4) | changes_.At(word, -3)) &
+           (changes_.At(word, 2) | changes_.At(word, 3));
+  }
 
-// Whether a row or column of pixels, so many apart, changes on both sides of a middle one.
-bool ChangesAround(const uint8_t* middle, ptrdiff_t next) {
-  const auto change = [&](int i) { return std::abs(middle[i * next] - middle[(i + 1) * next]); };
-  return std::max(change(-4), change(-3)) > kMostEven && std::max(change(2), change(3)) > kMostEven;
-}
+ private:
+  Changes changes_;
+};
 
 // Whether a pixel may be the middle of squares by those to its left and right.
 bool HasSidesBeside(const GrayImage& image, Point middle) {
@@ -113,7 +119,8 @@ bool HasSidesBeside(const GrayImage& image, Point middle) {
   const auto changesAt = [&](int side) {
     return [&change, side](int i) { return change(i, side) > kMostEven; };
   };
-  return ChangesAround(pixel, 1) && ChangesAround(pixel, width) &&
+  return std::max(change(-4, 0), change(-3, 0)) > kMostEven &&
+         std::max(change(2, 0), change(3, 0)) > kMostEven &&
          HasStep([&](int i) { return change(i, 0) > kLeastStep; }) &&
          !IsNearSideUneven(changesAt(-kNearSide)) && !IsNearSideUneven(changesAt(kNearSide)) &&
          !(IsFarSideUneven(changesAt(-kFarSide)) && IsFarSideUneven(changesAt(kFarSide)));
@@ -125,23 +132,24 @@ template <typename See>
 void ForEachMiddle(const GrayImage& image, See see) {
   constexpr int kRows = 2 * kFarSide + 1;
   const int width = image.Width(), height = image.Height();
-  std::vector<Sides> rows(kRows, Sides(width));
-  Changes changes(width), steps(width);
+  std::vector<RowOfSides> rows(kRows, RowOfSides(width));
+  Changes steps(width);
   bool goesOn = true;
   for (int y = 0; y < height && goesOn; ++y) {
-    changes.Find(image.Row(y), width, kMostEven);
-    rows[y % kRows].Find(changes);
+    rows[y % kRows].Find(image.Row(y), width);
     const int middle = y - kFarSide;
     if (middle < kFarSide) continue;
-    const auto sides = [&](int side) -> const Sides& { return rows[(middle + side) % kRows]; };
-    const Sides &above = sides(-kNearSide), &farAbove = sides(-kFarSide);
-    const Sides &below = sides(kNearSide), &farBelow = sides(kFarSide);
+    const auto sides = [&](int side) -> const RowOfSides& { return rows[(middle + side) % kRows]; };
+    const RowOfSides &above = sides(-kNearSide), &farAbove = sides(-kFarSide);
+    const RowOfSides &below = sides(kNearSide), &farBelow = sides(kFarSide);
     steps.Find(image.Row(middle), width, kLeastStep);
     for (int word = 0; word <= width / kWord; ++word) {
       // The smallest squares may end before one of the far sides.
       const uint64_t isNone =
           above.near[word] | below.near[word] | (farAbove.far[word] & farBelow.far[word]);
-      const uint64_t mayBe = ~isNone & HasStep([&](int i) { return steps.At(word, i); });
+      if (~isNone == 0) continue;
+      const uint64_t mayBe = ~isNone & sides(0).ChangesAround(word) &
+                             HasStep([&](int i) { return steps.At(word, i); });
       ForEachBit(mayBe, word * kWord, [&](int x) {
         if (!goesOn || x < kFarSide || x >= width - kFarSide) return;
         if (HasSidesBeside(image, {x, middle})) goesOn = see(Point{x, middle});
