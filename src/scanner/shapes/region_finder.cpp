@@ -324,10 +324,16 @@ class Search {
     for (int i = inside; i < size_.width; ++i) MeasureLast(image_, i * kCell, top, cells[i]);
   }
 
-  // Where the cells around them have none.
+  // Where the cells around them have none, but perhaps the line of a frame.
   void TakeLowBars() {
+    constexpr float kLine = 0.98f;  // the share where nothing else is
     std::erase_if(low_, [&](const LowBars& bars) {
-      return IsFree(bars.cell - bars.way) || IsFree(bars.cell + bars.way);
+      const auto hasBars = [&](Point place) {
+        if (!IsFree(place)) return false;
+        const Change& cell = cells_[IndexOf(place)];
+        return cell.Share() < kLine || cell.HasDirectionOf(bars.change);
+      };
+      return hasBars(bars.cell - bars.way) || hasBars(bars.cell + bars.way);
     });
     for (const LowBars& bars : low_) {
       cells_[IndexOf(bars.cell)] = bars.change;
@@ -390,7 +396,7 @@ class Search {
 
   // Lines of frames and tables beside the bars are as thin as these, but much longer.
   void DropRules() {
-    constexpr double kLonger = 2;  // by sharp
+    constexpr double kLonger = 2, kAlike = 0.7;  // by sharp
     const BarPlace place = PlaceOfPatch();
     const double c = std::cos(place.angle), s = std::sin(place.angle);
     // How far the patch reaches at each place across.
@@ -418,11 +424,16 @@ class Search {
     const double longest = kLonger * *median;
     bool hasRule = false;
     for (size_t i = 0; i < reaches.size(); ++i) {
-      const size_t first = i;
-      while (i < reaches.size() && reaches[i].Length() > longest) ++i;
-      const bool isRule = i > first && i - first <= 3;
-      for (size_t k = first; isRule && k < i; ++k) reaches[k] = {};
+      if (reaches[i].Length() <= longest) continue;
+      // A high symbol beside low ones has many bars that are nearly as long.
+      const double alike = kAlike * reaches[i].Length();
+      size_t first = i, end = i + 1;
+      while (first > 0 && reaches[first - 1].Length() > alike) --first;
+      while (end < reaches.size() && reaches[end].Length() > alike) ++end;
+      const bool isRule = end - first <= 3;
+      for (size_t k = i; isRule && k < end; ++k) reaches[k] = {};
       hasRule |= isRule;
+      i = end - 1;
     }
     if (!hasRule) return;
     std::erase_if(patch_, [&](Point cell) { return reachAt(cell).Length() == 0; });

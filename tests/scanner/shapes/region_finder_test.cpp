@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "scanner/imaging/geometry.h"
@@ -61,6 +62,47 @@ TEST(RegionFinder, PartsTheLabelsOfATable) {
   const RegionFinder finder(ToImage(page));
   ASSERT_GE(finder.Records().size(), kColumns * kRows);
   for (int i = 0; i < kColumns * kRows; ++i) ExpectIsSymbol(finder.Records()[i], 0, symbol);
+}
+
+// The part of a symbol that is so high, without its quiet zones and text.
+peers::GrayPicture DrawBars(int height) {
+  constexpr int kQuietZone = 20;
+  const auto symbol = peers::DrawZint({.height = 100}, "REGION 123", 2);
+  peers::GrayPicture bars(symbol.width - 2 * kQuietZone, height);
+  peers::Paste(bars, symbol, -kQuietZone, -20);
+  return bars;
+}
+
+bool HasPlaceOf(const peers::GrayPicture& bars, const peers::GrayPicture& page) {
+  const std::vector<BarPlace> places = RegionFinder(ToImage(page)).Records();
+  return std::ranges::any_of(places, [&](const BarPlace& place) {
+    return std::abs(place.Width() - bars.width) < 16 && std::abs(place.Length() - bars.height) < 16;
+  });
+}
+
+TEST(RegionFinder, FindsLowBarsBesideTheLineOfAFrame) {
+  const auto bars = DrawBars(12);
+  for (int y = 0; y < 8; ++y) {
+    peers::GrayPicture page(bars.width + 80, 80);
+    peers::Paste(page, peers::GrayPicture(page.width, 1, 0), 0, 20 + y);
+    peers::Paste(page, bars, 40, 25 + y);
+    EXPECT_TRUE(HasPlaceOf(bars, page)) << y;
+  }
+}
+
+// So near that all are one patch at first.
+TEST(RegionFinder, TakesNoHighSymbolBesideLowOnesForTheLinesOfAFrame) {
+  const auto high = DrawBars(56), low = DrawBars(20);
+  for (int y = 0; y < 8; ++y) {
+    peers::GrayPicture page(3 * (high.width + 20) + 40, 120);
+    for (int i = 0; i < 3; ++i) {
+      peers::Paste(page, i == 0 ? high : low, 20 + i * (high.width + 20), 20 + y);
+    }
+    const std::vector<BarPlace> places = RegionFinder(ToImage(page)).Records();
+    ASSERT_FALSE(places.empty());
+    EXPECT_GT(places[0].Length(), high.height - 16) << y;
+    EXPECT_GT(places[0].Width(), 3 * high.width) << y;
+  }
 }
 
 TEST(RegionFinder, TellsLettersFromLowBars) {
