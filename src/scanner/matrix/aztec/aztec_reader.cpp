@@ -28,9 +28,10 @@ constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
 // What may be tried in vain in each megapixel. It counts modules, and for each of them the others
-// of its symbol, too: error correction takes that much longer.
+// of its symbol, too: error correction takes that much longer. To lay a grid takes as long as a
+// thousand.
 constexpr int kMostVain = 150'000;
-constexpr int EffortFor(int modules) { return modules * (1 + modules / 500); }
+constexpr int EffortFor(int modules) { return 1000 + modules * (1 + modules / 500); }
 
 // Whether the rings go on where those of a compact symbol end.
 bool HasFullRings(const GrayImage& core) {
