@@ -21,9 +21,9 @@ constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;  // by photographs
 constexpr float kInertia = 4;
 // How much a guard's element may be off, in modules, besides ink spread.
 constexpr float kMostOff = 0.5f;  // by camera
-// How much wider its bar may be. Where a symbol fills its picture, programs that change its size
-// make whole pixels of the outermost bars.
-constexpr float kMostWider = 1;  // by sharp
+// How much wider its bar may be. A frame may touch it, and where a symbol fills its picture,
+// programs that change its size make whole pixels of the outermost bars.
+constexpr float kMostWider = 3;  // by sharp
 
 // The cost of a pattern and that of the next best one.
 struct Cost {
@@ -137,6 +137,8 @@ bool DataBarReading::MayHaveGuards() const {
   if (end_ + 3 >= std::ssize(edges_)) return false;
   const float left = Width(guard_) / sizes_[0].module, size = sizes_[known_ - 1].module;
   const float space = Width(end_) / size, right = Width(end_ + 1) / size;
+  constexpr float kWidestSpace = 2;
+  if (space > kWidestSpace) return false;
   // Ink makes a space as much narrower as it makes the bars wider.
   const auto canBe = [&](float bar) {
     const float off = bar + space - 2;

@@ -77,6 +77,17 @@ std::string RandomElement(std::mt19937& random) {
   return "[" + std::string(kIdentifiers[random() % 4]) + "]" + data;
 }
 
+TEST(DataBar, IsReadInAFrameThatTouchesItsGuards) {
+  const auto bars = peers::DrawZint({.symbology = 29, .height = 40}, "0571835153989", 2, 0);
+  for (const int line : {1, 4}) {
+    peers::GrayPicture page(bars.width + 60, bars.height + 60);
+    peers::Paste(page, peers::GrayPicture(bars.width + 2 * line, bars.height + 2 * line, 0),
+                 30 - line, 30 - line);
+    peers::Paste(page, bars, 30, 30);
+    EXPECT_EQ(Describe(ScanPicture(page)), "DatabarOmniDirectional (01)0571835153989|0\n") << line;
+  }
+}
+
 // A black frame, and the grey lid of a scanner.
 TEST(DataBar, IsReadTenPixelsAwayFromAFrame) {
   constexpr int kGap = 10, kFrame = 40;
