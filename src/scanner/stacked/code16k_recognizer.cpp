@@ -319,14 +319,14 @@ class Stack {
   RowPlaces rows_;
 };
 
-// Reads the symbols in a part of the image whose rows run along one of these ways.
-void ReadAlong(ScanContext& context, const Rectangle& place, std::initializer_list<PointD> ways,
-               int step) {
+// Reads the symbols whose rows run along one of these ways, in the part of the image that begins at
+// `corner` and has these dark pixels.
+void ReadAlong(ScanContext& context, const BitImage& dark, Point corner,
+               std::initializer_list<PointD> ways, int step) {
   const GrayImage& image = context.Gray();
-  const BitImage dark = context.Plain().Dark().Crop(place);
   SightingChains chains;
   for (const PointD way : ways) {
-    EdgeLines lines(dark, place.Location(), way, step);
+    EdgeLines lines(dark, corner, way, step);
     while (const EdgeLine* line = lines.Next()) {
       Look(*line, image, chains);
       chains.EndLine(line->number);
@@ -356,16 +356,18 @@ void ReadAlong(ScanContext& context, const Rectangle& place, std::initializer_li
 
 void Code16KRecognizer::Process(ScanContext& context) {
   constexpr int kStep = 5;
-  ReadAlong(context, {0, 0, context.Width(), context.Height()}, {{1, 0}, {0, 1}}, kStep);
+  ReadAlong(context, context.Plain().Dark(), {}, {{1, 0}, {0, 1}}, kStep);
 }
 
 void Code16KRecognizer::ProcessHard(ScanContext& context) {
   constexpr int kStep = 3;
   constexpr double kLeastShare = 0.65;  // of sharp bars, which the linear readers lose most of all
-  LookHarder(context, [&](const Rectangle& place) {
+  LookHarder(context, false, [&](const Rectangle& place) {
     const auto way = FindMainWay(context.Gray(), place, kLeastShare);
     // Upright lines have shown all others before.
-    if (way && std::abs(way->y) > 0.03) ReadAlong(context, place, {*way, Across(*way)}, kStep);
+    if (!way || std::abs(way->y) < 0.03) return;
+    const BitImage dark = context.Plain().Dark().Crop(place);
+    ReadAlong(context, dark, place.Location(), {*way, Across(*way)}, kStep);
   });
 }
 

@@ -45,7 +45,7 @@ void Pdf417Recognizer::Process(ScanContext& context) {
 }
 
 void Pdf417Recognizer::ProcessHard(ScanContext& context) {
-  LookHarder(context, [&](const Rectangle& place) {
+  LookHarder(context, true, [&](const Rectangle& place) {
     ReadAndReport(context, std::bind_front(StackedReader::ReadHard, place));
   });
 }
