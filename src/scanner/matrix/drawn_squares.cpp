@@ -315,10 +315,10 @@ class DrawnSquares::Profile {
   std::vector<DrawnPixel> pixels_;
 };
 
-DrawnSquares::DrawnSquares(std::span<const bool> areDark)
+DrawnSquares::DrawnSquares(std::span<const bool> areDark, float largestModule)
     : areDark_(areDark.begin(), areDark.end()) {
-  constexpr float kLeastModule = 1, kMostModule = 2.5f, kNext = 1.02f;
-  for (float module = kLeastModule; module <= kMostModule; module *= kNext) {
+  constexpr float kLeastModule = 1, kNext = 1.02f;
+  for (float module = kLeastModule; module <= largestModule; module *= kNext) {
     profiles_.emplace_back(areDark, module);
   }
 }

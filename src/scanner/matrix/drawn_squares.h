@@ -19,8 +19,9 @@ class DrawnSquares {
     float module;  // pixels
   };
 
-  // Whether each square is dark, from the middle module outwards.
-  explicit DrawnSquares(std::span<const bool> areDark);
+  // Whether each square is dark, from the middle module outwards. No module has more than 2.5
+  // pixels a side, or fewer where that is told.
+  explicit DrawnSquares(std::span<const bool> areDark, float largestModule = 2.5f);
   ~DrawnSquares();
 
   // Calls see(place) for each, and perhaps again where pixels lie around its centre, until that

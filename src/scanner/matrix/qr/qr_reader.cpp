@@ -342,13 +342,12 @@ class Search {
   // What a computer drew with modules of hardly more than a pixel.
   void ReadDrawn() {
     constexpr float kLargestModule = 1.8f;  // others are told one by one
-    static const DrawnSquares kFinder(std::array{true, true, false, true, false});
+    static const DrawnSquares kFinder(std::array{true, true, false, true, false}, kLargestModule);
     constexpr int kMostVain = 20;
     int vain = 0;
     ReadPlaces places;
     Failures failures;
     kFinder.FindAll(context_.Gray(), [&](const DrawnSquares::Place& finder) {
-      if (finder.module > kLargestModule) return true;
       if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
       ++vain;
       failures.Guard([&] {
