@@ -8,6 +8,7 @@
 #include <span>
 
 #include "common/numbers.h"
+#include "common/vectorized.h"
 #include "scanner/context/failures.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
@@ -55,14 +56,19 @@ bool IsBlackAndWhite(const GrayImage& image) {
   return 10 * grays < std::ssize(image.Data());
 }
 
+// The lightest of a pixel, the one before it, and those above both.
+KORVO_VECTORIZED void ThinRow(const uint8_t* __restrict row, const uint8_t* __restrict above,
+                              uint8_t* __restrict thin, int width) {
+  for (int x = 1; x < width; ++x) {
+    thin[x] = std::max(std::max(row[x], row[x - 1]), std::max(above[x], above[x - 1]));
+  }
+}
+
 // The same with a pixel less of each dark run, on the left and above.
 GrayImage Thin(const GrayImage& image) {
   GrayImage thin = image;
   for (int y = 1; y < image.Height(); ++y) {
-    const uint8_t *row = image.Row(y), *above = image.Row(y - 1);
-    for (int x = 1; x < image.Width(); ++x) {
-      thin.Row(y)[x] = std::max({row[x], row[x - 1], above[x], above[x - 1]});
-    }
+    ThinRow(image.Row(y), image.Row(y - 1), thin.Row(y), image.Width());
   }
   return thin;
 }
