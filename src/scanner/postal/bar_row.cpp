@@ -15,7 +15,7 @@ namespace {
 // lean more and more; on bent paper the row bends, too.
 class RowCourse {
  public:
-  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool mayLean)
+  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn)
       : last_(static_cast<double>(bars.size()) - 1),
         first_(bars.front().middle),
         along_(Unit(bars.back().middle - first_)) {
@@ -25,7 +25,7 @@ class RowCourse {
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
-    if (mayLean) FitLean(plane, bars);
+    if (!isDrawn) FitLean(plane, bars);
     FitEnds(bars);
   }
 
@@ -195,6 +195,17 @@ double PitchRegularity(const std::vector<WalkedBar>& bars) {
   return std::max(0.0, 1 - deviation / sum) * 100;
 }
 
+// As long as bars are told to be.
+template <typename Length>
+BarRow::End ToldEnds(const std::vector<WalkedBar>& bars, Length length) {
+  constexpr float kLeastChange = 0.4f;  // of the way from bar to bar
+  BarRow::End end;
+  for (const WalkedBar& bar : bars) end.ink.push_back(static_cast<float>(length(bar)));
+  const auto [shortest, longest] = std::ranges::minmax(end.ink);
+  end.varies = longest - shortest > kLeastChange;
+  return end;
+}
+
 // Bars reach so far up and down from the row's course, in distances from bar to bar.
 std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) {
   const auto corner = [&](double bar, double height) {
@@ -323,9 +334,9 @@ class RowEnd {
 
 }  // namespace
 
-BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool mayLean) {
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn) {
   constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
-  const RowCourse course(plane, bars, mayLean);
+  const RowCourse course(plane, bars, isDrawn);
   std::vector<BarColumn> grey;
   grey.reserve(bars.size());
   for (size_t i = 0; i < bars.size(); ++i) {
@@ -342,6 +353,10 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
   const RowPicture picture(std::move(grey));
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
+  if (isDrawn) {
+    row.up = ToldEnds(bars, [](const WalkedBar& bar) { return -bar.top; });
+    row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
+  }
   row.corners = SymbolBox(course, up, down);
   const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
   row.isWhole = first.IsWhole() && last.IsWhole();

@@ -30,9 +30,9 @@ struct BarRow {
 };
 
 // Measures the walked bars in the grey picture: blur makes bars run into each other, but only in
-// the middle of the row, where all of them are black anyway. How far they lean is measured, too,
-// unless they are known to stand as they were told: where they touch each other nobody sees it.
+// the middle of the row, where all of them are black anyway. Those of a drawn row stand upright and
+// end just where they were told: where they touch each other nobody could measure it here.
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
-                     bool mayLean = true);
+                     bool isDrawn = false);
 
 }  // namespace korvo::scanner

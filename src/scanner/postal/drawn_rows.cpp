@@ -18,16 +18,20 @@ constexpr int kFewestBars = 18;
 constexpr double kLeastBar = 0.97, kMostBar = 2;
 constexpr int kLongestRow = 1000;
 
-// The second ones of two light pixels beside each other, of one word of a line.
-uint64_t SecondLights(const uint64_t* dark, int word) {
-  const uint64_t before = word > 0 ? dark[word - 1] >> 63 : 0;
-  return ~dark[word] & ~(dark[word] << 1 | before);
+// Where so many light pixels lie beside each other there is paper, and no gap between bars.
+constexpr int kPaper = 3;
+
+// The last ones of them, of one word of a line.
+uint64_t PaperEnds(const uint64_t* dark, int word) {
+  const uint64_t before = word > 0 ? dark[word - 1] : 0;
+  const uint64_t last = dark[word] << 1 | before >> 63, lastButOne = dark[word] << 2 | before >> 62;
+  return ~(dark[word] | last | lastButOne);
 }
 
 // Whether a line has any in that part.
 bool HasPaper(const uint64_t* dark, int first, int end) {
   for (int word = first / 64; word * 64 < end; ++word) {
-    uint64_t paper = SecondLights(dark, word);
+    uint64_t paper = PaperEnds(dark, word);
     if (first > word * 64) paper &= ~uint64_t{0} << first % 64;
     if (end < (word + 1) * 64) paper &= ~(~uint64_t{0} << end % 64);
     if (paper != 0) return true;
@@ -35,19 +39,18 @@ bool HasPaper(const uint64_t* dark, int first, int end) {
   return false;
 }
 
-// Calls visit(first, end) for each part of a line that is as long as a code and has no two light
-// pixels beside each other.
+// Calls visit(first, end) for each part of a line that is as long as a code and has no paper.
 template <typename Visit>
 void ForEachStretch(const uint64_t* dark, int words, Visit visit) {
   constexpr int kShortest = static_cast<int>((2 * kFewestBars - 1) * kLeastBar), kBits = 64;
   int first = 0;
   for (int word = 0; word < words; ++word) {
-    const uint64_t seconds = SecondLights(dark, word);
-    if (seconds == 0) continue;
-    const int begin = word * kBits, end = begin + std::countr_zero(seconds) - 1;
+    const uint64_t paper = PaperEnds(dark, word);
+    if (paper == 0) continue;
+    const int begin = word * kBits, end = begin + std::countr_zero(paper) + 1 - kPaper;
     if (end - first >= kShortest && end - first <= kLongestRow) visit(first, end);
     // Between two of one word there is hardly room for a code: the next line has it, too.
-    first = begin + kBits - std::countl_zero(seconds);
+    first = begin + kBits - std::countl_zero(paper);
   }
 }
 
@@ -82,8 +85,10 @@ struct EvenBars {
   int count = 0;
   double first = 0;  // where the first one begins
   double width = 0, pitch = 0;
-  double contrast = 0;  // in levels of grey
+  double contrast = 0;           // in levels of grey
+  std::vector<int> places = {};  // where each begins, if they are whole pixels
 
+  double BeginOf(int bar) const { return places.empty() ? first + bar * pitch : places[bar]; }
   // So many pixels of them lie before a place.
   double InkBefore(double x) const {
     if (x <= first) return 0;
@@ -103,7 +108,8 @@ class LineOfBars {
       paper_ = std::max(paper_, view.At(x, y, 0));
       darkest = std::min(darkest, view.At(x, y, 255));
     }
-    if (paper_ - darkest >= kLeastInk) return;
+    constexpr int kMostUneven = 16;  // JPEG files are so near bars
+    if (paper_ - darkest >= kMostUneven) return;
     first -= kMargin, end += kMargin;
     while (first < end && InkAt(first, y) < kLeastInk) ++first;
     while (first < end && InkAt(end - 1, y) < kLeastInk) --end;
@@ -129,7 +135,7 @@ class LineOfBars {
   std::optional<EvenBars> Find() const {
     if (ink_.empty()) return std::nullopt;
     const auto bars = FindShares();
-    return bars ? bars : FindFatBars();
+    return bars ? bars : FindWholeBars();
   }
 
   // With their ends, from the middle of what all have in common.
@@ -142,7 +148,7 @@ class LineOfBars {
     const double middle = (*std::ranges::min_element(down) - *std::ranges::min_element(up)) / 2;
     std::vector<WalkedBar> walked;
     for (int bar = 0; bar < bars.count; ++bar) {
-      const PointD place{bars.first + bar * bars.pitch + bars.width / 2, y_ + 0.5 + middle};
+      const PointD place{bars.BeginOf(bar) + bars.width / 2, y_ + 0.5 + middle};
       walked.push_back({view_.ToImage(place), Across(view_.Right()) * bars.pitch,
                         (-up[bar] - middle) / bars.pitch, (down[bar] - middle) / bars.pitch});
     }
@@ -150,7 +156,7 @@ class LineOfBars {
   }
 
  private:
-  static constexpr int kLeastInk = 3;   // in levels of grey
+  static constexpr int kLeastInk = 8;   // in levels of grey
   static constexpr int kFarthest = 20;  // pixels from the middle of a row to the ends of its bars
 
   int InkAt(int x, int y) const { return std::max(paper_ - view_.At(x, y, paper_), 0); }
@@ -163,7 +169,7 @@ class LineOfBars {
 
   // Those that explain all pixels best, each of which is as dark as what it covers.
   std::optional<EvenBars> FindShares() const {
-    constexpr double kMostError = 0.01;  // of a pixel, in squares
+    constexpr double kMostError = 0.03;  // of a pixel, in squares
     const auto pixels = static_cast<double>(ink_.size());
     // Half of the line is paper, and nothing darker than black.
     if (sum_ > 0.55 * paper_ * pixels) return std::nullopt;
@@ -181,10 +187,11 @@ class LineOfBars {
     return best;
   }
 
-  // Some printers paint every pixel that a bar touches: all bars are equally wide, most touch the
-  // next one, and between the others there is one pixel of paper.
-  std::optional<EvenBars> FindFatBars() const {
-    constexpr int kLeastWidth = 2, kMostWidth = 6;
+  // Some programs draw all bars as wide as each other, in whole pixels, and gaps of two widths.
+  // Some printers paint every pixel that a bar touches, so that most bars touch the next one.
+  std::optional<EvenBars> FindWholeBars() const {
+    constexpr int kMostWidth = 6;
+    constexpr double kLeastPitch = 1.9;
     constexpr size_t kFewestRuns = 4;
     std::vector<Run> runs;
     for (int x = first_; x < first_ + std::ssize(ink_); ++x) {
@@ -193,14 +200,18 @@ class LineOfBars {
       ++runs.back().end;
     }
     if (runs.size() < kFewestRuns) return std::nullopt;
-    for (int width = kMostWidth; width >= kLeastWidth; --width) {
+    for (int width = kMostWidth; width > 0; --width) {
       const std::vector<int> bars = Divide(runs, width);
       const int count = static_cast<int>(bars.size());
       if (!IsPostalLength(bars.size()) || !AreEven(bars) || !AreApart(bars, width)) continue;
       const double pitch = (bars.back() - bars.front()) / (count - 1.0);
-      // What is surely no other bar's.
-      const double middle = bars.front() + width / 2.0;
-      return EvenBars{count, middle - 0.5, 1, pitch, sum_ / (1.0 * count * width)};
+      if (pitch < kLeastPitch) return std::nullopt;
+      return EvenBars{.count = count,
+                      .first = 1.0 * bars.front(),
+                      .width = 1.0 * width,
+                      .pitch = pitch,
+                      .contrast = sum_ / (1.0 * count * width),
+                      .places = bars};
     }
     return std::nullopt;
   }
@@ -220,9 +231,11 @@ class LineOfBars {
 
   static bool AreEven(const std::vector<int>& bars) {
     const double pitch = (bars.back() - bars.front()) / (static_cast<double>(bars.size()) - 1);
+    // A pixel by rounding, and a little where a file tells places with few digits.
+    constexpr double kMostAside = 1.3;
     double place = bars.front();
     return std::ranges::all_of(bars, [&](int bar) {
-      const bool isNear = std::abs(bar - place) <= 1;
+      const bool isNear = std::abs(bar - place) <= kMostAside;
       place += pitch;
       return isNear;
     });
@@ -264,14 +277,16 @@ class LineOfBars {
     return bars;
   }
 
-  // No farther than to `most`.
+  // At least `most` where it is soon seen to be more.
   double ErrorOf(const EvenBars& bars, double most) const {
-    const double scale = 1 / bars.contrast;
+    constexpr double kFirst = 1;  // may be as much at once
+    const double scale = 1 / bars.contrast, mean = most / static_cast<double>(ink_.size());
     double error = 0, before = 0;
-    for (size_t i = 0; i < ink_.size() && error < most; ++i) {
+    for (size_t i = 0; i < ink_.size(); ++i) {
       const double behind = bars.InkBefore(first_ + static_cast<double>(i) + 1);
       const double rest = ink_[i] * scale - (behind - before);
       error += rest * rest;
+      if (error > kFirst + mean * static_cast<double>(i)) return most;
       before = behind;
     }
     return error;
@@ -280,7 +295,7 @@ class LineOfBars {
   // How far a bar goes on from the middle of the line, upwards with -1, downwards with 1.
   double Reach(const EvenBars& bars, int bar, int sign) const {
     constexpr double kLeastShare = 0.1;
-    const double begin = bars.first + bar * bars.pitch;
+    const double begin = bars.BeginOf(bar);
     double reach = 0.5;
     for (int row = 1; row < kFarthest; ++row) {
       double ink = 0;
@@ -307,7 +322,8 @@ bool IsLow(const BitImage& dark, int line, int first, int end) {
   constexpr int kHighest = 14;
   for (const int sign : {-1, 1}) {
     int other = line + sign;
-    while (other >= 0 && other < dark.Height() && !HasPaper(dark.Row(other), first + 1, end)) {
+    while (other >= 0 && other < dark.Height() &&
+           !HasPaper(dark.Row(other), first + kPaper - 1, end)) {
       if (std::abs(other - line) == kHighest) return false;
       other += sign;
     }

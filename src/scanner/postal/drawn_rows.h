@@ -7,11 +7,11 @@
 
 namespace korvo::scanner {
 
-// Finds rows of upright bars that are narrower than two pixels, as a computer draws them: each
+// Finds rows of upright bars that are hardly wider than a pixel, as a computer draws them: each
 // pixel is as dark as what it covers. Where such bars lie between the pixels they melt into an even
 // grey, in which nobody can go from one to the next. But a row begins and ends with a bar, and all
-// others stand at equal distances between: only their number is to be found out. So it is where a
-// printer made the bars so fat that most touch the next one.
+// others stand at equal distances between: only their number is to be found out. So it is where all
+// bars were drawn in whole pixels, or so fat that most touch the next one.
 //
 // `ink` is the same picture as BarRowFinder sees it. Goes on as long as `visit` gives true.
 void VisitDrawnRows(const GrayImage& image, const GrayImage& ink,

@@ -147,7 +147,7 @@ class PostalScanEngine {
   void ReadDrawnRows(const GrayImage& ink) {
     const GreyPlane plane(context_.Gray());
     VisitDrawnRows(context_.Gray(), ink, [&](const std::vector<WalkedBar>& bars) {
-      if (auto result = ReadBars(plane, bars, false)) AddUnique(std::move(*result));
+      if (auto result = ReadBars(plane, bars, true)) AddUnique(std::move(*result));
       return ++attempts_ <= kMostAttempts && !context_.IsTimedOut();
     });
   }
@@ -227,9 +227,9 @@ class PostalScanEngine {
   }
 
   std::optional<DecodeResult> ReadBars(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
-                                       bool mayLean = true) const {
+                                       bool isDrawn = false) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
-    return ReadBarRow(MeasureBarRow(plane, bars, mayLean), context_.Settings());
+    return ReadBarRow(MeasureBarRow(plane, bars, isDrawn), context_.Settings());
   }
 
   static ScanNote NoteOf(const View& view, const std::vector<WalkedBar>& bars) {

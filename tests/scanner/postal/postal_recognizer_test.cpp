@@ -74,22 +74,27 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
-// Some printers paint every pixel that a bar touches: most bars touch the next one then.
-TEST(PostalRecognizer, ReadsFatBarsThatTouch) {
-  constexpr int kBar = 3, kRow = 2, kMargin = 20;
+// Programs that draw no grey make all bars equally wide and their gaps not. Some printers paint
+// every pixel that a bar touches: most bars touch the next one then.
+TEST(PostalRecognizer, ReadsBarsOfWholePixels) {
+  constexpr int kMargin = 20;
+  const struct {
+    int bar, row;
+    double pitch;
+  } prints[] = {{1, 1, 2.4}, {1, 1, 2.6}, {3, 2, 3.2}, {3, 2, 3.33}, {3, 2, 3.5}, {3, 2, 3.8}};
   std::mt19937 random(7);
-  for (const double pitch : {3.2, 3.33, 3.5, 3.8}) {
+  for (const auto& [width, height, pitch] : prints) {
     for (int i = 0; i < 8; ++i) {
       for (const PostalSymbol& code : RandomPostalSymbols(random)) {
         const auto modules = peers::DrawZint({.symbology = code.zint}, code.text, 1, 0);
         const int bars = (modules.width + 1) / 2;
         peers::GrayPicture page(static_cast<int>(bars * pitch) + 2 * kMargin,
-                                modules.height * kRow + 2 * kMargin);
+                                modules.height * height + 2 * kMargin);
         for (int bar = 0; bar < bars; ++bar) {
           const int x = kMargin + static_cast<int>(bar * pitch);
           for (int y = 0; y < modules.height; ++y) {
             if (modules.At(2 * bar, y) > 0) continue;
-            peers::Paste(page, peers::GrayPicture(kBar, kRow, 0), x, kMargin + y * kRow);
+            peers::Paste(page, peers::GrayPicture(width, height, 0), x, kMargin + y * height);
           }
         }
         const DecodeResultList results = Read(peers::Turn(page, i % 4 * 90));
