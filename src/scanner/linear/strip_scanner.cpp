@@ -365,14 +365,17 @@ StripScanner::Symbols StripScanner::ScanStrip(const BarPlace& bars, int number, 
   line.lineNumber = number;
   if (mayBeLetters && !line.HasManyBars()) return ReadFewBars(line);
   ++stripsOfBars_;
+  const bool isFine = line.IsFine();  // which whole pixels don't tell
+  line.RoundToPixels();
   Symbols symbols = ReadBothWays(line, look);
   // Whole pixels are the same in any way.
   if (line.IsDrawn() && !line.IsWholePixels() && groups_.AreOfFewBars(symbols)) {
     line.MeasureEdges();
     symbols.merge(ReadBothWays(line, look));
   }
-  if (!symbols.empty() || look.draws || look.weighsBars || !line.IsFine()) return symbols;
+  if (!symbols.empty() || look.draws || look.weighsBars || !isFine) return symbols;
   line.WeighBars();
+  line.RoundToPixels();
   return ReadBothWays(line, look);
 }
 

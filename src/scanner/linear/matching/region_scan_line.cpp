@@ -207,7 +207,9 @@ bool RegionScanLine::Mend(Fault fault) {
 
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
                                double leastContrast, bool isBlurred, std::array<double, 2> margins)
-    : ScanLine(context, corners, isBlurred), leastContrast_(leastContrast) {
+    : ScanLine(context, corners, isBlurred),
+      leastContrast_(leastContrast),
+      isAlongPixels_(IsAlongPixels(corners)) {
   const StripLines lines(context.Gray(), corners);
   samples_ = lines.Mean();
   DarkenMargins(samples_, margins);
@@ -221,9 +223,21 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));
-    if (IsAlongPixels(corners)) movedInk_ = lines.MovedInk(samples_);
+    if (isAlongPixels_) movedInk_ = lines.MovedInk(samples_);
   }
   if (!isDrawn_) SetRuns(BuildRuns(samples_, noise_, leastContrast_));
+}
+
+void RegionScanLine::RoundToPixels() {
+  constexpr int kMostOff = kPartsOfPixel / 5;  // by sharp
+  const auto round = [](int run) {
+    return (run + kPartsOfPixel / 2) / kPartsOfPixel * kPartsOfPixel;
+  };
+  const auto isNear = [&](int run) { return std::abs(run - round(run)) <= kMostOff; };
+  RunLengthList runs = GetRuns();
+  if (isAlongPixels_ || runs.size() < kStretch || !HaveStretch(runs, runs.size(), isNear)) return;
+  std::ranges::transform(runs, runs.begin(), round);
+  ChangeRuns(std::move(runs));
 }
 
 bool RegionScanLine::GoesOn(int run) const {

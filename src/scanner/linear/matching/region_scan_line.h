@@ -30,6 +30,9 @@ class RegionScanLine : public ScanLine {
   void MeasureEdges();
   // Measures bars by their ink, see WeighRuns().
   void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
+  // A program may have moved bars to whole pixels before the picture was turned: where nearly all
+  // runs of a turned line are about as wide, they become so again.
+  void RoundToPixels();
   // Bars go on from one side of the strip to the other, letters don't. Whether all of these runs
   // do, and enough in a row for any symbol but those of few bars. True where nothing tells.
   bool AreBars(int firstRun, int lastRun) const;
@@ -47,6 +50,7 @@ class RegionScanLine : public ScanLine {
   bool GoesOn(int run) const;
 
   const double leastContrast_;
+  const bool isAlongPixels_;  // or nearly so
   double noise_ = 0;
   std::vector<int> movedInk_;  // see StripLines; empty where noise or steps move edges
 };

@@ -210,9 +210,19 @@ TEST(Code11, EndsInOneOrTwoCheckCharacters) {
   }
 }
 
-// Who asks for all types is told the one that the content proves, and no digit is lost where it
-// proves none.
-// A program moved all edges to the nearest pixel, which may take one of two from the last bar.
+// As a program draws it that moves all edges to the nearest pixel.
+peers::GrayPicture DrawRounded(int symbology, const char* text, double module) {
+  const auto modules = peers::DrawZint({.symbology = symbology, .height = 20}, text, 1, 0);
+  peers::GrayPicture page(static_cast<int>(std::round(modules.width * module)) + 60, 60);
+  for (int x = 30; x < page.width - 30; ++x) {
+    for (int y = 10; y < 50; ++y) {
+      page.At(x, y) = modules.At(static_cast<int>((x - 30 + 0.5) / module), 0);
+    }
+  }
+  return page;
+}
+
+// That may take one of two pixels from the last bar.
 TEST(RoundedNarrowWide, IsReadWhereItsLastBarLostAPixel) {
   const struct {
     int zint;
@@ -223,13 +233,23 @@ TEST(RoundedNarrowWide, IsReadWhereItsLastBarLostAPixel) {
                {kMsi, "31415926", 1.966, MSI},
                {kMatrix2of5, "6769", 1.921, Matrix2of5}};
   for (const auto& c : cases) {
-    const auto modules = peers::DrawZint({.symbology = c.zint, .height = 20}, c.text, 1, 0);
-    peers::GrayPicture page(static_cast<int>(std::round(modules.width * c.module)) + 60, 60);
-    for (int x = 30; x < page.width - 30; ++x) {
-      const int module = static_cast<int>((x - 30 + 0.5) / c.module);
-      for (int y = 10; y < 50; ++y) page.At(x, y) = modules.At(module, 0);
-    }
-    EXPECT_EQ(Read(page, c.type), std::string(NameOf(c.type)) + " " + c.text + "|\n");
+    EXPECT_EQ(Read(DrawRounded(c.zint, c.text, c.module), c.type),
+              std::string(NameOf(c.type)) + " " + c.text + "|\n");
+  }
+}
+
+TEST(RoundedNarrowWide, IsReadWhereThePictureWasTurned) {
+  const struct {
+    int zint;
+    const char* text;
+    double module, degrees;
+    const char* found;
+  } cases[] = {{kMsi, "352774", 2.24, 290, "MSI 352774|\n"},
+               {kMsi, "870532", 2.26, 220, "MSI 870532|\n"},
+               {kCode11, "660277", 2.26, 220, "Code11 6602775|5\n"}};
+  for (const auto& c : cases) {
+    const auto page = peers::Turn(DrawRounded(c.zint, c.text, c.module), c.degrees);
+    EXPECT_EQ(Read(page, AllSupportedTypes), c.found);
   }
 }
 
@@ -244,6 +264,8 @@ TEST(Matrix2of5, EndsInTheGuardThatItBeganWith) {
   EXPECT_EQ(Read(covered, Matrix2of5), "");
 }
 
+// Who asks for all types is told the one that the content proves, and no digit is lost where it
+// proves none.
 TEST(Code39, IsToldByItsContent) {
   const struct {
     int zint;
