@@ -108,7 +108,8 @@ class LineOfBars {
       paper_ = std::max(paper_, view.At(x, y, 0));
       darkest = std::min(darkest, view.At(x, y, 255));
     }
-    constexpr int kMostUneven = 16;  // JPEG files are so near bars
+    constexpr int kEven = 3, kMostUneven = 16;  // JPEG files are so near bars
+    isEven_ = paper_ - darkest < kEven;
     if (paper_ - darkest >= kMostUneven) return;
     first -= kMargin, end += kMargin;
     while (first < end && InkAt(first, y) < kLeastInk) ++first;
@@ -134,7 +135,7 @@ class LineOfBars {
 
   std::optional<EvenBars> Find() const {
     if (ink_.empty()) return std::nullopt;
-    const auto bars = FindShares();
+    const auto bars = isEven_ ? FindShares() : std::nullopt;
     return bars ? bars : FindWholeBars();
   }
 
@@ -312,6 +313,7 @@ class LineOfBars {
   const UprightView& view_;
   const int y_;
   int paper_ = 0, first_ = 0;
+  bool isEven_ = false;   // the paper beside the bars
   std::vector<int> ink_;  // from the first pixel on; none where no even paper is beside it
   int sum_ = 0;
 };

@@ -91,7 +91,7 @@ class PostalScanEngine {
     const BarRowFinder finder(fine, kFinePitch), coarseFinder = finder.Halved(kCoarsePitch);
     SearchedView views[] = {{fine.Image(), finder, scale, kFinePitch},
                             {coarse, coarseFinder, 2 * scale, kCoarsePitch}};
-    if (!isLarge) ReadDrawnRows(finder.Ink());
+    if (!isLarge) ReadDrawnRows(views[0]);
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
@@ -144,10 +144,9 @@ class PostalScanEngine {
     const int leastPitch;  // from bar to bar
   };
 
-  void ReadDrawnRows(const GrayImage& ink) {
-    const GreyPlane plane(context_.Gray());
-    VisitDrawnRows(context_.Gray(), ink, [&](const std::vector<WalkedBar>& bars) {
-      if (auto result = ReadBars(plane, bars, true)) AddUnique(std::move(*result));
+  void ReadDrawnRows(const SearchedView& view) {
+    VisitDrawnRows(view.image, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
+      if (auto result = ReadBars(view.plane, bars, true)) AddUnique(std::move(*result));
       return ++attempts_ <= kMostAttempts && !context_.IsTimedOut();
     });
   }
