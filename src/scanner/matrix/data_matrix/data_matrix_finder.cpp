@@ -551,12 +551,13 @@ class CornerFinder {
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
+    // Some software blackens every pixel that a module touches: up to one more than it has.
     constexpr double kLeastModules = 6;  // by false_readings
-    const double widest = std::min(lengthA, lengthB) / kLeastModules;
+    const double shorter = std::min(lengthA, lengthB), longer = std::max(lengthA, lengthB);
+    const double widest = std::max(shorter / kLeastModules, std::min(shorter / 8, longer / 18) + 1);
     const double module = Module(legs, widest);
     if (module > widest) return std::nullopt;
-    // Modules of part of a pixel more were drawn with a whole one more.
-    if (std::max(lengthA, lengthB) < kLeastSide * (module - 0.5)) return std::nullopt;
+    if (longer < kLeastSide * (module - 1)) return std::nullopt;
     if (!IsSolid(legs[0], module) || !IsSolid(legs[1], module)) return std::nullopt;
     const auto toFloat = [](PointD p) {
       return PointF{static_cast<float>(p.x), static_cast<float>(p.y)};
@@ -569,7 +570,9 @@ class CornerFinder {
                              static_cast<float>(right.bend)};
   }
 
-  bool IsDark(PointD p) const { return dark_.IsDark(static_cast<int>(p.x), static_cast<int>(p.y)); }
+  bool IsDark(PointD p) const {
+    return p.x >= 0 && p.y >= 0 && dark_.IsDark(static_cast<int>(p.x), static_cast<int>(p.y));
+  }
 
   // How far the dark reaches inwards: at some places one module, more where data is dark, too. Of
   // what is wider than `widest` it only tells that.
@@ -599,11 +602,13 @@ class CornerFinder {
   bool IsSolid(const Leg& leg, double module) const {
     constexpr int kSamples = 16;
     const int mostWrong = edges_.isJagged ? 8 : 3;
+    // Beside those, a line may be two pixels nearer than a module.
+    const double outside = std::min(0.7 * module, std::max(module - 2.1, 0.7));
     int wrong = 0;
     for (int i = 1; i < kSamples && wrong <= mostWrong; ++i) {
       const PointD edge = leg.At(static_cast<double>(i) / kSamples);
       wrong += !IsDark(edge + leg.inwards * (0.4 * module));
-      wrong += IsDark(edge - leg.inwards * (0.7 * module));
+      wrong += IsDark(edge - leg.inwards * outside);
     }
     return wrong <= mostWrong;
   }

@@ -161,6 +161,36 @@ TEST(DataMatrixReader, ReadsTheSmallestSymbolsWithFractionsOfPixels) {
   }
 }
 
+// As software without antialiasing paints them: black wherever a module touches a pixel, so that
+// light modules lack one. A frame stands a module away, which is a pixel less, too.
+TEST(DataMatrixReader, ReadsSymbolsThatArePaintedTooFatInTheirFrames) {
+  constexpr int k10By10 = 1, k8By18 = 25, kModule = 3, kAround = 8;
+  for (const int size : {k10By10, k8By18}) {
+    const auto modules = peers::ZintModules({.symbology = kDataMatrix, .option2 = size}, "31");
+    const int columns = static_cast<int>(modules[0].size()),
+              rows = static_cast<int>(modules.size());
+    GrayPicture picture(columns * kModule + 2 * kAround, rows * kModule + 2 * kAround);
+    const auto paint = [&](int x, int y, int width, int height) {
+      for (int i = 0; i < width * height; ++i) picture.At(x + i % width, y + i / width) = 0;
+    };
+    for (int y = 0; y < rows; ++y) {
+      for (int x = 0; x < columns; ++x) {
+        if (!modules[y][x]) continue;
+        paint(kAround + x * kModule, kAround + y * kModule, kModule + 1, kModule + 1);
+      }
+    }
+    const int near = kAround - kModule, right = columns * kModule + kAround + kModule;
+    const int bottom = rows * kModule + kAround + kModule;
+    paint(near, near, right - near, 1);
+    paint(near, bottom, right - near, 1);
+    paint(near, near, 1, bottom - near);
+    paint(right, near, 1, bottom - near + 1);
+    for (int turn = 0; turn < 360; turn += 90) {
+      EXPECT_EQ(Read(peers::Turn(picture, turn)), "31\n") << size << " at " << turn;
+    }
+  }
+}
+
 // The ends of all bars lie on the same long edge.
 TEST(DataMatrixReader, LooksAtLongRowsOfBarsInNoTime) {
   GrayPicture bars(70'000, 24);
