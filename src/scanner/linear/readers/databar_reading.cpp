@@ -21,9 +21,11 @@ constexpr float kMostCost = 0.08f, kLeastLead = 0.035f;  // by photographs
 constexpr float kInertia = 4;
 // How much a guard's element may be off, in modules, besides ink spread.
 constexpr float kMostOff = 0.5f;  // by camera
-// How much wider its bar may be. A frame may touch it, and where a symbol fills its picture,
-// programs that change its size make whole pixels of the outermost bars.
-constexpr float kMostWider = 3;  // by sharp
+// How much wider its bar may be. Where a symbol fills its picture, programs that change its size
+// make whole pixels of the outermost bars.
+constexpr float kMostWider = 1;  // by sharp
+// The same for the last one where a frame touches it.
+constexpr float kWidestOfFrame = 3;
 
 // The cost of a pattern and that of the next best one.
 struct Cost {
@@ -133,16 +135,27 @@ bool DataBarReading::BeginsWith(std::span<const Part> parts) {
   return true;
 }
 
-bool DataBarReading::MayHaveGuards() const {
+// The first module is light: there the line stands apart.
+bool DataBarReading::IsFramed(float line) const {
+  constexpr float kLeastPaper = 5;  // modules outside
+  if (guard_ < 3) return false;
+  const float left = sizes_[0].module, right = sizes_[known_ - 1].module;
+  return std::abs(Width(guard_ - 1) / left - 1) <= kMostOff &&
+         std::abs(Width(guard_ - 2) / left - line) <= kMostOff &&
+         Width(guard_ - 3) >= kLeastPaper * left && Width(end_ + 2) >= kLeastPaper * right;
+}
+
+bool DataBarReading::MayHaveGuards() {
   if (end_ + 3 >= std::ssize(edges_)) return false;
   const float left = Width(guard_) / sizes_[0].module, size = sizes_[known_ - 1].module;
   const float space = Width(end_) / size, right = Width(end_ + 1) / size;
   constexpr float kWidestSpace = 2;
   if (space > kWidestSpace) return false;
+  mostWider_ = IsFramed(right - 1) ? kWidestOfFrame : kMostWider;
   // Ink makes a space as much narrower as it makes the bars wider.
   const auto canBe = [&](float bar) {
     const float off = bar + space - 2;
-    return off >= -2 * kMostOff - 0.01f && off <= kMostWider + kMostOff + 0.01f;
+    return off >= -2 * kMostOff - 0.01f && off <= mostWider_ + kMostOff + 0.01f;
   };
   return canBe(left) && canBe(right);
 }
@@ -260,7 +273,7 @@ std::optional<int> DataBarReading::PatternIndex(std::span<const symbology::Width
 bool DataBarReading::IsNarrow(int run, float module) const {
   const bool isBar = run % 2 == 1;
   const float off = Width(run) / module - 1 - (isBar ? inkSpread_ : -inkSpread_);
-  return off >= -kMostOff && off <= (isBar ? kMostWider : kMostOff);
+  return off >= -kMostOff && off <= (isBar ? mostWider_ : kMostOff);
 }
 
 bool DataBarReading::TakeGuards(int elements) {

@@ -36,7 +36,7 @@ class DataBarReading {
 
   // Whether the guards can stand around these parts, which are the whole symbol. A look at three
   // runs spares most places the search for characters.
-  bool MayHaveGuards() const;
+  bool MayHaveGuards();
 
   // Nothing where the runs are too far from any character, or as near to another.
   std::optional<Widths> CharacterWidths(const symbology::DataBarCharacterSet& set,
@@ -55,6 +55,8 @@ class DataBarReading {
  private:
   using Measured = std::array<float, symbology::kMostDataBarElements>;
 
+  // Whether a line of so many modules stands around the symbol, and paper around that.
+  bool IsFramed(float line) const;
   // Whether the next runs are as wide as the part should be.
   bool CanBe(const Part& part) const;
   // Of its modules, in units of the edges.
@@ -82,6 +84,7 @@ class DataBarReading {
   std::array<Size, 6> sizes_{};
   int known_ = 0, taken_ = 0;  // of the parts
   int end_ = 0;                // the run behind them
+  float mostWider_ = 1;        // than a module an outermost bar may be
   float inkSpread_ = 0;        // how much wider than printed the bars are, in modules
 };
 
