@@ -82,7 +82,7 @@ class Surroundings {
             !(IsPaper({left, top - 1, width, 1}) && IsPaper({left, top + height, width, 1}))) {
           continue;
         }
-        squares.push_back(square);
+        if (std::ranges::find(squares, square) == squares.end()) squares.push_back(square);
       }
     }
     return squares;
@@ -133,7 +133,7 @@ class Surroundings {
       }
     };
     if (length <= shorter + 1) add(length, true);
-    if (length > shorter) add(shorter, false);
+    add(shorter, false);  // letters may touch it near its corners
     return stretches;
   }
 
@@ -150,7 +150,8 @@ class Surroundings {
 std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
                                        int& effort) {
   constexpr float kMostError = 0.1f;  // of modules that were rounded to whole pixels
-  effort -= AztecSymbolCandidate::kFullCore * AztecSymbolCandidate::kFullCore;
+  constexpr int kEachTry = 1000;      // modules that could be read while a square is unmixed
+  effort -= kEachTry;
   for (const Rectangle& square : Surroundings(image, rings.centre, rings.module).Squares()) {
     const float pixels = static_cast<float>(square.width);
     const float fewest = (pixels - 1) / rings.module * (1 - kMostError);
@@ -162,7 +163,7 @@ std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquare
         // No module is smaller than a pixel.
         if (side < fewest || side > most || side > square.width) continue;
         if (effort < 0) return std::nullopt;
-        effort -= side * side;
+        effort -= kEachTry + side * side;
         if (auto symbol = ReadKind(image, square, isCompact, layers)) return symbol;
       }
     }
