@@ -66,18 +66,19 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context, bool pdf417, bool
   return symbols;
 }
 
-std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& context, bool pdf417,
+std::vector<StackedSymbol> ReadHard(const Rectangle& place, ScanContext& context, bool pdf417,
                                     bool micro) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   constexpr double kLeastShare = 0.3;  // by camera
   const auto way = FindMainWay(image, place, kLeastShare);
+  // Too little to move a symbol's end by a row: the same segments again, and the same guards unless
+  // something beside them was read and is covered by now.
+  const bool isUpright = !way || std::abs(way->y) < 0.01;
   // Those along the symbol show best where it is.
   std::vector<PointD> ways;
-  if (way) ways = {*way, Across(*way)};
+  if (way && (!isUpright || !context.Results().empty())) ways = {*way, Across(*way)};
   ways.insert(ways.end(), {{1, 0}, {0, 1}});
-  // Too little to move a symbol's end by a row: the same segments again.
-  const bool isUpright = !way || std::abs(way->y) < 0.01;
   // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
   const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {

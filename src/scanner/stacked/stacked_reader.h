@@ -13,7 +13,7 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context, bool pdf417, bool
 
 // Those in a part of it that are harder to find: turned symbols of few rows, and MicroPDF417
 // symbols whose bars cannot be told apart one by one. This takes longer.
-std::vector<StackedSymbol> ReadHard(const Rectangle& place, const ScanContext& context, bool pdf417,
+std::vector<StackedSymbol> ReadHard(const Rectangle& place, ScanContext& context, bool pdf417,
                                     bool micro);
 
 }  // namespace korvo::scanner::StackedReader
