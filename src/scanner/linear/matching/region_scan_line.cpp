@@ -223,7 +223,11 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));
-    if (isAlongPixels_) movedInk_ = lines.MovedInk(samples_);
+    constexpr int kLeastContrast = 32;
+    const auto [darkest, lightest] = std::ranges::minmax(samples_);
+    if (isAlongPixels_ && lightest - darkest >= kLeastContrast) {
+      movedInk_ = lines.MovedInk(lightest - darkest);
+    }
   }
   if (!isDrawn_) SetRuns(BuildRuns(samples_, noise_, leastContrast_));
 }

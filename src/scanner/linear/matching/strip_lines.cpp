@@ -48,26 +48,16 @@ KORVO_VECTORIZED std::vector<uint8_t> DifferencesOf(const Sums& a, int countA, c
   return differences;
 }
 
-KORVO_VECTORIZED int64_t SumOf(const Sums& sums) {
-  int64_t all = 0;
-  for (const int32_t sum : sums) all += sum;
-  return all;
-}
-
-// How much more ink the one lines have than the others, up to each sample and in these parts of
-// it. `paper` is what a line has where there is none.
+// The sum of these parts of the one lines less that of the others, up to each sample.
 KORVO_VECTORIZED std::vector<int> DifferenceUpTo(const Sums& a, float partA, const Sums& b,
-                                                 float partB, float paper,
-                                                 std::array<int, 2> counts) {
+                                                 float partB) {
   std::vector<int> differences(a.size() + 1);
-  const float none =
-      paper * (static_cast<float>(counts[0]) * partA - static_cast<float>(counts[1]) * partB);
   float sum = 0;
   InBlocks(a.size(), [&](size_t first, auto samples) {
     const int32_t *ofA = &a[first], *ofB = &b[first];
     float block[kVectorizedBlock];
     for (size_t i = 0; i < samples; ++i) {
-      block[i] = none - static_cast<float>(ofA[i]) * partA + static_cast<float>(ofB[i]) * partB;
+      block[i] = static_cast<float>(ofA[i]) * partA - static_cast<float>(ofB[i]) * partB;
     }
     for (size_t i = 0; i < samples; ++i) {
       sum += block[i];
@@ -106,24 +96,11 @@ std::array<int, 256> StripLines::Differences() const {
   return counts;
 }
 
-std::vector<int> StripLines::MovedInk(std::span<const uint8_t> mean) const {
-  constexpr int kLeastContrast = 32;
+std::vector<int> StripLines::MovedInk(int contrast) const {
   if (!AreMany()) return {};
-  const auto [darkest, lightest] = std::ranges::minmax(mean);
-  if (lightest - darkest < kLeastContrast) return {};
-  const int64_t paper = int64_t{256} * lightest * std::ssize(mean);
-  const int64_t ofEven = paper * even_.count - SumOf(even_.sums);
-  const int64_t ofOdd = paper * odd_.count - SumOf(odd_.sums);
-  // Lines that hardly have any can't be compared with others.
-  constexpr int kMostTimes = 4;
-  const auto [less, more] = std::minmax(ofEven, ofOdd);
-  if (less <= 0 || more > kMostTimes * less) return {};
-  const float width = static_cast<float>(ofEven + ofOdd) /
-                      static_cast<float>(256 * (lightest - darkest) * (even_.count + odd_.count));
-  const float ink = ScanLineBase::kPartsOfPixel * width;
-  return DifferenceUpTo(even_.sums, ink / static_cast<float>(ofEven), odd_.sums,
-                        ink / static_cast<float>(ofOdd), 256.f * lightest,
-                        {even_.count, odd_.count});
+  const float part = ScanLineBase::kPartsOfPixel / (256 * static_cast<float>(contrast));
+  return DifferenceUpTo(odd_.sums, part / static_cast<float>(odd_.count), even_.sums,
+                        part / static_cast<float>(even_.count));
 }
 
 }  // namespace korvo::scanner

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <span>
 #include <vector>
 
 #include "scanner/imaging/gray_image.h"
@@ -24,10 +23,9 @@ class StripLines {
   // How many samples of the odd lines differ from the even ones by so much, in eighths of a level
   // of grey. Nothing but noise, letters and slanted bars makes them differ.
   std::array<int, 256> Differences() const;
-  // How much of the ink before each sample the even lines have more than the odd ones, in parts of
-  // a pixel. Lines that a printer left out count as if they were there. Empty where that tells
-  // nothing. `mean` is theirs.
-  std::vector<int> MovedInk(std::span<const uint8_t> mean) const;
+  // How much more ink the even lines have before each sample than the odd ones, in parts of a pixel
+  // that is as dark as bars with this `contrast` to their paper. Empty for a single line.
+  std::vector<int> MovedInk(int contrast) const;
 
   using Sums = std::vector<int32_t>;  // of lines, 256 for each level of grey
 
