@@ -451,7 +451,8 @@ class Search {
     std::vector<int32_t> line(ToInt(place.Width()) + 1);
     AddSamples(image_, place.At(middle, place.acrossMin), place.At(middle, place.acrossMax), line);
     const int turns = CountTurns(line);
-    return turns < kFewestTurns ? 0 : ToInt(kWidestSpaceOfBars * place.Width() / turns / kCell);
+    if (turns < kFewestTurns) return 0;
+    return ToInt(std::ceil(kWidestSpaceOfBars * place.Width() / turns / kCell));
   }
 
   void GrowBeside(int widestSpace, int widestEven = 0) {

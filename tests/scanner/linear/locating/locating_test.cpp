@@ -451,6 +451,18 @@ TEST(Locating, FindsLowSymbolsThatAreTurned) {
   }
 }
 
+// The widest space of a DataBar symbol has nine modules, which may be more than its bars are high.
+TEST(Locating, KeepsLowSymbolsTogetherOverWideSpaces) {
+  const auto symbol = peers::DrawZint({.symbology = 29, .height = 30}, "7850874246067", 3);
+  GrayPicture low(symbol.width, 16);
+  peers::Paste(low, symbol, 0, -symbol.height / 2);
+  for (int y = 0; y < 8; ++y) {
+    GrayPicture page(symbol.width + 80, 80);
+    peers::Paste(page, low, 40, 20 + y);
+    EXPECT_EQ(Read(page).size(), 1) << y;
+  }
+}
+
 // Gradients of so few pixels are two degrees off.
 TEST(Locating, FollowsLowSymbolsOfFewPixels) {
   constexpr int kHeight = 12, kMargin = 20;
