@@ -81,6 +81,14 @@ GrayPicture PostalRows(int side) {
   });
 }
 
+// As fine as bars can be, and as short as codes.
+GrayPicture FinePostalRows(int side) {
+  return Fill(side, [](int x, int y) {
+    const int row = y % 14, bar = At(x / 2, y / 14) % 4;
+    return x % 160 < 140 && x % 2 == 0 && row >= (bar & 1 ? 0 : 3) && row < (bar & 2 ? 8 : 5);
+  });
+}
+
 // Large Aztec symbols that tell their size, and nothing else.
 GrayPicture DamagedAztec(int side) {
   constexpr int kModule = 4, kCore = 12 * kModule;
@@ -159,6 +167,7 @@ constexpr struct {
     {"bullseyes", Bullseyes},
     {"guards", Guards},
     {"postal rows", PostalRows},
+    {"fine postal rows", FinePostalRows},
     {"nearly Code 128", [](int side) { return NearlySymbols(side, 20, 1); }},
     {"nearly PDF417", [](int side) { return NearlySymbols(side, 55, 2); }},
     {"nearly Aztec", [](int side) { return NearlySymbols(side, 92, 1); }},

@@ -21,8 +21,9 @@
 namespace korvo::scanner {
 namespace {
 
-// Rows that turned out to be no code, until the image counts as a texture.
-constexpr int kMostAttempts = 20000;
+// Rows that turned out to be no code, until the image counts as a texture: so many, and some more
+// for each megapixel and each code that was read. Pages with codes have up to 2,000.
+constexpr int kMostVain = 4000, kMoreForMegapixel = 800, kMoreForCode = 20;
 // A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
 // picture that one half as large shows them as well, and other bars are sought in fewer places.
 constexpr int kLargeSide = 3600;
@@ -146,8 +147,10 @@ class PostalScanEngine {
 
   void ReadDrawnRows(const SearchedView& view) {
     VisitDrawnRows(view.image, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
-      if (auto result = ReadBars(view.plane, bars, true)) AddUnique(std::move(*result));
-      return ++attempts_ <= kMostAttempts && !context_.IsTimedOut();
+      auto result = ReadBars(view.plane, bars, true);
+      vain_ += !result;
+      if (result) AddUnique(std::move(*result));
+      return !IsDone();
     });
   }
 
@@ -195,10 +198,17 @@ class PostalScanEngine {
     ReadSeeds(view, view.finder.FindSeeds(degrees, 1, kLeastChange));
   }
 
+  bool IsDone() const {
+    const double megapixels = 1e-6 * context_.Width() * context_.Height();
+    const double most = kMostVain + kMoreForMegapixel * megapixels +
+                        kMoreForCode * static_cast<double>(results_.size());
+    return vain_ > most || context_.IsTimedOut();
+  }
+
   void ReadSeeds(View& view, const std::vector<BarRowSeed>& seeds) {
     for (const BarRowSeed& seed : seeds) {
       if (IsKnown(view, seed)) continue;
-      if (attempts_ > kMostAttempts || context_.IsTimedOut()) return;
+      if (IsDone()) return;
       ReadAtRun(view, seed);
     }
   }
@@ -240,11 +250,11 @@ class PostalScanEngine {
   }
 
   void ReadAtRun(View& view, const BarRowSeed& seed) {
-    ++attempts_;
     std::vector<WalkedBar> bars = WalkBarRow(view.plane, seed, view.leastContrast);
     DropStrokes(bars);
     auto result = ReadBars(view.plane, bars);
     if (!result) {
+      ++vain_;
       if (IsPostalLength(bars.size())) context_.Note([&] { return NoteOf(view, bars); });
       // A shorter one may be a code that only a better line reads.
       if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);
@@ -270,7 +280,7 @@ class PostalScanEngine {
   ScanContext& context_;
   DecodeResultList results_;
   ReadPlaces places_;  // of these, and of what others have read
-  int attempts_ = 0;
+  int vain_ = 0;       // rows that turned out to be no code
 };
 
 }  // namespace
