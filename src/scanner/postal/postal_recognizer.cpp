@@ -24,6 +24,8 @@ namespace {
 // Rows that turned out to be no code, until the image counts as a texture: so many, and some more
 // for each megapixel and each code that was read. Pages with codes have up to 2,000.
 constexpr int kMostVain = 4000, kMoreForMegapixel = 800, kMoreForCode = 20;
+// One that is as long as a code is measured, which takes as long as so many others.
+constexpr int kMeasured = 8;
 // A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
 // picture that one half as large shows them as well, and other bars are sought in fewer places.
 constexpr int kLargeSide = 3600;
@@ -148,8 +150,11 @@ class PostalScanEngine {
   void ReadDrawnRows(const SearchedView& view) {
     VisitDrawnRows(view.image, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
       auto result = ReadBars(view.plane, bars, true);
-      vain_ += !result;
-      if (result) AddUnique(std::move(*result));
+      if (result) {
+        AddUnique(std::move(*result));
+      } else {
+        vain_ += kMeasured;
+      }
       return !IsDone();
     });
   }
@@ -254,8 +259,9 @@ class PostalScanEngine {
     DropStrokes(bars);
     auto result = ReadBars(view.plane, bars);
     if (!result) {
-      ++vain_;
-      if (IsPostalLength(bars.size())) context_.Note([&] { return NoteOf(view, bars); });
+      const bool isMeasured = IsPostalLength(bars.size());
+      vain_ += isMeasured ? kMeasured : 1;
+      if (isMeasured) context_.Note([&] { return NoteOf(view, bars); });
       // A shorter one may be a code that only a better line reads.
       if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);
       return;
