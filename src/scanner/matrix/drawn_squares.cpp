@@ -18,40 +18,42 @@
 namespace korvo::scanner {
 namespace {
 
-// How a pixel may differ from the next one, in grey values.
+// How a pixel may differ from the next one, in grey values: by rounding alone, and hardly where a
+// square ends.
 constexpr int kMostEven = 1, kLeastStep = 10;
 
 constexpr int kWord = 64;
 
-// A bit for each of 64 pixels: whether it differs from the next one by more than `most`.
-uint64_t FindChanges(const uint8_t* pixels, int most) {
+// A bit for each of 64 pixels: whether it differs from the next one at all, and plainly.
+struct Differences {
+  uint64_t changes = 0, steps = 0;
+};
+
+Differences FindDifferences(const uint8_t* pixels) {
   constexpr int kStep = sizeof(__m128i);
-  const __m128i limit = _mm_set1_epi8(static_cast<char>(most));
-  uint64_t small = 0;
+  uint64_t even = 0, small = 0;
   for (int i = 0; i < kWord; i += kStep) {
     const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
     const __m128i next = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i + 1));
     const __m128i difference = _mm_or_si128(_mm_subs_epu8(here, next), _mm_subs_epu8(next, here));
-    const __m128i isSmall = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
-    small |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isSmall))} << i;
+    const auto upTo = [&](char most) {
+      const __m128i limit = _mm_set1_epi8(most);
+      const __m128i isLess = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
+      return uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isLess))};
+    };
+    even |= upTo(kMostEven) << i;
+    small |= upTo(kLeastStep) << i;
   }
-  return ~small;
+  return {~even, ~small};
 }
 
-// The same for a whole row.
-class Changes {
+// Bits for the pixels of a row.
+class RowBits {
  public:
-  explicit Changes(int width) : words_(width / kWord + 3) {}
+  explicit RowBits(int width) : words_(width / kWord + 3) {}
 
-  void Find(const uint8_t* row, int width, int most) {
-    int x = 0;
-    for (; x + kWord < width; x += kWord) words_[x / kWord + 1] = FindChanges(row + x, most);
-    std::array<uint8_t, kWord + 1> last;  // goes on as the row ends
-    last.fill(row[width - 1]);
-    std::copy(row + x, row + width, last.begin());
-    words_[x / kWord + 1] = FindChanges(last.data(), most);
-  }
-  // Of the pixels so many behind those of a word.
+  void Set(int word, uint64_t bits) { words_[word + 1] = bits; }
+  // Those of the pixels so many behind the ones of a word.
   uint64_t At(int word, int offset) const {
     const uint64_t* here = &words_[word + 1];
     if (offset == 0) return *here;
@@ -85,27 +87,39 @@ auto HasStep(ChangesAt changesAt) {
 // What a row of pixels tells of squares whose sides it is, or whose middle.
 class RowOfSides {
  public:
-  explicit RowOfSides(int width) : near(width / kWord + 1), far(near), changes_(width) {}
+  explicit RowOfSides(int width)
+      : near(width / kWord + 1), far(near), changes_(width), steps_(width) {}
 
   // A bit for each pixel whose side is uneven there.
   std::vector<uint64_t> near, far;
 
   void Find(const uint8_t* row, int width) {
-    changes_.Find(row, width, kMostEven);
+    const auto take = [&](int word, const Differences& differences) {
+      changes_.Set(word, differences.changes);
+      steps_.Set(word, differences.steps);
+    };
+    int x = 0;
+    for (; x + kWord < width; x += kWord) take(x / kWord, FindDifferences(row + x));
+    std::array<uint8_t, kWord + 1> last;  // goes on as the row ends
+    last.fill(row[width - 1]);
+    std::copy(row + x, row + width, last.begin());
+    take(x / kWord, FindDifferences(last.data()));
     for (int word = 0; word < std::ssize(near); ++word) {
       const auto changesAt = [&](int i) { return changes_.At(word, i); };
       near[word] = IsNearSideUneven(changesAt);
       far[word] = IsFarSideUneven(changesAt);
     }
   }
-  // Bits for the pixels of a word that change on both sides.
-  uint64_t ChangesAround(int word) const {
+  // Bits for the pixels of a word around which squares end and others begin: on both sides, and
+  // plainly on one of them.
+  uint64_t StepsAround(int word) const {
     return (changes_.At(word, -4) | changes_.At(word, -3)) &
-           (changes_.At(word, 2) | changes_.At(word, 3));
+           (changes_.At(word, 2) | changes_.At(word, 3)) &
+           HasStep([&](int i) { return steps_.At(word, i); });
   }
 
  private:
-  Changes changes_;
+  RowBits changes_, steps_;
 };
 
 // Whether a pixel may be the middle of squares by those to its left and right.
@@ -133,7 +147,6 @@ void ForEachMiddle(const GrayImage& image, See see) {
   constexpr int kRows = 2 * kFarSide + 1;
   const int width = image.Width(), height = image.Height();
   std::vector<RowOfSides> rows(kRows, RowOfSides(width));
-  Changes steps(width);
   bool goesOn = true;
   for (int y = 0; y < height && goesOn; ++y) {
     rows[y % kRows].Find(image.Row(y), width);
@@ -142,15 +155,12 @@ void ForEachMiddle(const GrayImage& image, See see) {
     const auto sides = [&](int side) -> const RowOfSides& { return rows[(middle + side) % kRows]; };
     const RowOfSides &above = sides(-kNearSide), &farAbove = sides(-kFarSide);
     const RowOfSides &below = sides(kNearSide), &farBelow = sides(kFarSide);
-    steps.Find(image.Row(middle), width, kLeastStep);
     for (int word = 0; word <= width / kWord; ++word) {
       // The smallest squares may end before one of the far sides.
       const uint64_t isNone =
           above.near[word] | below.near[word] | (farAbove.far[word] & farBelow.far[word]);
       if (~isNone == 0) continue;
-      const uint64_t mayBe = ~isNone & sides(0).ChangesAround(word) &
-                             HasStep([&](int i) { return steps.At(word, i); });
-      ForEachBit(mayBe, word * kWord, [&](int x) {
+      ForEachBit(~isNone & sides(0).StepsAround(word), word * kWord, [&](int x) {
         if (!goesOn || x < kFarSide || x >= width - kFarSide) return;
         if (HasSidesBeside(image, {x, middle})) goesOn = see(Point{x, middle});
       });
