@@ -46,8 +46,8 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 // What is asked of symbols of few bars, besides their Clearance, where a scan asks for other types,
 // too. Words on a page are low: how high the bars must be, as a part of the page.
 constexpr double kLeastOfPage = 1 / 70.0;
-// So few bars that are all alike may be letters.
-constexpr int kMostLetters = 4;
+// So few bars that are all alike may be letters: "ill", "mm" and "mmm".
+constexpr int kMostLetters = 9;
 // Which are no higher, in narrow bars.
 constexpr double kHighestLetter = 14.5;
 

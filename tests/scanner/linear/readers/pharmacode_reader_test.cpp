@@ -116,6 +116,16 @@ TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
   }
 }
 
+// The strokes of "ill", "mm" and "mmm".
+TEST(Pharmacode, IsNoWord) {
+  for (const char* number : {"7", "63", "511"}) {
+    peers::GrayPicture page(200, 150);
+    peers::Paste(page, peers::DrawZint({.symbology = kZintPharmacode, .height = 13}, number, 2), 40,
+                 40);
+    EXPECT_EQ(Describe(ScanPicture(page)), "") << number;
+  }
+}
+
 // In a frame, above others.
 TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
   for (const char* number : {"7", "19", "42", "191", "3490", "4711"}) {
