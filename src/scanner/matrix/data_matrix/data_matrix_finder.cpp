@@ -602,8 +602,11 @@ class CornerFinder {
   bool IsSolid(const Leg& leg, double module) const {
     constexpr int kSamples = 16;
     const int mostWrong = edges_.isJagged ? 8 : 3;
-    // Beside those, a line may be two pixels nearer than a module.
-    const double outside = std::min(0.7 * module, std::max(module - 2.1, 0.7));
+    // Beside symbols that were painted too fat, a line may be two pixels nearer than a module. They
+    // stand upright; other edges have steps, and pixels next to them may be dark.
+    const bool isUpright = std::min(std::abs(leg.inwards.x), std::abs(leg.inwards.y)) < 0.02;
+    const double most = 0.7 * module;
+    const double outside = isUpright ? std::min(most, std::max(module - 2.1, 0.7)) : most;
     int wrong = 0;
     for (int i = 1; i < kSamples && wrong <= mostWrong; ++i) {
       const PointD edge = leg.At(static_cast<double>(i) / kSamples);
