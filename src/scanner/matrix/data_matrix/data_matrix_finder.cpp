@@ -551,10 +551,10 @@ class CornerFinder {
     if (std::abs(Dot(a, b)) > 0.6 * lengthA * lengthB) return std::nullopt;
     const std::array<Leg, 2> legs = {
         {{corner, upper.end, upper.bend, Unit(b)}, {corner, right.end, right.bend, Unit(a)}}};
-    // Some software blackens every pixel that a module touches: up to one more than it has.
     constexpr double kLeastModules = 6;  // by false_readings
     const double shorter = std::min(lengthA, lengthB), longer = std::max(lengthA, lengthB);
-    const double widest = std::max(shorter / kLeastModules, std::min(shorter / 8, longer / 18) + 1);
+    double widest = shorter / kLeastModules;
+    if (MayBeFat(legs[0])) widest = std::max(widest, std::min(shorter / 8, longer / 18) + 1);
     const double module = Module(legs, widest);
     if (module > widest) return std::nullopt;
     if (longer < kLeastSide * (module - 1)) return std::nullopt;
@@ -568,6 +568,12 @@ class CornerFinder {
                              static_cast<float>(module),
                              static_cast<float>(upper.bend),
                              static_cast<float>(right.bend)};
+  }
+
+  // Some software blackens every pixel that a module touches, up to one more than it has. What it
+  // paints stands upright.
+  static bool MayBeFat(const Leg& leg) {
+    return std::min(std::abs(leg.inwards.x), std::abs(leg.inwards.y)) < 0.02;
   }
 
   bool IsDark(PointD p) const {
@@ -602,11 +608,10 @@ class CornerFinder {
   bool IsSolid(const Leg& leg, double module) const {
     constexpr int kSamples = 16;
     const int mostWrong = edges_.isJagged ? 8 : 3;
-    // Beside symbols that were painted too fat, a line may be two pixels nearer than a module. They
-    // stand upright; other edges have steps, and pixels next to them may be dark.
-    const bool isUpright = std::min(std::abs(leg.inwards.x), std::abs(leg.inwards.y)) < 0.02;
+    // Beside fat modules a line may be two pixels nearer than a module. Edges that are not upright
+    // have steps, and pixels next to them may be dark.
     const double most = 0.7 * module;
-    const double outside = isUpright ? std::min(most, std::max(module - 2.1, 0.7)) : most;
+    const double outside = MayBeFat(leg) ? std::min(most, std::max(module - 2.1, 0.7)) : most;
     int wrong = 0;
     for (int i = 1; i < kSamples && wrong <= mostWrong; ++i) {
       const PointD edge = leg.At(static_cast<double>(i) / kSamples);

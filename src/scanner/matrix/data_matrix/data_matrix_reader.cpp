@@ -315,8 +315,7 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
     const ImageView& filled = context.Filled();
     pass.ReadShaded(filled.Scale() < 1 ? filled : context.Plain());
   }
-  // What other readers have read shows many corners, too.
-  if (pass.HasRead() || context.Results().empty()) pass.ReadPale();
+  if (pass.HasRead()) pass.ReadPale();
   if (pass.SawUnread()) ReadOtherViews(context, pass);
   pass.ReadDotted();
   return pass.TakeSymbols();
@@ -324,6 +323,7 @@ std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
 
 std::vector<DataMatrixSymbol> ReadHard(ScanContext& context) {
   Pass pass(context);
+  pass.ReadPale();
   if (context.IsCutOut()) ReadOtherViews(context, pass);
   return pass.TakeSymbols();
 }

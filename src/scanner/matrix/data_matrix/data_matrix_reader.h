@@ -18,8 +18,8 @@ namespace DataMatrixReader {
 
 // All Data Matrix symbols of a scanned image; fewer where its time is up.
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context);
-// For pictures that showed nothing to any reader: whatever is noisy, tiny or blurred where a symbol
-// was cut out.
+// For pictures that showed nothing to any reader: a pale symbol that stands alone, and whatever is
+// noisy, tiny or blurred where one was cut out.
 std::vector<DataMatrixSymbol> ReadHard(ScanContext& context);
 
 }  // namespace DataMatrixReader

@@ -17,7 +17,7 @@ class ScanContext;
 // is found in a smaller picture, in which they have grown together.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
-  // For small pictures that showed nothing to any reader.
+  // For pictures that showed nothing to any reader.
   static void ProcessHard(ScanContext& context);
 };
 

@@ -31,6 +31,30 @@ bool MayBeSymbol(const GrayImage& calm, const Rectangle& area) {
   return patterned >= kLeastPatterned * width * height;
 }
 
+// Whether nearly all pixels of a block have one colour.
+bool IsPlain(const GrayImage& binary, int x, int y) {
+  constexpr int kMostOthers = 6;
+  int light = 0;
+  for (int i = 0; i < kBlock; ++i) {
+    const uint8_t* row = binary.Row(y + i) + x;
+    light += static_cast<int>(std::count(row, row + kBlock, 255));
+  }
+  return std::min(light, kBlock * kBlock - light) <= kMostOthers;
+}
+
+// Whether an area shows a pattern in places where the black and white picture shows none.
+bool HidesPrint(const GrayImage& calm, const GrayImage& binary, const Rectangle& area) {
+  const int right = std::min(area.Right(), binary.Width()) - kBlock;
+  const int bottom = std::min(area.Bottom(), binary.Height()) - kBlock;
+  for (int y = area.y; y <= bottom; y += kBlock) {
+    const uint8_t* blocks = calm.Row(y / kBlock);
+    for (int x = area.x; x <= right; x += kBlock) {
+      if (blocks[x / kBlock] == 0 && IsPlain(binary, x, y)) return true;
+    }
+  }
+  return false;
+}
+
 KORVO_VECTORIZED void CompareWithMeans(const uint8_t* __restrict row, const float* __restrict sums,
                                        const float* __restrict areas, uint8_t* __restrict result,
                                        int width) {
@@ -42,9 +66,12 @@ KORVO_VECTORIZED void CompareWithMeans(const uint8_t* __restrict row, const floa
 
 std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize) {
   std::vector<Rectangle> areas = FindPatternedAreas(view.Contrast(), view.Image().Size());
-  if (ofAnySize || areas.empty()) return areas;
+  if (areas.empty()) return areas;
   const GrayImage calm = FindPatternedBlocks(view.Contrast().Blocks());
-  std::erase_if(areas, [&](const Rectangle& area) { return !MayBeSymbol(calm, area); });
+  std::erase_if(areas, [&](const Rectangle& area) {
+    if (!ofAnySize && !MayBeSymbol(calm, area)) return true;
+    return !HidesPrint(calm, view.Threshold(), area);
+  });
   return areas;
 }
 

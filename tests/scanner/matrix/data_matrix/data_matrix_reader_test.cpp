@@ -116,7 +116,7 @@ TEST(DataMatrixReader, ReadsPaleSymbolsOnGreyThings) {
   peers::Paste(one, vial("4711"), 40, 110);
   peers::Paste(rack, peers::DrawZint({.symbology = kDataMatrix}, "rack", 3, 2), 20, 20);
   for (const int x : {40, 150, 260}) peers::Paste(rack, vial("4711"), x, 110);
-  EXPECT_EQ(Read(see(one)), "4711\n");
+  EXPECT_EQ(TextsOf(see(one), DataMatrixReader::ReadHard), "4711\n");
   EXPECT_EQ(Read(see(rack)), "rack\n4711\n4711\n4711\n");
 }
 
