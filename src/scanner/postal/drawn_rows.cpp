@@ -28,15 +28,24 @@ uint64_t PaperEnds(const uint64_t* dark, int word) {
   return ~(dark[word] | last | lastButOne);
 }
 
-// Whether a line has any in that part.
-bool HasPaper(const uint64_t* dark, int first, int end) {
+// Whether any bit is set from one place to another; `bitsOf` gives those of each word of a line.
+template <typename BitsOf>
+bool HasAny(int first, int end, BitsOf bitsOf) {
   for (int word = first / 64; word * 64 < end; ++word) {
-    uint64_t paper = PaperEnds(dark, word);
-    if (first > word * 64) paper &= ~uint64_t{0} << first % 64;
-    if (end < (word + 1) * 64) paper &= ~(~uint64_t{0} << end % 64);
-    if (paper != 0) return true;
+    uint64_t bits = bitsOf(word);
+    if (first > word * 64) bits &= ~uint64_t{0} << first % 64;
+    if (end < (word + 1) * 64) bits &= ~(~uint64_t{0} << end % 64);
+    if (bits != 0) return true;
   }
   return false;
+}
+
+bool HasPaper(const uint64_t* dark, int first, int end) {
+  return HasAny(first + kPaper - 1, end, [&](int word) { return PaperEnds(dark, word); });
+}
+
+bool HasLight(const uint64_t* dark, int first, int end) {
+  return HasAny(first, end, [&](int word) { return ~dark[word]; });
 }
 
 // Calls visit(first, end) for each part of a line that is as long as a code and has no paper.
@@ -97,20 +106,28 @@ struct EvenBars {
   }
 };
 
+// Beside a part of a line.
+struct Paper {
+  int lightest = 0, darkest = 255;
+
+  Paper(const UprightView& view, int y, int first, int end) {
+    for (const int x : {first - 3, first - 2, end + 1, end + 2}) {
+      lightest = std::max(lightest, view.At(x, y, 0));
+      darkest = std::min(darkest, view.At(x, y, 255));
+    }
+  }
+  bool IsEven() const { return lightest - darkest < 3; }
+  // As near bars in JPEG files.
+  bool IsNearlyEven() const { return lightest - darkest < 16; }
+};
+
 // The bars on one line of pixels.
 class LineOfBars {
  public:
-  LineOfBars(const UprightView& view, int y, int first, int end) : view_(view), y_(y) {
+  LineOfBars(const UprightView& view, int y, int first, int end, const Paper& paper)
+      : view_(view), y_(y), paper_(paper.lightest), isEven_(paper.IsEven()) {
     // What the outer bars have of their last pixels may be too light to count as dark.
     constexpr int kMargin = 2;
-    int darkest = 255;
-    for (const int x : {first - 3, first - 2, end + 1, end + 2}) {
-      paper_ = std::max(paper_, view.At(x, y, 0));
-      darkest = std::min(darkest, view.At(x, y, 255));
-    }
-    constexpr int kEven = 3, kMostUneven = 16;  // JPEG files are so near bars
-    isEven_ = paper_ - darkest < kEven;
-    if (paper_ - darkest >= kMostUneven) return;
     first -= kMargin, end += kMargin;
     while (first < end && InkAt(first, y) < kLeastInk) ++first;
     while (first < end && InkAt(end - 1, y) < kLeastInk) --end;
@@ -312,8 +329,9 @@ class LineOfBars {
 
   const UprightView& view_;
   const int y_;
-  int paper_ = 0, first_ = 0;
-  bool isEven_ = false;   // the paper beside the bars
+  const int paper_;
+  const bool isEven_;  // the paper beside the bars
+  int first_ = 0;
   std::vector<int> ink_;  // from the first pixel on; none where no even paper is beside it
   int sum_ = 0;
 };
@@ -324,14 +342,17 @@ bool IsLow(const BitImage& dark, int line, int first, int end) {
   constexpr int kHighest = 14;
   for (const int sign : {-1, 1}) {
     int other = line + sign;
-    while (other >= 0 && other < dark.Height() &&
-           !HasPaper(dark.Row(other), first + kPaper - 1, end)) {
+    while (other >= 0 && other < dark.Height() && !HasPaper(dark.Row(other), first, end)) {
       if (std::abs(other - line) == kHighest) return false;
       other += sign;
     }
   }
   return true;
 }
+
+// Those of codes are at most six times as long as the next one is away. Even grey seems to be bars
+// of any length.
+bool IsShort(const WalkedBar& bar) { return bar.foot - bar.top < 8; }
 
 // Gives false once `visit` did.
 bool VisitRows(const UprightView& view, const BitImage& dark, bool isUpsideDown,
@@ -341,12 +362,31 @@ bool VisitRows(const UprightView& view, const BitImage& dark, bool isUpsideDown,
     const int y = isUpsideDown ? dark.Height() - 1 - line : line;
     ForEachStretch(dark.Row(line), dark.Words(), [&](int first, int end) {
       if (!goesOn || !IsLow(dark, line, first, end)) return;
-      const LineOfBars pixels(view, y, first, end);
+      const Paper paper(view, y, first, end);
+      if (!paper.IsNearlyEven()) return;
+      // Bars without a light pixel between them are grey. Black lines are part of a form.
+      const bool isBlack = 4 * view.At((first + end) / 2, y, 0) < paper.lightest;
+      if (isBlack && !HasLight(dark.Row(line), first, end)) return;
+      const LineOfBars pixels(view, y, first, end, paper);
       const auto bars = pixels.Find();
-      if (bars && pixels.IsDarkest()) goesOn = visit(pixels.Measure(*bars));
+      if (!bars || !pixels.IsDarkest()) return;
+      const std::vector<WalkedBar> walked = pixels.Measure(*bars);
+      if (std::ranges::all_of(walked, IsShort)) goesOn = visit(walked);
     });
   }
   return goesOn;
+}
+
+// Whether there is paper on a good part of the picture, as there is around codes. Dark photographs
+// are full of what might be fine bars.
+bool ShowsPaper(const BitImage& dark) {
+  constexpr double kMostDark = 0.6;  // by sharp; pictures of codes have up to 0.45
+  constexpr int kStep = 4;           // rows
+  int64_t pixels = 0, rows = 0;
+  for (int y = 0; y < dark.Height(); y += kStep, ++rows) {
+    for (int word = 0; word < dark.Words(); ++word) pixels += std::popcount(dark.Row(y)[word]);
+  }
+  return static_cast<double>(pixels) <= kMostDark * static_cast<double>(rows * dark.Width());
 }
 
 }  // namespace
@@ -355,6 +395,7 @@ void VisitDrawnRows(const GrayImage& image, const GrayImage& ink,
                     const std::function<bool(const std::vector<WalkedBar>&)>& visit) {
   if (ink.IsEmpty() || !MayBeDrawn(image)) return;
   const BitImage dark(ink, 255);
+  if (!ShowsPaper(dark)) return;
   if (!VisitRows(UprightView(image, false), dark, false, visit)) return;
   VisitRows(UprightView(image, true), dark.Columns(), true, visit);
 }
