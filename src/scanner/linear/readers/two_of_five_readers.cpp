@@ -32,6 +32,7 @@ bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
       std::span(line.GetRuns()).subspan(result.startRun + 1, result.endRun - result.startRun - 1);
   int narrowest = std::numeric_limits<int>::max();
   for (size_t i = 1; i < inner.size(); i += 2) narrowest = std::min<int>(narrowest, inner[i]);
+  if (narrowest == 0) return false;
   const bool isRounded = line.IsWholePixels() &&
                          std::ranges::any_of(inner, [&](int run) { return run % narrowest != 0; });
   const int outermost = std::min(line.GetRuns()[result.startRun], line.GetRuns()[result.endRun]) +
