@@ -342,6 +342,7 @@ bool Fills(const Rectangle& symbol, const Rectangle& box, bool isLying) {
 bool MayBeDrawn(const GrayImage& image) {
   constexpr double kLeast = 0.7;  // by sharp; half of all photographs have less
   constexpr int kLines = 48;      // each way
+  constexpr int kMostOthers = static_cast<int>((1 - kLeast) * kLines * kLines);
   const int lastX = image.Width() - 1, lastY = image.Height() - 1;
   if (lastX < 0 || lastY < 0) return false;
   int beside = 0, below = 0;
@@ -353,8 +354,9 @@ bool MayBeDrawn(const GrayImage& image) {
       beside += row[x] == row[x + (lastX > 0)];
       below += row[x] == row[x + (lastY > 0 ? image.Width() : 0)];
     }
+    if ((i + 1) * kLines - std::max(beside, below) > kMostOthers) return false;
   }
-  return std::max(beside, below) >= kLeast * kLines * kLines;
+  return true;
 }
 
 SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
