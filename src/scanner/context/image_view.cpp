@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/numbers.h"
+#include "scanner/shapes/square_middles.h"
 
 namespace korvo::scanner {
 
@@ -28,6 +29,11 @@ const BitImage& ImageView::Dark() const {
 const std::vector<BarPlace>& ImageView::BarPlaces() const {
   if (!barPlaces_) barPlaces_ = RegionFinder(image_).Records();
   return *barPlaces_;
+}
+
+const std::vector<Point>& ImageView::SquareMiddles() const {
+  if (!squareMiddles_) squareMiddles_ = FindSquareMiddles(image_);
+  return *squareMiddles_;
 }
 
 void ImageView::Cover(std::span<const Point> corners) {

@@ -35,6 +35,8 @@ class ImageView {
   const BitImage& Dark() const;
   // Where there are parallel bars.
   const std::vector<BarPlace>& BarPlaces() const;
+  // What FindSquareMiddles() tells of it, before anything was covered.
+  const std::vector<Point>& SquareMiddles() const;
 
   // Whites out the area between some corners. What is known of the rest stays: beside so much white
   // it would look darker than it is.
@@ -53,6 +55,7 @@ class ImageView {
   mutable std::optional<Thresholded> middle_, other_;
   mutable std::optional<BitImage> dark_;
   mutable std::optional<std::vector<BarPlace>> barPlaces_;
+  mutable std::optional<std::vector<Point>> squareMiddles_;
 };
 
 }  // namespace korvo::scanner

@@ -1,7 +1,5 @@
 #include "scanner/matrix/drawn_squares.h"
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -11,162 +9,12 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
-#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/shapes/square_middles.h"
 
 namespace korvo::scanner {
 namespace {
-
-// How a pixel may differ from the next one, in grey values: by rounding alone, and hardly where a
-// square ends.
-constexpr int kMostEven = 1, kLeastStep = 10;
-
-constexpr int kWord = 64;
-
-// A bit for each of 64 pixels: whether it differs from the next one at all, and plainly.
-struct Differences {
-  uint64_t changes = 0, steps = 0;
-};
-
-Differences FindDifferences(const uint8_t* pixels) {
-  constexpr int kStep = sizeof(__m128i);
-  uint64_t even = 0, small = 0;
-  for (int i = 0; i < kWord; i += kStep) {
-    const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i));
-    const __m128i next = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + i + 1));
-    const __m128i difference = _mm_or_si128(_mm_subs_epu8(here, next), _mm_subs_epu8(next, here));
-    const auto upTo = [&](char most) {
-      const __m128i limit = _mm_set1_epi8(most);
-      const __m128i isLess = _mm_cmpeq_epi8(_mm_max_epu8(difference, limit), limit);
-      return uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(isLess))};
-    };
-    even |= upTo(kMostEven) << i;
-    small |= upTo(kLeastStep) << i;
-  }
-  return {~even, ~small};
-}
-
-// Bits for the pixels of a row.
-class RowBits {
- public:
-  explicit RowBits(int width) : words_(width / kWord + 3) {}
-
-  void Set(int word, uint64_t bits) { words_[word + 1] = bits; }
-  // Those of the pixels so many behind the ones of a word.
-  uint64_t At(int word, int offset) const {
-    const uint64_t* here = &words_[word + 1];
-    if (offset == 0) return *here;
-    return offset > 0 ? *here >> offset | here[1] << (kWord - offset)
-                      : *here << -offset | here[-1] >> (kWord + offset);
-  }
-
- private:
-  std::vector<uint64_t> words_;  // with one more before and behind them
-};
-
-// Sides of squares around a point in a pixel are even, as far as they surely go: three pixels of
-// those that are three pixels away, five of the next. changesAt(i) tells whether pixel i of such a
-// side, counted from its middle, differs from the one behind it.
-template <typename ChangesAt>
-auto IsNearSideUneven(ChangesAt changesAt) {
-  return changesAt(-1) | changesAt(0);
-}
-template <typename ChangesAt>
-auto IsFarSideUneven(ChangesAt changesAt) {
-  return changesAt(-2) | changesAt(-1) | changesAt(0) | changesAt(1);
-}
-constexpr int kNearSide = 3, kFarSide = 4;
-
-// Whether one square ends and another begins near the middle of a line.
-template <typename ChangesAt>
-auto HasStep(ChangesAt changesAt) {
-  return changesAt(-4) | changesAt(-3) | changesAt(2) | changesAt(3);
-}
-
-// What a row of pixels tells of squares whose sides it is, or whose middle.
-class RowOfSides {
- public:
-  explicit RowOfSides(int width)
-      : near(width / kWord + 1), far(near), changes_(width), steps_(width) {}
-
-  // A bit for each pixel whose side is uneven there.
-  std::vector<uint64_t> near, far;
-
-  void Find(const uint8_t* row, int width) {
-    const auto take = [&](int word, const Differences& differences) {
-      changes_.Set(word, differences.changes);
-      steps_.Set(word, differences.steps);
-    };
-    int x = 0;
-    for (; x + kWord < width; x += kWord) take(x / kWord, FindDifferences(row + x));
-    std::array<uint8_t, kWord + 1> last;  // goes on as the row ends
-    last.fill(row[width - 1]);
-    std::copy(row + x, row + width, last.begin());
-    take(x / kWord, FindDifferences(last.data()));
-    for (int word = 0; word < std::ssize(near); ++word) {
-      const auto changesAt = [&](int i) { return changes_.At(word, i); };
-      near[word] = IsNearSideUneven(changesAt);
-      far[word] = IsFarSideUneven(changesAt);
-    }
-  }
-  // Bits for the pixels of a word around which squares end and others begin: on both sides, and
-  // plainly on one of them.
-  uint64_t StepsAround(int word) const {
-    return (changes_.At(word, -4) | changes_.At(word, -3)) &
-           (changes_.At(word, 2) | changes_.At(word, 3)) &
-           HasStep([&](int i) { return steps_.At(word, i); });
-  }
-
- private:
-  RowBits changes_, steps_;
-};
-
-// Whether a pixel may be the middle of squares by those to its left and right.
-bool HasSidesBeside(const GrayImage& image, Point middle) {
-  const ptrdiff_t width = image.Width();
-  const uint8_t* pixel = image.Row(middle.y) + middle.x;
-  const auto change = [&](int i, int side) {
-    const uint8_t* at = pixel + i * width + side;
-    return std::abs(at[0] - at[width]);
-  };
-  const auto changesAt = [&](int side) {
-    return [&change, side](int i) { return change(i, side) > kMostEven; };
-  };
-  return std::max(change(-4, 0), change(-3, 0)) > kMostEven &&
-         std::max(change(2, 0), change(3, 0)) > kMostEven &&
-         HasStep([&](int i) { return change(i, 0) > kLeastStep; }) &&
-         !IsNearSideUneven(changesAt(-kNearSide)) && !IsNearSideUneven(changesAt(kNearSide)) &&
-         !(IsFarSideUneven(changesAt(-kFarSide)) && IsFarSideUneven(changesAt(kFarSide)));
-}
-
-// Calls see(pixel) for each that may be the middle of squares, by their sides, until it returns
-// false.
-template <typename See>
-void ForEachMiddle(const GrayImage& image, See see) {
-  constexpr int kRows = 2 * kFarSide + 1;
-  const int width = image.Width(), height = image.Height();
-  std::vector<RowOfSides> rows(kRows, RowOfSides(width));
-  bool goesOn = true;
-  for (int y = 0; y < height && goesOn; ++y) {
-    rows[y % kRows].Find(image.Row(y), width);
-    const int middle = y - kFarSide;
-    if (middle < kFarSide) continue;
-    const auto sides = [&](int side) -> const RowOfSides& { return rows[(middle + side) % kRows]; };
-    const RowOfSides &above = sides(-kNearSide), &farAbove = sides(-kFarSide);
-    const RowOfSides &below = sides(kNearSide), &farBelow = sides(kFarSide);
-    for (int word = 0; word <= width / kWord; ++word) {
-      // The smallest squares may end before one of the far sides.
-      const uint64_t isNone =
-          above.near[word] | below.near[word] | (farAbove.far[word] & farBelow.far[word]);
-      if (~isNone == 0) continue;
-      ForEachBit(~isNone & sides(0).StepsAround(word), word * kWord, [&](int x) {
-        if (!goesOn || x < kFarSide || x >= width - kFarSide) return;
-        if (HasSidesBeside(image, {x, middle})) goesOn = see(Point{x, middle});
-      });
-    }
-  }
-}
 
 // Pixels from one side of the squares to the other, with more around the smaller ones.
 constexpr int kMostAside = 12;
@@ -187,26 +35,6 @@ int CountTurns(const Line& line, int reach) {
     extreme = line[i];
   }
   return turns;
-}
-
-// How far from a pixel sides are even, before or behind it.
-int EvenReach(const GrayImage& image, Point middle) {
-  const auto isUneven = [&](int x, int y) {
-    const int stepX = x == 0, stepY = y == 0;  // along the side
-    return IsFarSideUneven([&](int i) {
-      const Point at = middle + Point{x + i * stepX, y + i * stepY};
-      return std::abs(image.GetPixel(at.x, at.y) - image.GetPixel(at.x + stepX, at.y + stepY)) >
-             kMostEven;
-    });
-  };
-  int reach = kFarSide;
-  while (reach + 1 < kMostAside) {
-    const int next = reach + 1;
-    if (isUneven(0, -next) && isUneven(0, next)) break;
-    if (isUneven(-next, 0) && isUneven(next, 0)) break;
-    reach = next;
-  }
-  return reach;
 }
 
 // The middle may lie at any of so many places in its pixel.
@@ -247,7 +75,7 @@ struct DrawnSquares::Cross {
   int reach;
   Line row{}, column{};
 
-  Cross(const GrayImage& image, Point middle) : reach(EvenReach(image, middle)) {
+  Cross(const GrayImage& image, Point middle) : reach(EvenReach(image, middle, kMostAside - 1)) {
     for (int i = -reach - 1; i <= reach + 1; ++i) {
       row[kMostAside + i] = image.GetPixel(middle.x + i, middle.y);
       column[kMostAside + i] = image.GetPixel(middle.x, middle.y + i);
@@ -257,6 +85,15 @@ struct DrawnSquares::Cross {
   bool MayShowSquares() const {
     constexpr int kLeastTurns = 4;
     return CountTurns(row, reach) >= kLeastTurns && CountTurns(column, reach) >= kLeastTurns;
+  }
+  // A dark middle of several modules fills its pixel: none around it is darker.
+  bool HasDarkMiddle() const {
+    constexpr float kNoise = 8;
+    const auto isDarkest = [&](const Line& line) {
+      const float* middle = &line[kMostAside];
+      return *middle <= *std::min_element(middle - reach, middle + reach + 1) + kNoise;
+    };
+    return isDarkest(row) && isDarkest(column);
   }
 };
 
@@ -405,20 +242,25 @@ float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const
   return (products - sum * drawn / count) / std::sqrt(variance * ofDrawn);
 }
 
-void DrawnSquares::FindAll(const GrayImage& image,
+void DrawnSquares::FindAll(const ImageView& view,
                            const std::function<bool(const Place&)>& see) const {
+  const GrayImage& image = view.Image();
   // What may look like them in each megapixel, and around each of them: some pictures are full of
   // other squares.
   constexpr int kMostVain = 500, kMostForEach = 20;
+  const bool isMiddleLarge = areDark_[0] && areDark_[1];
   int left = kMostVain * ToInt(1 + image.Data().size() / 1'000'000);
-  ForEachMiddle(image, [&](Point pixel) {
+  for (const Point pixel : view.SquareMiddles()) {
     const Cross cross(image, pixel);
-    if (!cross.MayShowSquares()) return true;
+    if (!cross.MayShowSquares() || (isMiddleLarge && !cross.HasDarkMiddle())) continue;
     const Place place = MeasureAt(image, pixel, cross);
-    if (place.module == 0) return --left > 0;
+    if (place.module == 0) {
+      if (--left <= 0) return;
+      continue;
+    }
     left += kMostForEach;
-    return see(place);
-  });
+    if (!see(place)) return;
+  }
 }
 
 }  // namespace korvo::scanner

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/geometry.h"
+#include "scanner/context/image_view.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -26,7 +27,7 @@ class DrawnSquares {
 
   // Calls see(place) for each, and perhaps again where pixels lie around its centre, until that
   // returns false.
-  void FindAll(const GrayImage& image, const std::function<bool(const Place&)>& see) const;
+  void FindAll(const ImageView& view, const std::function<bool(const Place&)>& see) const;
 
  private:
   class Profile;

@@ -174,7 +174,7 @@ class Pass {
   void ReadDrawn(Failures& failures) {
     static const DrawnSquares kRings(std::array{true, false, true, false, true});
     AztecCentreMap known(1);
-    kRings.FindAll(image_, [&](const DrawnSquares::Place& rings) {
+    kRings.FindAll(view_, [&](const DrawnSquares::Place& rings) {
       if (read_.Has(rings.centre) || known.Has(rings.centre)) return true;
       const AztecCentreCandidate centre{rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
       known.Add(centre);

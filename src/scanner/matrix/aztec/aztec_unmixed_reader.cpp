@@ -149,13 +149,14 @@ class Surroundings {
 
 std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
                                        int& effort) {
-  constexpr float kMostError = 0.1f;  // of modules that were rounded to whole pixels
-  constexpr int kEachTry = 1000;      // modules that could be read while a square is unmixed
+  // Larger modules may have been rounded to whole pixels.
+  const float mostError = rings.module < 1.7f ? 0.04f : 0.1f;
+  constexpr int kEachTry = 1000;  // modules that could be read while a square is unmixed
   effort -= kEachTry;
   for (const Rectangle& square : Surroundings(image, rings.centre, rings.module).Squares()) {
     const float pixels = static_cast<float>(square.width);
-    const float fewest = (pixels - 1) / rings.module * (1 - kMostError);
-    const float most = pixels / rings.module * (1 + kMostError);
+    const float fewest = (pixels - 1) / rings.module * (1 - mostError);
+    const float most = pixels / rings.module * (1 + mostError);
     for (const bool isCompact : {true, false}) {
       const int last = isCompact ? symbology::kMaxCompactLayers : symbology::kMaxFullLayers;
       for (int layers = 1; layers <= last; ++layers) {

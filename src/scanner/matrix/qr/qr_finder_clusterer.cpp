@@ -147,6 +147,10 @@ void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
     // Most places end here.
     if (5 * stone < 8 * (e[2] - e[1]) || 5 * stone < 8 * (e[4] - e[3])) continue;
     if (5 * stone < 8 * std::max(e[1] - e[0], e[5] - e[4]) || length < 7) continue;
+    // So do most others: Score() allows both halves to differ by a module and a little more.
+    const int halves = std::abs(e[2] - e[0] - (e[5] - e[3]));
+    const int gaps = std::abs(e[2] - e[1] - (e[4] - e[3]));
+    if (6 * std::max(halves, gaps) > length + 9) continue;
     const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
     const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
     if (score == 0) continue;

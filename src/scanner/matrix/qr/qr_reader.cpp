@@ -347,7 +347,7 @@ class Search {
     int vain = 0;
     ReadPlaces places;
     Failures failures;
-    kFinder.FindAll(context_.Gray(), [&](const DrawnSquares::Place& finder) {
+    kFinder.FindAll(context_.Plain(), [&](const DrawnSquares::Place& finder) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
       ++vain;
       failures.Guard([&] {
