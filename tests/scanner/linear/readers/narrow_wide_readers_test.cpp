@@ -20,6 +20,7 @@ enum Zint {
   kMatrix2of5 = 2,
   kInterleaved2of5 = 3,
   kIata2of5 = 4,
+  kDataLogic2of5 = 6,
   kIndustrial2of5 = 7,
   kCode39 = 8,
   kFullAsciiCode39 = 9,
@@ -251,6 +252,12 @@ TEST(RoundedNarrowWide, IsReadWhereThePictureWasTurned) {
     const auto page = peers::Turn(DrawRounded(c.zint, c.text, c.module), c.degrees);
     EXPECT_EQ(Read(page, AllSupportedTypes), c.found);
   }
+}
+
+// Lines across it show bars without width.
+TEST(Iata2of5, IsNotFoundInATurnedSymbolOfAnotherKind) {
+  const auto symbol = peers::DrawZint({.symbology = kDataLogic2of5, .height = 15}, "1234567", 3);
+  EXPECT_EQ(Read(peers::Turn(symbol, 3), IATA2of5 | Standard2of5 | Matrix2of5), "");
 }
 
 // Three elements of a digit and its neighbour's gap look like a guard whose wide bar is narrower.
