@@ -378,18 +378,18 @@ class Search {
   // Takes all cells that belong to the same bars into the patch.
   void Grow(Point seed) {
     Begin(seed);
-    GrowBeside(kWidestSpace);
+    GrowBeside();
     if (patch_.size() == 1) return;
     if (LeaveOutRules()) {
       patch_.clear();
       if (!IsFree(seed)) return;
       Begin(seed);
-      GrowBeside(kWidestSpace);
+      GrowBeside();
     }
     DropRules();
     // Some symbols have wider spaces. The more of one is there, the better its bars tell how wide.
     for (int last = kWidestSpace, next; (next = WidestOfBars()) > last; last = next) {
-      GrowBeside(kWidestSpace, next);
+      GrowBeside(patch_.size(), next);
       DropRules();
     }
   }
@@ -455,22 +455,26 @@ class Search {
     return ToInt(std::ceil(kWidestSpaceOfBars * place.Width() / turns / kCell));
   }
 
-  void GrowBeside(int widestSpace, int widestEven = 0) {
+  // So many cells have none left beside them, but perhaps behind a wide space.
+  void GrowBeside(size_t known = 0, int widestEven = 0) {
     for (size_t i = 0; i < patch_.size(); ++i) {
       const Point cell = patch_[i];
-      if (IsAnyFreeBeside(cell)) {  // hardly ever
-        for (int k = 0; k < 9; ++k) TakeIfAlike({cell.x + k % 3 - 1, cell.y + k / 3 - 1});
-      }
-      if (widestSpace == 1) continue;
       // Across the bars, as these run here.
       const PointF across = cells_[IndexOf(cell)].Across();
-      for (int way = 2; way <= widestSpace; ++way) {
-        const Point aside = Way(across, way);
-        for (const Point next : {cell + aside, cell - aside}) {
-          if (!hasRules_ || !IsBehindRule(cell, next)) TakeIfAlike(next);
-        }
-      }
+      if (i >= known) TakeNear(cell, across);
       if (widestEven > 0) GrowOverEven(cell, across, widestEven);
+    }
+  }
+
+  void TakeNear(Point cell, PointF across) {
+    if (IsAnyFreeBeside(cell)) {  // hardly ever
+      for (int k = 0; k < 9; ++k) TakeIfAlike({cell.x + k % 3 - 1, cell.y + k / 3 - 1});
+    }
+    for (int way = 2; way <= kWidestSpace; ++way) {
+      const Point aside = Way(across, way);
+      for (const Point next : {cell + aside, cell - aside}) {
+        if (!hasRules_ || !IsBehindRule(cell, next)) TakeIfAlike(next);
+      }
     }
   }
 
