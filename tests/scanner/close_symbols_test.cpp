@@ -52,5 +52,18 @@ TEST(CloseSymbols, AreAllRead) {
   }
 }
 
+// A part of the high one's size would reach beyond the low one.
+TEST(CloseSymbols, AreReadRightBelowMuchHigherOnes) {
+  const GrayPicture high =
+      peers::DrawZint({.symbology = 55, .option2 = 2}, std::string(150, 'x'), 2, 0);
+  const GrayPicture low = peers::DrawZint({.symbology = 18, .height = 6}, "A06505B", 1, 0);
+  GrayPicture page(high.width + 20, high.height + low.height + 30);
+  peers::Paste(page, high, 10, 10);
+  peers::Paste(page, low, 30, 20 + high.height);
+  ScanContext context(GrayImage(page.pixels, page.width), {});
+  ScanPipeline(context.Settings()).Process(context);
+  EXPECT_EQ(context.Results().size(), 2);
+}
+
 }  // namespace
 }  // namespace korvo::scanner

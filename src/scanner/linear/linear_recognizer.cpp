@@ -19,12 +19,17 @@ namespace {
 
 // Matrix symbols are full of bars. Whether a place holds nothing beside those of one that was read.
 bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
-  constexpr double kMargin = 1.2;
+  // A place and the corners of a symbol may be off by a part of its size, but a low barcode may
+  // stand right above or below a high symbol.
+  constexpr double kMargin = 0.2, kMost = 12;  // pixels; by sharp
   const PointD middle = MiddleOf(symbol);
   std::vector<Point> outline;
   for (const Point corner : symbol.points) {
-    outline.push_back({ToInt(middle.x + kMargin * (corner.x - middle.x)),
-                       ToInt(middle.y + kMargin * (corner.y - middle.y))});
+    const PointD way{corner.x - middle.x, corner.y - middle.y};
+    const auto moved = [&](double from, double off) {
+      return ToInt(from + off + std::clamp(kMargin * off, -kMost, kMost));
+    };
+    outline.push_back({moved(middle.x, way.x), moved(middle.y, way.y)});
   }
   return std::ranges::all_of(
       place.Corners(), [&](Point corner) { return PolygonMath::PointInPolygon(corner, outline); });
