@@ -45,20 +45,13 @@ std::span<const uint8_t> LineOf(const GrayImage& image, int y) {
 // dark: the narrowest bars may share theirs with their neighbours.
 class Edges {
  public:
-  explicit Edges(const GrayImage& image) {
-    constexpr int kLines = 32;  // tell how light the paper is and how dark the ink
-    int darkest = 255, lightest = 0;
-    for (int i = 0; i < kLines; ++i) {
-      const auto [dark, light] =
-          std::ranges::minmax(LineOf(image, i * (image.Height() - 1) / (kLines - 1)));
-      darkest = std::min<int>(darkest, dark), lightest = std::max<int>(lightest, light);
-    }
-    darkestPaper_ = lightest - (lightest - darkest) * 3 / 10;
-  }
-
   std::span<const int> Find(std::span<const uint8_t> line) {
+    constexpr int kLeastContrast = 32;
     edges_.clear();
-    const __m128i most = _mm_set1_epi8(static_cast<char>(darkestPaper_));
+    const auto [darkest, lightest] = Range(line);
+    const int contrast = lightest - darkest;
+    if (contrast < kLeastContrast) return edges_;
+    const __m128i most = _mm_set1_epi8(static_cast<char>(lightest - contrast * 3 / 10));
     uint32_t last = 0;
     for (size_t i = 0; i < line.size(); i += sizeof(__m128i)) {
       const __m128i pixels = Load(line, i);
@@ -86,7 +79,19 @@ class Edges {
     return _mm_loadu_si128(reinterpret_cast<const __m128i*>(rest.data()));
   }
 
-  int darkestPaper_ = 0;
+  static std::pair<int, int> Range(std::span<const uint8_t> line) {
+    __m128i least = _mm_set1_epi8(-1), most = _mm_setzero_si128();
+    for (size_t i = 0; i < line.size(); i += sizeof(__m128i)) {
+      const __m128i pixels = Load(line, i);
+      least = _mm_min_epu8(least, pixels);
+      most = _mm_max_epu8(most, pixels);
+    }
+    std::array<uint8_t, sizeof(__m128i)> dark, light;
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(dark.data()), least);
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(light.data()), most);
+    return {std::ranges::min(dark), std::ranges::max(light)};
+  }
+
   std::vector<int> edges_;
 };
 
@@ -115,14 +120,11 @@ void FindGroups(std::span<const int> edges, std::vector<Group>& groups) {
 // Those that several lines in a row show.
 template <typename GetLine>
 std::vector<LoneBars> FollowGroups(Edges& edges, int lines, GetLine getLine) {
-  constexpr size_t kMost = 200;    // more are a pattern
-  constexpr int kLeastHeight = 7;  // in spaces: letters are lower
+  constexpr size_t kMost = 200;  // more are a pattern
   std::vector<LoneBars> open, next, found;
   std::vector<Group> groups;
   const auto close = [&](const LoneBars& bars) {
-    // They begin and end between two lines.
-    const int height = (bars.to - bars.from + 2) * kStep;
-    if (bars.to > bars.from && height > kLeastHeight * bars.group.space) found.push_back(bars);
+    if (bars.to > bars.from) found.push_back(bars);
   };
   for (int line = 0; line < lines && found.size() < kMost; ++line) {
     FindGroups(edges.Find(getLine(line)), groups);
@@ -153,28 +155,48 @@ GrayImage ColumnsOf(const GrayImage& image) {
   return columns;
 }
 
+// Whether the first bar is as high as a symbol's, and not only as a letter or a few torn squares:
+// so long its grey stays the same.
+template <typename At>
+bool AreHigh(const GrayImage& image, const LoneBars& bars, At at) {
+  constexpr int kLeastHeight = 7, kSame = 16;  // in spaces; levels of grey
+  const int across = bars.group.first, least = kLeastHeight * bars.group.space;
+  const auto greyAt = [&](int along) {
+    const Point p = at(along, across);
+    return static_cast<int>(image.GetPixel(p.x, p.y));
+  };
+  const int first = LineAt(bars.from), last = LineAt(bars.to), grey = greyAt(first);
+  int height = last - first + 1;
+  for (int i = first - 1; height < least && std::abs(greyAt(i) - grey) <= kSame; --i) ++height;
+  for (int i = last + 1; height < least && std::abs(greyAt(i) - grey) <= kSame; ++i) ++height;
+  return height >= least;
+}
+
 }  // namespace
 
 std::vector<BarPlace> FindLoneBars(const GrayImage& image) {
-  std::vector<BarPlace> places;
-  if (std::min(image.Width(), image.Height()) < 2 * kStep || !MayBeDrawn(image)) return places;
-  Edges edges(image);
-  const auto upright = FollowGroups(edges, CountLines(image.Height()),
-                                    [&](int i) { return LineOf(image, LineAt(i)); });
   // Who reads a place leaves out what may be a frame at its sides.
   constexpr int kFrame = 4;
-  for (const auto& [group, from, to] : upright) {
-    const std::array corners{Point{group.first - kFrame, LineAt(from)},
-                             Point{group.last + kFrame, LineAt(to)}};
-    places.push_back({OrientedBox::Fit(corners, std::numbers::pi / 2)});
+  std::vector<BarPlace> places;
+  if (std::min(image.Width(), image.Height()) < 2 * kStep || !MayBeDrawn(image)) return places;
+  const auto add = [&](const LoneBars& bars, bool isLying) {
+    const auto at = [&](int along, int across) {
+      return isLying ? Point{along, across} : Point{across, along};
+    };
+    if (!AreHigh(image, bars, at)) return;
+    const std::array corners{at(LineAt(bars.from), bars.group.first - kFrame),
+                             at(LineAt(bars.to), bars.group.last + kFrame)};
+    places.push_back({OrientedBox::Fit(corners, isLying ? 0 : std::numbers::pi / 2)});
+  };
+  Edges edges;
+  for (const LoneBars& bars : FollowGroups(edges, CountLines(image.Height()),
+                                           [&](int i) { return LineOf(image, LineAt(i)); })) {
+    add(bars, false);
   }
   const GrayImage columns = ColumnsOf(image);
-  const auto lying =
-      FollowGroups(edges, columns.Height(), [&](int i) { return LineOf(columns, i); });
-  for (const auto& [group, from, to] : lying) {
-    const std::array corners{Point{LineAt(from), group.first - kFrame},
-                             Point{LineAt(to), group.last + kFrame}};
-    places.push_back({OrientedBox::Fit(corners, 0)});
+  for (const LoneBars& bars :
+       FollowGroups(edges, columns.Height(), [&](int i) { return LineOf(columns, i); })) {
+    add(bars, true);
   }
   return places;
 }

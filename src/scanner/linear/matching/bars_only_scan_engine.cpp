@@ -105,7 +105,10 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   const float middle = (narrowest + widest) / 2;
   const float narrow = MeanBar(runs, group, middle, false);
   const float wide = MeanBar(runs, group, middle, true);
-  const float ofWide = wide + space, ofNarrow = narrow + space, off = RoundingOf(line) / 2;
+  // Finer bars are drawn exactly, or nobody could read them.
+  constexpr float kLeastRounded = 3 * ScanLine::kPartsOfPixel;
+  const float off = space >= kLeastRounded ? RoundingOf(line) / 2 : 0;
+  const float ofWide = wide + space, ofNarrow = narrow + space;
   if (ofWide + off < kLeastStep * (ofNarrow - off)) return std::nullopt;
   if (ofWide - off > kMostStep * (ofNarrow + off)) return std::nullopt;
   Text letters;
