@@ -167,7 +167,8 @@ bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearan
   constexpr double kClearModule = 2;
   if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) return false;
   const Rereading rereading = ReadAgain(context, result, around, quietZone);
-  if (rereading.lines < kFewestRereadings) return false;
+  // Three bars are everywhere.
+  if (rereading.lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) return false;
   if (context.ReadTypeMask() == result.readType) return true;
   if (!around.Shows(quietZone)) return false;
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
