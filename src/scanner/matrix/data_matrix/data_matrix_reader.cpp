@@ -13,11 +13,11 @@
 #include "scanner/context/read_places.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
+#include "scanner/matrix/data_matrix/data_matrix_drawn_reader.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
 #include "scanner/matrix/data_matrix/data_matrix_frame.h"
-#include "scanner/matrix/data_matrix/data_matrix_sharp_reader.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/data_matrix/lone_prints.h"
 #include "scanner/matrix/grid_sampler.h"
@@ -35,7 +35,7 @@ class Pass {
   // What a computer drew with modules of a pixel or two.
   void ReadSharp() {
     constexpr size_t kMostRead = 10000;
-    DataMatrixSharpReader::FindAll(image_, plain_.Dark(), [&](const auto& symbol) {
+    DataMatrixDrawnReader::FindAll(image_, plain_.Dark(), [&](const auto& symbol) {
       Add(DataMatrixEcc200Decoder::Decode(symbol.modules), symbol.corners);
       return symbols_.size() < kMostRead && !context_.IsTimedOut();
     });

@@ -12,7 +12,7 @@ namespace korvo::scanner {
 // pixel is the mean of what it covers. Then all follows from the pixels: where the solid edges lie
 // from how dark their outermost ones are, the modules' size from those that alternate, and what
 // they are from PixelShares.
-namespace DataMatrixSharpReader {
+namespace DataMatrixDrawnReader {
 
 struct Symbol {
   GrayImage modules;  // as DataMatrixEcc200Decoder takes them
@@ -24,5 +24,5 @@ struct Symbol {
 void FindAll(const GrayImage& image, const BitImage& dark,
              const std::function<bool(const Symbol&)>& see);
 
-}  // namespace DataMatrixSharpReader
+}  // namespace DataMatrixDrawnReader
 }  // namespace korvo::scanner

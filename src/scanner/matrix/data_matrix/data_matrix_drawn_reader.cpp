@@ -1,4 +1,4 @@
-#include "scanner/matrix/data_matrix/data_matrix_sharp_reader.h"
+#include "scanner/matrix/data_matrix/data_matrix_drawn_reader.h"
 
 #include <algorithm>
 #include <bit>
@@ -12,7 +12,7 @@
 #include "scanner/matrix/pixel_shares.h"
 #include "symbology/data_matrix_tables.h"
 
-namespace korvo::scanner::DataMatrixSharpReader {
+namespace korvo::scanner::DataMatrixDrawnReader {
 namespace {
 
 constexpr int kLeastEdge = 7;  // pixels; those at its ends may look like paper
@@ -349,4 +349,4 @@ void FindAll(const GrayImage& image, const BitImage& dark,
   });
 }
 
-}  // namespace korvo::scanner::DataMatrixSharpReader
+}  // namespace korvo::scanner::DataMatrixDrawnReader
