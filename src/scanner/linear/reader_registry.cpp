@@ -41,8 +41,7 @@ constexpr SymbolTraits kCode93 = {.fewestBars = 16, .family = Code93Standard};
 constexpr SymbolTraits kDataBar = {.family = DatabarOmniDirectional};
 constexpr SymbolTraits kStacked = {.bars = Bars::Others};
 constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
-  return {
-      .bars = Bars::Few, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
+  return {.bars = Bars::Few, .textOfPart = kAnyLength, .isOfFewBars = true, .clearance = clearance};
 }
 constexpr SymbolTraits kPharmacode =
     OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = PharmacodeSymbology::kQuietZone});

@@ -229,7 +229,7 @@ bool Surroundings::StandOnPaper(double width) const {
 bool Surroundings::HasBarsEverywhere(size_t bars) const {
   constexpr int kHeights = 30, kMostOthers = 1;  // by sharp
   constexpr int kPerPixel = 5;                   // bars may be no wider
-  constexpr double kFine = 3;  // pixels an element
+  constexpr double kFine = 3;                    // pixels an element
   // Fine bars may have a half of two pixels each.
   const bool areFine = width_ < kFine * static_cast<double>(2 * bars - 1);
   const int32_t paper = middle_ + (areFine ? contrast_ / 10 : 0);

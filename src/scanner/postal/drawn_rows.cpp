@@ -7,7 +7,7 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/bit_image.h"
-#include "scanner/linear/locating/sharp_places.h"
+#include "scanner/imaging/drawn_image.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {

@@ -11,10 +11,10 @@
 #include <vector>
 
 #include "common/numbers.h"
+#include "scanner/imaging/drawn_image.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/linear/locating/result_places.h"
-#include "scanner/linear/locating/sharp_places.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/component.h"
 #include "scanner/stacked/fine_symbols.h"

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/imaging/drawn_image.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/divided_places.h"

@@ -10,7 +10,7 @@
 #include <numbers>
 #include <span>
 
-#include "scanner/linear/locating/sharp_places.h"
+#include "scanner/imaging/drawn_image.h"
 
 namespace korvo::scanner {
 namespace {

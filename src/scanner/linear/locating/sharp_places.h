@@ -6,9 +6,6 @@
 
 namespace korvo::scanner {
 
-// Whether most pixels are like the next one: a camera's hardly are.
-bool MayBeDrawn(const GrayImage& image);
-
 struct SharpPlaces {
   std::vector<BarPlace> symbols;
   bool areAll = true;       // but for small things, nothing else is there

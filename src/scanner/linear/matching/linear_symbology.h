@@ -29,7 +29,8 @@ struct SymbologyRules {
   float minWidthRatio = 1.8f, maxWidthRatio = 5.3f;
   // 1 where a narrow space parts two characters and is no part of either.
   int gapAfter = 0;
-  // How many modules the first bar of each symbol has, and the last one, for the multi-width engine.
+  // How many modules the first bar of each symbol has, and the last one, for the multi-width
+  // engine.
   int outermostBar = 1;
   // Characters between start and stop, where their number is fixed.
   int characterCount = 0;

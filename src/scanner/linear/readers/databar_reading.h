@@ -35,7 +35,8 @@ class DataBarReading {
   bool BeginsWith(std::span<const Part> parts);
 
   // Whether the guards can stand around these parts, which are the whole symbol. A look at three
-  // runs spares most places the search for characters.
+  // runs spares most places the search for characters, and tells how wide the outermost bars may
+  // be.
   bool MayHaveGuards();
 
   // Nothing where the runs are too far from any character, or as near to another.
