@@ -1,13 +1,20 @@
 // worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for.
 // None should need more than a tenth of a second for a megapixel, however large.
+//
+// worst_pictures MEGAPIXELS COUNT [SEED]: the same for COUNT pages that come from SEED and those
+// after it, the costliest at the end. SAVE=folder in the environment keeps these.
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "bench/hostile_pages.h"
 #include "bench/reader_race.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
@@ -194,16 +201,41 @@ constexpr struct {
      }},
 };
 
-void Run(double megapixels, const std::string& name) {
-  const int side = static_cast<int>(std::sqrt(1e6 * megapixels));
+struct Effort {
+  std::string name;
+  double seconds = 0;  // of processor time
+  size_t texts = 0;
+};
+
+Effort Measure(const std::string& name, const GrayPicture& page) {
+  const std::clock_t start = std::clock();
+  const size_t texts = ReadKorvo(page, kEveryType).size();
+  return {name, static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC, texts};
+}
+
+void Print(const Effort& effort) {
+  std::printf("%-18s %7.2f s %7zu texts\n", effort.name.c_str(), effort.seconds, effort.texts);
+  std::fflush(stdout);
+}
+
+void Run(int side, const std::string& name) {
   for (const auto& picture : kPictures) {
     if (std::string(picture.name).find(name) == std::string::npos) continue;
-    const GrayPicture page = picture.draw(side);
-    const std::clock_t start = std::clock();
-    const size_t texts = ReadKorvo(page, kEveryType).size();
-    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    std::printf("%-18s %7.2f s %7zu texts\n", picture.name, seconds, texts);
-    std::fflush(stdout);
+    Print(Measure(picture.name, picture.draw(side)));
+  }
+}
+
+void Hunt(int side, int count, uint32_t seed) {
+  constexpr size_t kKept = 20;
+  std::vector<Effort> costliest;
+  for (const uint32_t end = seed + count; seed != end; ++seed) {
+    costliest.push_back(Measure(std::to_string(seed), DrawHostilePage(side, seed)));
+    std::ranges::sort(costliest, std::greater{}, &Effort::seconds);
+    if (costliest.size() > kKept) costliest.pop_back();
+  }
+  for (const Effort& effort : costliest) {
+    Print(effort);
+    Save(DrawHostilePage(side, static_cast<uint32_t>(std::stoul(effort.name))), effort.name);
   }
 }
 
@@ -212,8 +244,14 @@ void Run(double megapixels, const std::string& name) {
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "usage: worst_pictures MEGAPIXELS [NAME]\n");
+    std::fprintf(stderr, "usage: worst_pictures MEGAPIXELS [NAME | COUNT [SEED]]\n");
     return 2;
   }
-  korvo::bench::Run(std::atof(argv[1]), argc > 2 ? argv[2] : "");
+  const int side = static_cast<int>(std::sqrt(1e6 * std::atof(argv[1])));
+  const int count = argc > 2 ? std::atoi(argv[2]) : 0;
+  if (count > 0) {
+    korvo::bench::Hunt(side, count, argc > 3 ? std::strtoul(argv[3], nullptr, 10) : 1);
+  } else {
+    korvo::bench::Run(side, argc > 2 ? argv[2] : "");
+  }
 }
