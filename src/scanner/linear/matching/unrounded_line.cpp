@@ -1,5 +1,6 @@
 #include "scanner/linear/matching/unrounded_line.h"
 
+#include <algorithm>
 #include <cmath>
 #include <span>
 #include <utility>
@@ -17,18 +18,34 @@ constexpr double kMostError = 0.12;  // by sharp
 // The same while nothing but the outermost edges, rounded like the others, tells where modules lie.
 constexpr double kMostErrorAtFirst = 0.5;
 
+// How much wider than their modules a program made these bars, in parts of a pixel: some darken
+// each pixel that a bar touches. Rounding alone makes the narrowest bar and the narrowest space
+// differ by no more than one.
+int InkSpreadOf(std::span<const int32_t> bars) {
+  constexpr int kPixel = ScanLineBase::kPartsOfPixel;
+  int bar = bars[0], space = bars[1];
+  for (size_t i = 2; i + 1 < bars.size(); i += 2) {
+    bar = std::min(bar, bars[i]);
+    space = std::min(space, bars[i + 1]);
+  }
+  return (bar - space) / (2 * kPixel) * kPixel;
+}
+
 // Whether a grid between the outermost edges comes near enough to the others to be worth fitting.
-bool MayFitGrid(std::span<const int> edges, int modules) {
+// Every second one ends a bar, and lies `inkSpread` behind where it should be.
+bool MayFitGrid(std::span<const int> edges, int inkSpread, int modules) {
   constexpr double kPixel = ScanLineBase::kPartsOfPixel;
-  const double module = static_cast<double>(edges.back() - edges.front()) / modules;
+  const double module = static_cast<double>(edges.back() - inkSpread - edges.front()) / modules;
   if (module < kLeastModule * kPixel) return false;
   const double modulesOfPart = 1 / module;
   double most = kMostErrorAtFirst * kPixel * kPixel * static_cast<double>(edges.size());
+  int origin = edges.front(), other = origin + inkSpread;
   for (const int edge : edges) {
-    const double place = (edge - edges.front()) * modulesOfPart;
+    const double place = (edge - origin) * modulesOfPart;
     const double off = (place - static_cast<int>(place + 0.5)) * module;
     most -= off * off;
     if (most < 0) return false;
+    std::swap(origin, other);
   }
   return true;
 }
@@ -70,10 +87,14 @@ std::vector<int> FitGrid(const std::vector<double>& edges, int modules) {
 std::optional<UnroundedLine> UnroundedLine::Fit(const ScanLineBase& line, int first, int last,
                                                 int modules) {
   const std::span measured = std::span(line.Offsets()).subspan(first, last - first + 2);
-  if (!MayFitGrid(measured, modules)) return std::nullopt;
+  const int inkSpread = InkSpreadOf(std::span(line.GetRuns()).subspan(first, last - first + 1));
+  if (!MayFitGrid(measured, inkSpread, modules)) return std::nullopt;
   std::vector<double> edges;
   edges.reserve(measured.size());
-  for (const int edge : measured) edges.push_back(static_cast<double>(edge) / kPartsOfPixel);
+  for (const int edge : measured) {
+    const int moved = edges.size() % 2 == 0 ? 0 : inkSpread;
+    edges.push_back(static_cast<double>(edge - moved) / kPartsOfPixel);
+  }
   const std::vector<int> places = FitGrid(edges, modules);
   if (places.empty()) return std::nullopt;
   RunLengthList runs = line.GetRuns();

@@ -254,6 +254,30 @@ TEST(RoundedNarrowWide, IsReadWhereThePictureWasTurned) {
   }
 }
 
+// As a program draws it that darkens every pixel that a bar touches.
+peers::GrayPicture DrawFat(int symbology, const char* text, double module) {
+  const auto modules = peers::DrawZint({.symbology = symbology, .height = 20}, text, 1, 0);
+  peers::GrayPicture page(static_cast<int>(std::ceil(modules.width * module)) + 60, 60);
+  for (int i = 0; i < modules.width; ++i) {
+    if (modules.At(i, 0) != 0) continue;
+    const int end = 30 + static_cast<int>(std::ceil((i + 1) * module));
+    for (int x = 30 + static_cast<int>(i * module); x < end; ++x) {
+      for (int y = 10; y < 50; ++y) page.At(x, y) = 0;
+    }
+  }
+  return page;
+}
+
+TEST(RoundedNarrowWide, IsReadWhereBarsAreAPixelTooWide) {
+  for (const double module : {2.13, 2.36, 2.58, 2.9, 3.24}) {
+    for (const char* text : {"7926873", "31415926", "470815"}) {
+      EXPECT_EQ(Read(DrawFat(kMsi, text, module), AllSupportedTypes),
+                std::string("MSI ") + text + "|\n")
+          << module;
+    }
+  }
+}
+
 // Lines across it show bars without width.
 TEST(Iata2of5, IsNotFoundInATurnedSymbolOfAnotherKind) {
   const auto symbol = peers::DrawZint({.symbology = kDataLogic2of5, .height = 15}, "1234567", 3);
