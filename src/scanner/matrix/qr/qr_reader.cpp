@@ -154,15 +154,15 @@ class Pass {
     if (finders_.size() > 5000) {
       // Where none of a thousand belongs to a symbol, the others would take long in vain.
       const size_t step = finders_.size() / 1000;
-      DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step));
+      DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step), mostUnseen_);
       if (findings_.IsEmpty()) return;
     }
-    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_));
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_), mostUnseen_);
     RemoveNearCandidates();
   }
 
   void ReadDamagedQr() {
-    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_));
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenHarder);
     RemoveNearCandidates();
   }
 
@@ -187,11 +187,11 @@ class Pass {
     context_.Note([&] { return ScanNote("QR Code", why, view_, corners); });
   }
 
-  void DecodeCandidates(const std::vector<FinderGroup>& groups) {
+  void DecodeCandidates(const std::vector<FinderGroup>& groups, int mostUnseen) {
     int unseen = 0, unread = 0;
     for (const FinderGroup& group : groups) {
       for (QrDetectorState& state : QrFinderPatternFinder::Arrange(group)) {
-        if (context_.IsTimedOut() || unseen == mostUnseen_ || unread == kMostUnread) return;
+        if (context_.IsTimedOut() || unseen == mostUnseen || unread == kMostUnread) return;
         if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
         Outcome outcome = Outcome::kUnread;
         failures_.Guard([&] { outcome = DecodeCandidate(state); });
@@ -394,7 +394,7 @@ class Search {
   bool HasFound() const { return hasFound_; }
   // With those that only a drawing tells.
   std::vector<QrSymbol> TakeSymbols() {
-    if (!context_.Enlarged()) LookCloser();
+    if (context_.IsLarge()) LookCloser();
     for (QrSymbol& symbol : QrDrawnReader::Read(context_, std::move(unclear_))) {
       context_.Cover(RoundCorners(symbol.corners));
       symbols_.push_back(std::move(symbol));
@@ -421,7 +421,7 @@ class Search {
                                                   ToInt(bottom.y - top.y) + 2 * margin});
     if (area.width <= 0 || area.height <= 0) return;
     ScanContext part = context_.CutOut(area);
-    if (!part.Enlarged()) return;
+    if (part.IsLarge()) return;
     for (QrSymbol& symbol : ReadAll(part, qr_, micro_)) {
       for (PointF& corner : symbol.corners) {
         corner = corner + PointF{static_cast<float>(area.x), static_cast<float>(area.y)};
