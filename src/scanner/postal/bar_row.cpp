@@ -225,10 +225,20 @@ class RowEnd {
       : plane_(plane), course_(course), up_(up), down_(down), side_(side) {
     black_ = std::min(LightAt(0, 0), LightAt(-1, 0));
     paper_ = std::max(LightAt(-0.5, -up - kBeyond), LightAt(-0.5, down + kBeyond));
+    width_ = WidthOf(0);
+    least_ = WidthOf(1);
+    for (int bar = 2; bar <= course_.Last(); ++bar) least_ = std::min(least_, WidthOf(bar));
   }
 
-  // Nobody cut the row there.
-  bool IsWhole() const { return IsPaperBeside() && IsLastBarWhole(); }
+  // Some of the other bars may be a pixel narrower than the rest.
+  bool IsLastBarNarrow() const { return width_ < 0.65 * least_; }
+
+  // Nobody cut the row there. A drawing may end a pixel too early.
+  bool IsWhole() const {
+    constexpr double kPixel = 1.1;
+    const double missing = (least_ - width_) * Length(course_.At(1) - course_.At(0));
+    return IsPaperBeside() && (!IsLastBarNarrow() || missing < kPixel);
+  }
 
   // Where the row goes on behind a gap that somebody tore into it: so many bars farther stands the
   // last one, as far away as the shortest code is shorter than the longest. Else 0.
@@ -289,17 +299,12 @@ class RowEnd {
     return true;
   }
 
-  // It has as much ink as others, some of which may be a pixel narrower than the rest.
-  bool IsLastBarWhole() const {
+  // So many bars before the last one, as a part of the way to the next.
+  double WidthOf(int bar) const {
     constexpr int kParts = 10;
-    const auto inkOfBar = [&](int bar) {
-      float ink = 0;
-      for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
-      return ink;
-    };
-    float least = inkOfBar(1);
-    for (int bar = 2; bar <= course_.Last(); ++bar) least = std::min(least, inkOfBar(bar));
-    return inkOfBar(0) >= 0.65f * least;
+    double ink = 0;
+    for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
+    return ink / kParts;
   }
 
   // So many bars away from the last one, and so far below the middle.
@@ -330,6 +335,7 @@ class RowEnd {
   const double up_, down_;
   const int side_;
   float black_, paper_;
+  double width_, least_;  // of the last bar, and the least of the others
 };
 
 }  // namespace
@@ -358,10 +364,11 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
     row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
   }
   row.corners = SymbolBox(course, up, down);
-  const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
-  row.isWhole = first.IsWhole() && last.IsWhole();
   // Only codes of two heights are a code in part.
   if (row.up.varies != row.down.varies) {
+    const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
+    row.isWhole = first.IsWhole() && last.IsWhole();
+    row.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow();
     row.before = first.BarBehindGap();
     row.behind = last.BarBehindGap();
   }

@@ -17,7 +17,8 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
   };
   End up, down;
-  bool isWhole = true;  // so are the first bar and the last, with paper beside them
+  bool isWhole = true;      // so are the first bar and the last, with paper beside them
+  bool isCutClose = false;  // but one of them may lack a pixel
   // So many bars before the first and behind the last one there is another that ends the row, with
   // a gap between; 0 where there is none. It may be another row's.
   int before = 0, behind = 0;

@@ -81,7 +81,7 @@ class RowReader {
       return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
     const int before = row_.before, behind = row_.behind;
-    if (!isUsual(0, 0)) return before > 0 || behind > 0;
+    if (!isUsual(0, 0)) return row_.isCutClose || before > 0 || behind > 0;
     return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
            (before > 0 && behind > 0 && isUsual(before, behind));
   }

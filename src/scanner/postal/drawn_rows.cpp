@@ -150,10 +150,14 @@ class LineOfBars {
   // Whether no line beside this one shows more of the same bars: some cover only a part of it.
   bool IsDarkest() const { return SumOf(y_ - 1) < sum_ && SumOf(y_ + 1) <= sum_; }
 
-  std::optional<EvenBars> Find() const {
-    if (ink_.empty()) return std::nullopt;
-    const auto bars = isEven_ ? FindShares() : std::nullopt;
-    return bars ? bars : FindWholeBars();
+  // What it may be, the likeliest first.
+  std::vector<EvenBars> Find() const {
+    if (ink_.empty()) return {};
+    std::vector<EvenBars> bars;
+    if (isEven_) bars = FindShares();
+    if (!bars.empty()) return bars;
+    if (const auto whole = FindWholeBars()) bars.push_back(*whole);
+    return bars;
   }
 
   // With their ends, from the middle of what all have in common.
@@ -185,24 +189,25 @@ class LineOfBars {
     return sum;
   }
 
-  // Those that explain all pixels best, each of which is as dark as what it covers.
-  std::optional<EvenBars> FindShares() const {
+  // Those that explain all pixels, each of which is as dark as what it covers. Bars that are a
+  // little wider than a pixel look nearly like more bars that are as much narrower.
+  std::vector<EvenBars> FindShares() const {
     constexpr double kMostError = 0.03;  // of a pixel, in squares
     const auto pixels = static_cast<double>(ink_.size());
     // Half of the line is paper, and nothing darker than black.
-    if (sum_ > 0.55 * paper_ * pixels) return std::nullopt;
-    double least = kMostError * pixels;
-    std::optional<EvenBars> best;
+    if (sum_ > 0.55 * paper_ * pixels) return {};
+    std::vector<std::pair<double, EvenBars>> found;  // with their errors
     for (int count = std::max(kFewestBars, ToInt(pixels / kMostBar / 2));
          (2 * count - 1) * kLeastBar <= pixels; ++count) {
       if (!IsPostalLength(count)) continue;
       const EvenBars bars = Spread(count);
-      const double error = ErrorOf(bars, least);
-      if (error >= least) continue;
-      least = error;
-      best = bars;
+      const double error = ErrorOf(bars, kMostError * pixels);
+      if (error < kMostError * pixels) found.emplace_back(error, bars);
     }
-    return best;
+    std::ranges::sort(found, {}, &std::pair<double, EvenBars>::first);
+    std::vector<EvenBars> bars;
+    for (auto& [error, one] : found) bars.push_back(std::move(one));
+    return bars;
   }
 
   // Some programs draw all bars as wide as each other, in whole pixels, and gaps of two widths.
@@ -368,10 +373,12 @@ bool VisitRows(const UprightView& view, const BitImage& dark, bool isUpsideDown,
       const bool isBlack = 4 * view.At((first + end) / 2, y, 0) < paper.lightest;
       if (isBlack && !HasLight(dark.Row(line), first, end)) return;
       const LineOfBars pixels(view, y, first, end, paper);
-      const auto bars = pixels.Find();
-      if (!bars || !pixels.IsDarkest()) return;
-      const std::vector<WalkedBar> walked = pixels.Measure(*bars);
-      if (std::ranges::all_of(walked, IsShort)) goesOn = visit(walked);
+      const std::vector<EvenBars> found = pixels.Find();
+      if (found.empty() || !pixels.IsDarkest()) return;
+      for (const EvenBars& bars : found) {
+        const std::vector<WalkedBar> walked = pixels.Measure(bars);
+        if (goesOn && std::ranges::all_of(walked, IsShort)) goesOn = visit(walked);
+      }
     });
   }
   return goesOn;

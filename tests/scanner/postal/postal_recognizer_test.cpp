@@ -4,10 +4,12 @@
 
 #include <cmath>
 #include <random>
+#include <set>
 
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_finder.h"
+#include "scanner/postal/drawn_rows.h"
 #include "scanner/postal/grey_plane.h"
 #include "scanner/postal/postal_decoders.h"
 #include "scanner/scan_pipeline.h"
@@ -74,6 +76,20 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
+// Bars a little wider than a pixel look nearly like two more that are a little narrower.
+TEST(DrawnRows, MayHaveOneOfTwoNumbersOfBars) {
+  const auto modules = peers::DrawZint({.symbology = 85}, "42807208510588095005-56108", 1, 0);
+  peers::GrayPicture page(modules.width + 5, modules.height + 10);
+  peers::Paste(page, modules, 0, 5);
+  page = peers::Resize(page, 1.0157);
+  const ImageView view(GrayImage(page.pixels, page.width));
+  std::set<size_t> numbers;
+  VisitDrawnRows(
+      view.Image(), BarRowFinder(view, 2).Ink(),
+      [&](const std::vector<WalkedBar>& bars) { return numbers.insert(bars.size()).second; });
+  EXPECT_EQ(numbers, (std::set<size_t>{65, 67}));
+}
+
 // Programs that draw no grey make all bars equally wide and their gaps not. Some printers paint
 // every pixel that a bar touches: most bars touch the next one then.
 TEST(PostalRecognizer, ReadsBarsOfWholePixels) {
@@ -116,6 +132,24 @@ TEST(PostalRecognizer, ReadsAnyNumberOfDigitsWhoseBarsWereRoundedToPixels) {
       const DecodeResultList results = Read(symbol);
       ASSERT_EQ(results.size(), 1) << count << " digits, " << width;
       EXPECT_EQ(ToUtf8(results[0].Text()), digits.substr(0, count));
+    }
+  }
+}
+
+// A picture that is scaled to whole pixels may end one of them before its last bar does.
+TEST(PostalRecognizer, ReadsSymbolsWhoseLastBarLacksAPixel) {
+  std::mt19937 random(3);
+  for (const bool isPlanet : {false, true}) {
+    for (const int bar : {2, 3}) {
+      const std::string digits = RandomText(random, 11, std::string_view("0123456789"));
+      auto symbol = peers::DrawZint({.symbology = isPlanet ? 82 : 40}, digits, bar, 10);
+      const int lastPixel = symbol.width - 10 * bar - 1;
+      peers::Paste(symbol, peers::GrayPicture(1, symbol.height), lastPixel, 0);
+      for (const int degrees : {0, 90, 180, 270}) {
+        const DecodeResultList results = Read(peers::Turn(symbol, degrees));
+        ASSERT_EQ(results.size(), 1) << digits << ", " << bar << " pixels, " << degrees;
+        EXPECT_EQ(ToUtf8(results[0].Text()), digits);
+      }
     }
   }
 }
