@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <limits>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -106,11 +107,14 @@ ReadPlaces PlacesOf(const std::vector<PointQuad>& areas) {
   return places;
 }
 
+constexpr float kNoOther = std::numeric_limits<float>::infinity();
+
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
-  // Finder patterns that belong to none of the symbols, perhaps to one that is harder to read.
-  bool sawOthers = false;
+  // The least module, in pixels of the scanned image, of all finder patterns that belong to none of
+  // the symbols, perhaps to one that is harder to read.
+  float leastOther = kNoOther;
   bool isTexture = false;
   // The corners of symbols that are as plain as can be and say nothing: they will not at another
   // scale either, nor to any other reader.
@@ -136,7 +140,8 @@ class Pass {
     const ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
-      findings_.sawOthers = true;
+      const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
+      findings_.leastOther = std::min(findings_.leastOther, module);
       Note("a finder pattern that goes together with no others", {&finder.centre, 1});
     }
     if (findings_.IsEmpty() && finders_.empty() && silent_.empty()) Note("no finder pattern", {});
@@ -330,13 +335,13 @@ class Search {
   bool Look(const ImageView& view, std::span<const float> levels, int mostUnseen = kMostUnseen) {
     if (context_.IsTimedOut() || isTexture_) return true;
     Findings findings = ReadPass(view, levels, qr_, micro_, context_, mostUnseen);
-    areOthersLeft_ = findings.sawOthers || (areOthersLeft_ && findings.IsEmpty());
+    leastOther_ = std::min(findings.leastOther, findings.IsEmpty() ? leastOther_ : kNoOther);
     hasFound_ |= !findings.IsEmpty();
     isTexture_ = findings.isTexture;
     for (const PointQuad& corners : findings.Areas()) context_.Cover(RoundCorners(corners));
     std::ranges::move(findings.symbols, std::back_inserter(symbols_));
     std::ranges::move(findings.unclear, std::back_inserter(unclear_));
-    return !areOthersLeft_;
+    return leastOther_ == kNoOther;
   }
 
   // What a computer drew with modules of hardly more than a pixel.
@@ -363,6 +368,14 @@ class Search {
     hasFound_ = !symbols_.empty();
   }
 
+  // For finder patterns with modules of one or two pixels that belong to no symbol yet: others are
+  // as plain without it.
+  void LookAtSmall() {
+    constexpr float kSmall = 3.5f;  // as blur or a slant may show them
+    if (leastOther_ > kSmall) return;
+    if (const ImageView* enlarged = context_.Enlarged()) Look(*enlarged, kMiddle);
+  }
+
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle, kMostUnseenHarder);
@@ -370,7 +383,7 @@ class Search {
     if (hasFound_ || !enlarged) return;
     Look(*enlarged, kMiddle, kMostUnseenHarder);
     // Noise leaves some finder pattern to be seen before, where there are any.
-    if (hasFound_ || (!areOthersLeft_ && !context_.IsCutOut())) return;
+    if (hasFound_ || (leastOther_ == kNoOther && !context_.IsCutOut())) return;
     Look(*context_.Smoothed(), kMiddle, kMostUnseenHarder);
   }
 
@@ -433,8 +446,7 @@ class Search {
 
   ScanContext& context_;
   const bool qr_, micro_;
-  // Whether finder patterns were seen that belong to no symbol yet.
-  bool areOthersLeft_ = false;
+  float leastOther_ = kNoOther;  // of the finder patterns that belong to no symbol yet
   bool hasFound_ = false;
   bool isTexture_ = false;
   std::vector<QrSymbol> symbols_;
@@ -452,8 +464,9 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);
   if (!search.HasFound() && context.IsCutOut()) {
     search.LookHarder();
-  } else if ((!areAllRead || search.HasFound()) && !search.Look(context.Sharpened(), kAllLevels)) {
-    if (const ImageView* enlarged = context.Enlarged()) search.Look(*enlarged, kMiddle);
+  } else if (!areAllRead || search.HasFound()) {
+    search.Look(context.Sharpened(), areAllRead ? kMiddle : kAllLevels);
+    search.LookAtSmall();
   }
   return search.TakeSymbols();
 }
