@@ -156,25 +156,32 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
 }
 
 // A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
-// stands around them. Who asks for nothing else may cut the picture close to the quiet zones.
-bool StandsAlone(ScanContext& context, const DecodeResult& result, const Clearance& clearance) {
+// stands around them. Who asks for nothing else may cut the picture close to the quiet zones. Why
+// these are none; null where they may be one.
+const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
+                              const Clearance& clearance) {
   const double height = HeightOf(result), quietZone = clearance.quietZone * result.module;
-  if (height < clearance.leastHeight * result.module) return false;
-  if (height > clearance.mostHeight * result.module) return false;
+  if (height < clearance.leastHeight * result.module) return "its few bars are too low";
+  if (height > clearance.mostHeight * result.module) return "its few bars are too high";
   const Surroundings around(context.Gray(), result);
-  if (!around.HasBarsEverywhere(BarsOf(result)) || !around.HasEnds()) return false;
+  if (!around.HasBarsEverywhere(BarsOf(result))) return "its few bars are not there all the way";
+  if (!around.HasEnds()) return "its few bars go on";
   // Finer spaces are grey between their edges.
   constexpr double kClearModule = 2;
-  if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) return false;
+  if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) {
+    return "its few bars don't stand on paper";
+  }
   const Rereading rereading = ReadAgain(context, result, around, quietZone);
   // Three bars are everywhere.
-  if (rereading.lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) return false;
-  if (context.ReadTypeMask() == result.readType) return true;
-  if (!around.Shows(quietZone)) return false;
+  if (rereading.lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
+    return "some lines don't read its few bars so";
+  }
+  if (context.ReadTypeMask() == result.readType) return nullptr;
+  if (!around.Shows(quietZone)) return "its few bars stand at the picture's border";
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
-  if (height < kLeastOfPage * page) return false;
-  if (!rereading.areAlike || BarsOf(result) > kMostLetters) return true;
-  return !IsLow(result);
+  if (height < kLeastOfPage * page) return "its few bars are as low as words on such a page";
+  if (!rereading.areAlike || BarsOf(result) > kMostLetters) return nullptr;
+  return IsLow(result) ? "a word looks like that" : nullptr;
 }
 
 // How many of all lines across its bars read the same. At first there may have been few because
@@ -225,19 +232,24 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
          (behind >= kFewestBars && !HasSymbolBeside(context, result, around, false));
 }
 
-// Whether the picture shows a whole symbol, nothing of which is hidden.
-bool IsWhole(ScanContext& context, const DecodeResult& result) {
+// What the picture shows that may hide a part of the symbol; null where it is whole.
+const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
   // Quiet zones are measured in narrow elements: dust is none.
   const int elements = result.endRun - result.startRun + 1;
-  if (WidthOf(result) > kWidestElement * result.module * elements) return false;
+  if (WidthOf(result) > kWidestElement * result.module * elements) return "its bars are too few";
   const Surroundings around(context.Gray(), result);
-  if (IsLow(result) && around.GoOnInPieces()) return false;
+  if (IsLow(result) && around.GoOnInPieces()) return "its bars go on in pieces, as rows do";
   // The dot of a letter shows only above it.
-  if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) return false;
+  if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) {
+    return "its bars are not there all the way";
+  }
   const double stroke = around.WidestStroke() / result.module;
-  if (stroke >= kLeastStroke) return false;
-  if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) return false;
-  return around.IsPaperBeside(5 * result.module) && !MayBePart(context, result, around);
+  if (stroke >= kLeastStroke) return "a stroke runs along its bars and may hide one";
+  if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) {
+    return "dust runs along its bars, and few lines read them so";
+  }
+  if (!around.IsPaperBeside(5 * result.module)) return "something darker than paper is beside it";
+  return MayBePart(context, result, around) ? "bars beside it may belong to it" : nullptr;
 }
 
 // Why a text is not worth telling, wherever it stands; null where it is.
@@ -329,16 +341,16 @@ bool IsClearlyRead(const DecodeResult& result) {
 void DropDoubtful(ScanContext& context, DecodeResultList& results) {
   const ResultMap map(results);
   // The same bars often read as several types of a family, about which the picture says the same.
-  std::vector<std::optional<bool>> areWhole(results.size());
-  const auto isWhole = [&](size_t i, const std::vector<size_t>& near) {
+  std::vector<std::optional<const char*>> doubts(results.size());
+  const auto doubtAboutWhole = [&](size_t i, const std::vector<size_t>& near) {
     for (const size_t k : near) {
-      if (areWhole[k] && results[k].points == results[i].points &&
+      if (doubts[k] && results[k].points == results[i].points &&
           ReaderRegistry::AreRelated(results[k].readType, results[i].readType)) {
-        return *areWhole[k];
+        return *doubts[k];
       }
     }
-    areWhole[i] = IsWhole(context, results[i]);
-    return *areWhole[i];
+    doubts[i] = DoubtAboutWhole(context, results[i]);
+    return *doubts[i];
   };
   DropWithReason(context, results, [&](DecodeResult& result) -> const char* {
     const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
@@ -349,9 +361,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       result.AddVote(result.Text());
     }
     if (traits.clearance) {
-      const bool standsAlone =
-          StandsAlone(context, result, *traits.clearance) && IsWhole(context, result);
-      return standsAlone ? nullptr : "its few bars may be part of what stands around them";
+      const char* doubt = DoubtAboutFewBars(context, result, *traits.clearance);
+      return doubt ? doubt : DoubtAboutWhole(context, result);
     }
     if (traits.isProved) {
       const bool isDoubtful =
@@ -374,8 +385,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     const std::vector<size_t> near = map.Near(result, 0);
     const auto isContested = [&](size_t i) { return IsContested(result, results[i]); };
     if (std::ranges::any_of(near, isContested)) return "other lines read otherwise";
-    return isWhole(&result - results.data(), near) ? nullptr
-                                                   : "it may be part of a symbol that is hidden";
+    return doubtAboutWhole(&result - results.data(), near);
   });
 }
 

@@ -39,7 +39,10 @@ void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
       const auto& strip = tracedStrip_;
       tracedCorners_ = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
     }
+    // Across leaning bars all is wider than it is.
+    const double seen = WidthOf(result);
     result.points.assign(tracedCorners_.begin(), tracedCorners_.end());
+    if (seen > 0) result.module *= static_cast<float>(WidthOf(result) / seen);
     // Dirt may have kept an earlier reading of these bars from getting here.
     known = find([&](const DecodeResult& r) { return LiesOn(r.points, result.points); });
     if (known != results_.end()) {

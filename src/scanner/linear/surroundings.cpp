@@ -116,6 +116,12 @@ bool Surroundings::EndAtPaper(double end, double width) const {
   constexpr int kFarthest = 10, kMostOfEdge = 4;
   constexpr double kNone = 0.04, kAll = 0.96;
   const Profile bars = Mean(kMiddle, 0, 1);
+  // The sides of bars are now dark, now light: where corners lie between pixels, or bars lean.
+  const int32_t clearlyDark = middle_ - contrast_ / 4;
+  const auto isDarkAt = [&](const Profile& line, size_t x) {
+    const size_t first = x > 0 ? x - 1 : 0, last = std::min(x + 1, line.size() - 1);
+    return std::min({line[first], line[x], line[last]}) < middle_;
+  };
   const auto lineAt = [&](int i) {
     return Line(end + (end == 0 ? -0.5 : 0.5) * i / height_, 0, 1);
   };
@@ -124,23 +130,23 @@ bool Surroundings::EndAtPaper(double end, double width) const {
     const Profile line = lineAt(i);
     int all = 0, dark = 0;
     for (size_t x = 0; x < line.size(); ++x) {
-      if (bars[x] >= middle_) continue;
+      if (bars[x] >= clearlyDark) continue;
       ++all;
-      dark += line[x] < middle_;
+      dark += isDarkAt(line, x);
     }
     if (dark <= kNone * all) break;
     linesOfEdge += dark < kAll * all;
     if (i == kFarthest || linesOfEdge > kMostOfEdge) return false;
   }
   if (i == -kFarthest) return false;
-  // What a scratch leaves of the bars stands where they do. Letters also stand between, and lines
-  // of a table are dark all along.
+  // What a scratch leaves of the bars stands where they do. Letters also stand between, and a line
+  // of a table, dark all along, ends whatever stood before it.
   constexpr int kLetters = 4;  // one of so many dark places
   const auto all = std::ranges::count_if(bars, [&](int32_t grey) { return grey < middle_; });
   int dark = 0, between = 0;
   for (; i < 2 * width - kMostOfEdge; ++i) {
     const Profile line = lineAt(i);
-    if (std::ranges::max(line) < middle_) continue;
+    if (std::ranges::max(line) < middle_) return true;
     for (size_t x = 0; x < line.size(); ++x) {
       dark += line[x] < middle_;
       between += line[x] < middle_ && bars[x] >= middle_;
@@ -179,9 +185,13 @@ std::vector<int> Surroundings::PiecesAlong(int step) const {
   const auto noise = static_cast<float>(contrast_) / 8;
   std::vector<int> pieces{1};
   bool wasSame = true;
-  for (int i = 1; i <= (kFarthest + 0.5) * height_; ++i) {
+  int paper = 0;
+  // Behind paper as high as the bars another label begins.
+  for (int i = 1; i <= (kFarthest + 0.5) * height_ && paper < height_; ++i) {
     if (!IsInImage(Between(first, last, 0.5) + way * i)) break;
-    const bool isSame = Likeness(bars, lineAt(i), noise) >= kSame;
+    const std::vector<float> line = lineAt(i);
+    paper = std::ranges::min(line) > static_cast<float>(middle_) ? paper + 1 : 0;
+    const bool isSame = Likeness(bars, line, noise) >= kSame;
     if (isSame && !wasSame) pieces.push_back(0);
     pieces.back() += isSame;
     wasSame = isSame;

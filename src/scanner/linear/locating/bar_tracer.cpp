@@ -14,12 +14,13 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kParts = 4, kPart = 56;    // of a long line, and their samples
-constexpr double kStep = 2;              // pixels from one line to the next
-constexpr double kLeastLikeness = 0.55;  // by sheets
-constexpr float kNoise = 4 * 256;        // standard deviation of what is no bar, see AddSamples
-constexpr double kWell = 0.97;           // so much that the line hardly moved aside; by photographs
-constexpr double kDrift = 0.5;           // pixels that an end may move aside from line to line
+constexpr int kParts = 4, kPart = 56;     // of a long line, and their samples
+constexpr double kStep = 2;               // pixels from one line to the next
+constexpr double kLeastLikeness = 0.55;   // by sheets
+constexpr float kNoise = 4 * 256;         // standard deviation of what is no bar, see AddSamples
+constexpr double kLessBehindPaper = 0.1;  // than the same bars; by sharp
+constexpr double kWell = 0.97;       // so much that the line hardly moved aside; by photographs
+constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
 constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length; by camera
 constexpr double kMostSlant = 0.15;  // how much sooner one end of the line leaves the bars
 
@@ -133,9 +134,12 @@ class Tracer {
 
   // Whether other bars begin on a line, which look a little like these: from there on all lines are
   // much less alike than the last one was. Where a printer left out a row only one or two are.
+  // Right behind paper it need not be much.
   bool AreOthers(const Line& line, PointD side, double before) const {
+    const bool isBehindPaper = LikenessOf(Shift(line, side, -kStep / 2, {})) < kLeastLikeness;
+    const double most = before - (isBehindPaper ? kLessBehindPaper : 0.3);
     for (int i = 0; i < 4; ++i) {
-      if (LikenessOf(Shift(line, side, i * kStep, {})) >= before - 0.3) return false;
+      if (LikenessOf(Shift(line, side, i * kStep, {})) >= most) return false;
     }
     return true;
   }
@@ -187,18 +191,21 @@ class Tracer {
     };
     const float dark = grey(-way / 2, 0), light = grey(-way / 2, -2 * half - inwards);
     const float middle = (dark + light) / 2;
-    const auto isDark = [&](double out) {
-      return std::min({grey(out, 0), grey(out, -0.5), grey(out, 0.5)}) < middle;
+    const auto darkest = [&](double out) {
+      return std::min({grey(out, 0), grey(out, -0.5), grey(out, 0.5)});
     };
+    const auto isDark = [&](double out) { return darkest(out) < middle; };
     // A scratch may cover a pixel of it. Behind a narrow gap between two symbols other bars begin.
     const auto goesOn = [&](double out) {
-      return isDark(out) &&
-             LikenessOf({line.begin + side * out, line.end + side * out}) >= kLeastLikeness;
+      return isDark(out) && LikenessOf({line.begin + side * out, line.end + side * out}) >=
+                                std::max(LikenessOf(line) - kLessBehindPaper, kLeastLikeness);
     };
     double out = 0;
     while (out < most && (isDark(out + 1) || goesOn(out + 2))) ++out;
     // The bar ends on the way to the next step.
-    return last + side * (out + 0.5);
+    const float here = darkest(out), next = darkest(out + 1);
+    const bool isBetween = here < middle && next > middle;
+    return last + side * (out + (isBetween ? (middle - here) / (next - here) : 0.5));
   }
 
   float GreyAt(PointD p) const {
@@ -279,8 +286,10 @@ std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
   if (Length(seen.At(0.5).Way()) < 4) return strip;
   Line line = ChooseLine(image, seen);
   Quad symbol = Tracer(image, line).Follow();
-  // A line that does not go straight across leaves the bars early: once more along their middles.
-  for (int i = 0; i < 2 && !HaveOneDirection(line, symbol.At(0.5)); ++i) {
+  // A line that does not go straight across leaves the bars early: once more along their middles,
+  // each time kMostSlant nearer to straight.
+  constexpr int kMostTimes = 5;  // by sharp
+  for (int i = 0; i < kMostTimes && !HaveOneDirection(line, symbol.At(0.5)); ++i) {
     line = symbol.At(0.5);
     symbol = Tracer(image, line).Follow();
   }
