@@ -108,7 +108,7 @@ class Area {
 
   std::vector<Symbol> Symbols() const {
     constexpr int kShortest = 8;   // by sharp
-    constexpr size_t kMost = 200;  // more are a pattern
+    constexpr size_t kMost = 400;  // more are a pattern
     constexpr size_t kFewest = 2;  // by photographs
     std::vector<Symbol> symbols;
     for (int column = 0; column < cells_.Height(); ++column) {
@@ -136,9 +136,12 @@ class Area {
     return symbol.front().column <= widest || symbol.back().column >= whole - 1 - widest;
   }
 
-  // Whether a part of the area shows more than these: perhaps a blurred symbol, or a noisy one.
-  bool ShowsMore(const Rectangle& part, const std::vector<Symbol>& symbols) const {
+  // Whether a part of the area shows more than these, at least so many rows high: perhaps a blurred
+  // symbol, or a noisy one.
+  bool ShowsMore(const Rectangle& part, const std::vector<Symbol>& symbols, int shortest) const {
     constexpr int kBeyond = 4;  // rows, for guards
+    constexpr int kFewestColumns = 3;
+    const int enough = kFewestColumns * std::max(shortest, kColumn);
     const Point first{part.x - box_.x, part.y - box_.y};
     const int firstRow = isLying_ ? first.x : first.y, firstColumn = isLying_ ? first.y : first.x;
     const int endRow = firstRow + (isLying_ ? part.width : part.height);
@@ -156,12 +159,17 @@ class Area {
         const int end = std::min(known[i].last + kBeyond + 1, cells_.Width());
         if (begin < end) std::fill(rest.begin() + begin, rest.begin() + end, kPaper);
       }
-      count +=
-          static_cast<int>(std::count_if(rest.begin() + firstRow, rest.begin() + endRow,
-                                         [](uint8_t cell) { return (cell & ~kChange) != kPaper; }));
-      if (count >= 24) return true;
+      count += CountOthers(std::span(rest).subspan(firstRow, endRow - firstRow), shortest);
+      if (count >= enough) return true;
     }
     return false;
+  }
+
+  // Of the highest one.
+  static int HeightOf(const std::vector<Symbol>& symbols) {
+    int most = 0;
+    for (const Symbol& symbol : symbols) most = std::max(most, RowsOf(symbol).Length());
+    return most;
   }
 
   BarPlace PlaceOf(const Symbol& symbol) const {
@@ -260,6 +268,24 @@ class Area {
     return _mm_packus_epi16(cells, zero);
   }
 
+  // Those that are no paper, where so many follow each other.
+  static int CountOthers(std::span<const uint8_t> cells, int shortest) {
+    int count = 0, length = 0;
+    const auto end = [&] {
+      if (length >= shortest) count += length;
+      length = 0;
+    };
+    for (const uint8_t cell : cells) {
+      if ((cell & ~kChange) == kPaper) {
+        end();
+      } else {
+        ++length;
+      }
+    }
+    end();
+    return count;
+  }
+
   std::vector<Stretch> BarsIn(int column) const {
     const uint8_t* cells = cells_.Row(column);
     std::vector<Stretch> stretches;
@@ -282,7 +308,7 @@ class Area {
     for (int column = last.column + 1; column < next.column; ++column) {
       const uint8_t* cells = cells_.Row(column);
       if (std::any_of(cells + middle - quarter, cells + middle + quarter,
-                      [](uint8_t cell) { return (cell & kChange) != 0; })) {
+                      [](uint8_t cell) { return (cell & (kChange | kBars)) != 0; })) {
         return false;
       }
     }
@@ -354,7 +380,9 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
     const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
     if (symbols.empty()) return {{}, true, true};
-    places = {{}, !area.ShowsMore(whole, symbols), true};
+    // Letters and frames share the place of many a symbol, and are much lower.
+    const int leastHeight = Area::HeightOf(symbols) / 2;
+    places = {{}, !area.ShowsMore(whole, symbols, leastHeight), true};
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
     const Rectangle wider =
         Intersection(Widen(box, isLying ? 0 : box.width / 2, isLying ? box.height / 2 : 0), all);
@@ -362,7 +390,7 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
     const auto isCut = [&](const Symbol& symbol) { return area.IsCut(symbol, i == 0 ? 0 : 2); };
     if (wider == box || std::ranges::none_of(symbols, isCut)) {
       const bool isOne = symbols.size() == 1 && Fills(BoxAround(places.symbols[0]), whole, isLying);
-      return isOne && !area.ShowsMore(box, symbols) ? SharpPlaces() : places;
+      return isOne && !area.ShowsMore(box, symbols, 1) ? SharpPlaces() : places;
     }
     box = wider;
   }

@@ -8,7 +8,7 @@ namespace korvo::scanner {
 
 struct SharpPlaces {
   std::vector<BarPlace> symbols;
-  bool areAll = true;       // but for small things, nothing else is there
+  bool areAll = true;       // but for what is much lower, nothing else is there
   bool isSearched = false;  // so that without symbols there are no sharp bars
 };
 
