@@ -650,7 +650,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
   };
   const int step = std::max(RowStep(dark), edges.leastLength);
   EdgeScanner scanner(dark, columns, step, edges.isJagged);
-  scanner.ScanUpright(add);
+  if (!edges.isJagged) scanner.ScanUpright(add);  // those of dots never do
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
   const auto size = [](const DataMatrixFinderL& l) {
     return Geometry::Distance(l.corner, l.upper) + Geometry::Distance(l.corner, l.right);

@@ -127,21 +127,27 @@ void Fit(const GrayImage& image, std::initializer_list<float> steps, int rounds,
   }
 }
 
-// Sorts them by their likeness. False where there are no such edges at all.
+// Leaves those that look best, the best one first. False where there are no such edges at all.
 bool FitRoughly(const GrayImage& image, std::vector<DataMatrixFrame>& frames) {
   constexpr float kStep = 0.75f;
+  constexpr size_t kMostTried = 5;
   if (frames.empty()) return false;
   // Paper and solid edges look alike for all sizes: the first one tells whether they are there, and
   // about where.
   Fit(image, {kStep}, 2, frames[0]);
   if (frames[0].likeness < kHopeless) return false;
+  const Size fitted = frames[0].modules;
+  const PointQuad corners = frames[0].corners;
   for (DataMatrixFrame& frame : std::span(frames).subspan(1)) {
-    const float likeness = Likeness(image, frame.modules).Of(frames[0].corners);
-    if (likeness > frame.likeness) {
-      frame.corners = frames[0].corners;
-      frame.likeness = likeness;
-    }
-    Fit(image, {kStep}, 1, frame);
+    const float likeness = Likeness(image, frame.modules).Of(corners);
+    if (likeness <= frame.likeness) continue;
+    frame.corners = corners;
+    frame.likeness = likeness;
+  }
+  std::ranges::sort(frames, std::greater(), &DataMatrixFrame::likeness);
+  if (frames.size() > kMostTried) frames.resize(kMostTried);
+  for (DataMatrixFrame& frame : frames) {
+    if (frame.modules != fitted) Fit(image, {kStep}, 1, frame);
   }
   std::ranges::sort(frames, std::greater(), &DataMatrixFrame::likeness);
   return true;

@@ -170,9 +170,15 @@ class Pass {
 
   // Modules are looked at in their middles alone: they have no edges in line with others.
   void ReadFramed(const DataMatrixFinderL& finder) {
-    constexpr float kLeastLikeness = 0.7f;  // by crowds
+    constexpr float kLeastLikeness = 0.7f, kLeastAlternation = 0.3f;  // by crowds
     auto guesses = DataMatrixFrame::GuessAll(image_, finder);
     if (guesses.empty() || guesses[0].likeness < kLeastLikeness) return;
+    // Dots are large enough to tell at once how many there may be.
+    std::erase_if(guesses, [&](const DataMatrixFrame& frame) {
+      const ModuleGrid grid(frame.modules, frame.corners);
+      return DataMatrixTimingReader::Alternation(grid, image_) < kLeastAlternation;
+    });
+    if (guesses.empty()) return;
     for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleGrid grid(frame.modules, frame.corners);
       if (Decode(grid, DataMatrixFrame::FixedModules(frame.modules))) return;
