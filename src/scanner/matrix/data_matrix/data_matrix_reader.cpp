@@ -55,7 +55,7 @@ class Pass {
     // The edges of a lone symbol are the longest; other things are full of shorter ones.
     const size_t most = HasRead() ? kMostUnread : 5;
     GrayImage binary(image_.Width(), image_.Height(), 255);
-    for (const int reach : {5, 12}) {  // for small modules and for large ones
+    for (const int reach : {4, 12}) {  // for small modules and for large ones
       std::vector<DataMatrixFinderL> finders;
       for (const Rectangle& area : areas) {
         const GrayImage part = LonePrints::Threshold(image_, area, reach);

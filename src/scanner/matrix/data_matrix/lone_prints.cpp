@@ -13,10 +13,11 @@ namespace {
 
 constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
 
-// Whether an area is neither too large nor too long, and patterned all over.
+// Whether an area is neither too large nor too long, and patterned as far as a turned square fills
+// it.
 bool MayBeSymbol(const GrayImage& calm, const Rectangle& area) {
   constexpr int kMostBlocks = 24;
-  constexpr float kMostRatio = 2, kLeastPatterned = 0.8f;  // by empty
+  constexpr float kMostRatio = 2.5f, kLeastPatterned = 0.45f;  // by empty
   const int right = (area.Right() + kBlock - 1) / kBlock;
   const int bottom = (area.Bottom() + kBlock - 1) / kBlock;
   const int left = area.x / kBlock, top = area.y / kBlock;
@@ -58,7 +59,7 @@ bool HidesPrint(const GrayImage& calm, const GrayImage& binary, const Rectangle&
 KORVO_VECTORIZED void CompareWithMeans(const uint8_t* __restrict row, const float* __restrict sums,
                                        const float* __restrict areas, uint8_t* __restrict result,
                                        int width) {
-  constexpr float kPaper = 0.95f;  // of the mean, at least: noise is less
+  constexpr float kPaper = 0.975f;  // of the mean, at least
   for (int x = 0; x < width; ++x) result[x] = row[x] * areas[x] > kPaper * sums[x] ? 255 : 0;
 }
 
@@ -69,14 +70,15 @@ std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize) {
   if (areas.empty()) return areas;
   const GrayImage calm = FindPatternedBlocks(view.Contrast().Blocks());
   std::erase_if(areas, [&](const Rectangle& area) {
-    if (!ofAnySize && !MayBeSymbol(calm, area)) return true;
+    if (!ofAnySize) return !MayBeSymbol(calm, area);
     return !HidesPrint(calm, view.Threshold(), area);
   });
   return areas;
 }
 
 GrayImage Threshold(const GrayImage& image, const Rectangle& area, int reach) {
-  const GrayImage part = GrayImageOps::Crop(image, area);
+  // Noise would tear solid edges.
+  const GrayImage part = GrayImageOps::BoxMean(GrayImageOps::Crop(image, area), 1);
   GrayImage result(part.Width(), part.Height(), kUnwritten);
   WindowSums around(part, reach);
   for (int y = 0; y < part.Height(); ++y) {

@@ -10,8 +10,8 @@
 // the black and white picture of a view may show their paper and ink in one colour.
 namespace korvo::scanner::LonePrints {
 
-// Where such a print may be: patterned areas that the black and white picture shows without their
-// pattern in places, as large as one symbol at most, or all.
+// Where such a print may be: patterned areas as large as one symbol at most; or those of any size
+// that the black and white picture shows without their pattern in places.
 std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize);
 
 // An area in black and white: each pixel is compared with the mean of those around it, up to so

@@ -120,6 +120,19 @@ TEST(DataMatrixReader, ReadsPaleSymbolsOnGreyThings) {
   EXPECT_EQ(Read(see(rack)), "rack\n4711\n4711\n4711\n");
 }
 
+// On a square of paper that does not fill the area that it stands out in.
+TEST(DataMatrixReader, ReadsPaleSymbolsOnTurnedVials) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kDataMatrix}, "4711", 4, 2);
+  for (const int turn : {15, 30, 40, 60}) {
+    GrayPicture tube(240, 240, 30), seen(110, 110);
+    peers::Paste(tube, peers::Recolor(symbol, 95, 125), 92, 92);
+    const GrayPicture turned = peers::Turn(tube, turn);
+    peers::Paste(seen, turned, (seen.width - turned.width) / 2, (seen.height - turned.height) / 2);
+    const GrayPicture noisy = peers::AddNoise(peers::Blur(seen, 1), 5, turn);
+    EXPECT_EQ(TextsOf(noisy, DataMatrixReader::ReadHard), "4711\n") << turn;
+  }
+}
+
 // There fewer rows are looked at.
 TEST(DataMatrixReader, ReadsSmallSymbolsOfLargePictures) {
   GrayPicture page(2400, 1800);
