@@ -79,15 +79,19 @@ class RowCourse {
       levels = {std::min(levels[0], top / unit), std::max(levels[1], top / unit),
                 std::min(levels[2], foot / unit), std::max(levels[3], foot / unit)};
     }
+    // Nearer ones are one level, roughly measured: taken for two, they would bend the row.
+    constexpr double kLeastApart = 0.4;  // by sharp
     for (int round = 0; round < 3; ++round) {
+      const std::array areTwo{levels[1] - levels[0] >= kLeastApart,
+                              levels[3] - levels[2] >= kLeastApart};
       LeastSquares<6> fit;
       for (size_t i = 0; i < bars.size(); ++i) {
         const double t = static_cast<double>(i) / last_, unit = UnitAt(t);
         const double drift = round > 0 ? DriftAt(t) : across(bars[i].middle - first_);
         for (int end : {0, 1}) {
           const double height = (ends[i][end] - drift) / unit;
-          const int level = 2 * end + (std::abs(height - levels[2 * end]) >
-                                       std::abs(height - levels[2 * end + 1]));
+          const int level = 2 * end + (areTwo[end] && std::abs(height - levels[2 * end]) >
+                                                          std::abs(height - levels[2 * end + 1]));
           std::array<double, 6> bases{t, t * t};
           bases[2 + level] = unit;
           fit.Add(bases, ends[i][end]);
@@ -95,6 +99,9 @@ class RowCourse {
       }
       const auto solution = fit.Solve();
       std::copy_n(solution.begin() + 2, 4, levels.begin());
+      for (int end : {0, 1}) {
+        if (!areTwo[end]) levels[2 * end + 1] = levels[2 * end];
+      }
       drift_ = {solution[0], solution[1]};
     }
     middle_ = (levels[1] + levels[2]) / 2;

@@ -51,14 +51,24 @@ bool HasLight(const uint64_t* dark, int first, int end) {
 // Calls visit(first, end) for each part of a line that is as long as a code and has no paper.
 template <typename Visit>
 void ForEachStretch(const uint64_t* dark, int words, Visit visit) {
-  constexpr int kShortest = static_cast<int>((2 * kFewestBars - 1) * kLeastBar), kBits = 64;
+  constexpr int kShortest = static_cast<int>((2 * kFewestBars - 1) * kLeastBar);
+  constexpr int kBits = 64, kHalf = kBits / 2;
+  const auto look = [&](int first, int end) {
+    if (end - first >= kShortest && end - first <= kLongestRow) visit(first, end);
+  };
   int first = 0;
   for (int word = 0; word < words; ++word) {
     const uint64_t paper = PaperEnds(dark, word);
     if (paper == 0) continue;
-    const int begin = word * kBits, end = begin + std::countr_zero(paper) + 1 - kPaper;
-    if (end - first >= kShortest && end - first <= kLongestRow) visit(first, end);
-    // Between two of one word there is hardly room for a code: the next line has it, too.
+    const int begin = word * kBits;
+    look(first, begin + std::countr_zero(paper) + 1 - kPaper);
+    // Between two papers of one word only its middle has room for a code.
+    static_assert(kShortest > kHalf);
+    const auto left = static_cast<uint32_t>(paper), right = static_cast<uint32_t>(paper >> kHalf);
+    if (left != 0 && right != 0 && paper != ~uint64_t{0}) {
+      look(begin + kHalf - std::countl_zero(left),
+           begin + kHalf + std::countr_zero(right) + 1 - kPaper);
+    }
     first = begin + kBits - std::countl_zero(paper);
   }
 }
@@ -366,12 +376,16 @@ bool VisitRows(const UprightView& view, const BitImage& dark, bool isUpsideDown,
   for (int line = 0; line < dark.Height() && goesOn; ++line) {
     const int y = isUpsideDown ? dark.Height() - 1 - line : line;
     ForEachStretch(dark.Row(line), dark.Words(), [&](int first, int end) {
-      if (!goesOn || !IsLow(dark, line, first, end)) return;
+      if (!goesOn) return;
+      // Bars without a light pixel between them are grey. Black lines are part of letters and
+      // forms.
+      const auto isBlack = [&] {
+        return 4 * view.At((first + end) / 2, y, 0) < view.At(first - kPaper, y, 255);
+      };
+      if (!HasLight(dark.Row(line), first, end) && isBlack()) return;
+      if (!IsLow(dark, line, first, end)) return;
       const Paper paper(view, y, first, end);
       if (!paper.IsNearlyEven()) return;
-      // Bars without a light pixel between them are grey. Black lines are part of a form.
-      const bool isBlack = 4 * view.At((first + end) / 2, y, 0) < paper.lightest;
-      if (isBlack && !HasLight(dark.Row(line), first, end)) return;
       const LineOfBars pixels(view, y, first, end, paper);
       const std::vector<EvenBars> found = pixels.Find();
       if (found.empty() || !pixels.IsDarkest()) return;
