@@ -309,7 +309,9 @@ void SettleAddOns(ScanContext& context) {
 bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
   const bool isPostal = ReadTypeMask::IsPostal(a.readType);
   if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
-  if (isPostal) return true;
+  // Bars at equal distances that end at the heights of a code are one, whatever some lines read.
+  if (isPostal) return ReaderRegistry::TraitsOf(b.readType).isProved;
+  if (ReadTypeMask::IsPostal(b.readType)) return !ReaderRegistry::TraitsOf(a.readType).isProved;
   // Few bars are found in all other symbols; but their spaces are equal, which hardly a short one
   // has that two widths make of anything.
   if (IsOfFewBars(a) != IsOfFewBars(b)) return IsOfFewBars(a) ? !IsShort(b) : IsShort(a);

@@ -81,7 +81,10 @@ class PlacesTried {
 class PostalScanEngine {
  public:
   explicit PostalScanEngine(ScanContext& context) : context_(context) {
-    for (const DecodeResult& result : context.Results()) places_.Add(result.points);
+    // The upper ends of a code's bars may read as a linear text that no check character proves.
+    for (const DecodeResult& result : context.Results()) {
+      if (ReaderRegistry::TraitsOf(result.readType).isProved) places_.Add(result.points);
+    }
   }
 
   DecodeResultList Read() {

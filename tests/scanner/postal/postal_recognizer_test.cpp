@@ -76,6 +76,20 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
+TEST(DrawnRows, AreFoundWhereverTheyStand) {
+  const auto symbol = peers::DrawZint({.symbology = 70}, "HXE64", 1.02, 4);
+  for (int left = 0; left < 64; ++left) {
+    peers::GrayPicture page(symbol.width + 64, symbol.height);
+    peers::Paste(page, symbol, left, 0);
+    const ImageView view(GrayImage(page.pixels, page.width));
+    bool isFound = false;
+    VisitDrawnRows(
+        view.Image(), BarRowFinder(view, 2).Ink(),
+        [&](const std::vector<WalkedBar>& bars) { return !(isFound = bars.size() == 26); });
+    EXPECT_TRUE(isFound) << left;
+  }
+}
+
 // Bars a little wider than a pixel look nearly like two more that are a little narrower.
 TEST(DrawnRows, MayHaveOneOfTwoNumbersOfBars) {
   const auto modules = peers::DrawZint({.symbology = 85}, "42807208510588095005-56108", 1, 0);
@@ -420,6 +434,15 @@ TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
   ASSERT_EQ(context.Results().size(), 2);
   EXPECT_EQ(context.Results()[0].Text(), u"Parcel 12");
   EXPECT_EQ(context.Results()[1].Text(), u"01234567094987654321");
+}
+
+// Without the lower halves of its bars this one is a Matrix 2 of 5.
+TEST(PostalRecognizer, SettlesWhatLinesAcrossItsUpperEndsRead) {
+  const auto symbol = peers::DrawZint({.symbology = 70}, "8J8QJY", 3, 20);
+  ScanContext context(GrayImage(symbol.pixels, symbol.width), {.readTypes = R::AllSupportedTypes});
+  ScanPipeline(context.Settings()).Process(context);
+  ASSERT_EQ(context.Results().size(), 1);
+  EXPECT_EQ(context.Results()[0].Text(), u"8J8QJY");
 }
 
 TEST(PostalRecognizer, FindsNothingWhereNothingIs) {
