@@ -130,7 +130,6 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& u
 
 // The cores that a view shows, in the scanned image, the plainest first.
 std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
-  constexpr size_t kMost = 100;
   const GrayImage ripples = FindAztecRipples(view);
   std::vector<AztecCentreCandidate> centres;
   AztecCentreMap known(1);
@@ -139,13 +138,11 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
   const bool isSmall = context.Gray().Data().size() < 75'000;
   const int leastModule = isSmall ? 1 : view.Scale() > 1 ? 2 : 3;
   AztecDetector::FindCentres(
-      view.Image(), ripples, known, leastModule,
-      [&] { return centres.size() >= kMost || context.IsTimedOut(); },
+      view.Image(), ripples, known, leastModule, [&] { return context.IsTimedOut(); },
       [&](const AztecCentreCandidate& centre) {
         if (!centre.isGuess) centres.push_back(centre);
         return false;
       });
-  if (centres.size() > kMost) centres.resize(kMost);
   const GrayImage rings = CutMiddle(Rings(kCompactRings), 2 * kCompactRings + 1);
   std::vector<Core> cores;
   Failures failures;

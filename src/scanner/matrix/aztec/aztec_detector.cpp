@@ -60,7 +60,7 @@ namespace {
 // The search ends after so many centres that are no symbol's, and looks at what is no centre, in
 // each megapixel and for each symbol: some pictures are full of rings, and chessboards cross like
 // them everywhere. Centres take longest: of a large picture a quarter of its megapixels count.
-constexpr size_t kMostVainCentres = 120, kMostVainLooks = 2000, kMostForEach = 5;
+constexpr float kMostVainCentres = 40, kMostVainLooks = 2000, kMostForEach = 5;
 // So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
 constexpr int kMostInARow = 40;  // by photographs
 
@@ -222,8 +222,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
                  int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
-  const size_t megapixels = 1 + static_cast<size_t>(width) * height / 1'000'000;
-  size_t symbols = 0, vainCentres = 0, vainLooks = 0;
+  const float megapixels = static_cast<float>(binary.Data().size()) / 1e6f;
+  float symbols = 0, vainCentres = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
@@ -247,9 +247,10 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     if (isSymbol || !isGuess) known.Add(*centre);
   };
   const auto isVain = [&] {
-    const size_t more = kMostForEach * symbols;
-    return vainCentres >= kMostVainCentres * (1 + megapixels / 4) + more ||
-           vainLooks > kMostVainLooks * megapixels + more;
+    const float mostCentres = kMostVainCentres * (1 + megapixels / 4);
+    const float mostLooks = kMostVainLooks * (0.2f + megapixels);
+    const float more = kMostForEach * symbols;
+    return vainCentres >= mostCentres + more || vainLooks > mostLooks + more;
   };
   // Of rings: seven modules, and some tolerance. Noise is full of smaller ones.
   const int least = 5 * leastModule;

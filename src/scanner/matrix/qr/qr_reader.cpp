@@ -184,7 +184,19 @@ class Pass {
 
   // Full of finder patterns that belong to nothing: no other view shows more.
   bool IsTexture() const {
-    return findings_.symbols.empty() && finders_.size() + silent_.size() > 1500;
+    // A third of the smallest symbol belongs to each: more than fill the picture are none.
+    constexpr float kModules = 21 * 21 / 3;
+    constexpr size_t kLeast = 30, kMost = 1500;
+    const size_t count = finders_.size() + silent_.size();
+    if (!findings_.symbols.empty() || count < kLeast) return false;
+    float room = 0;
+    for (const auto* finders : {&finders_, &silent_}) {
+      for (const FinderCandidate& finder : *finders) {
+        const float module = QrModuleEstimate::OfFinder(finder);
+        room += kModules * module * module;
+      }
+    }
+    return count > kMost || room > static_cast<float>(image_.Data().size());
   }
 
  private:
