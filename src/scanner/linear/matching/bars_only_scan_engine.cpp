@@ -27,8 +27,10 @@ constexpr float kLeastModule = 0.9f;
 // where a part of one remained. Wide bars are two modules wider than narrow ones.
 constexpr float kWholePixel = 1.1f * ScanLine::kPartsOfPixel;
 
-// What rounding to whole pixels makes of bars that are alike, measured where they are turned.
-constexpr float kMostRounded = 1.25f * ScanLine::kPartsOfPixel;
+// What drawn bars that are alike differ by, measured where they are turned, and what rounding to
+// whole pixels makes of that.
+constexpr float kMostUnequal = 0.25f * ScanLine::kPartsOfPixel;
+constexpr float kMostRounded = ScanLine::kPartsOfPixel + kMostUnequal;
 
 // Bars with equal spaces between them.
 struct EqualWidthGroup {
@@ -107,7 +109,7 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   const float wide = MeanBar(runs, group, middle, true);
   // Finer bars are drawn exactly, or nobody could read them.
   constexpr float kLeastRounded = 3 * ScanLine::kPartsOfPixel;
-  const float off = space >= kLeastRounded ? RoundingOf(line) / 2 : 0;
+  const float rounding = space >= kLeastRounded ? RoundingOf(line) : 0, off = rounding / 2;
   const float ofWide = wide + space, ofNarrow = narrow + space;
   if (ofWide + off < kLeastStep * (ofNarrow - off)) return std::nullopt;
   if (ofWide - off > kMostStep * (ofNarrow + off)) return std::nullopt;
@@ -116,6 +118,8 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
     const bool isWide = runs[bar] > middle, isOutermost = bar == group.first || bar == group.last;
     const float most = kMostOff * (wide - narrow) + (isOutermost ? kWholePixel : 0);
     if (std::abs(runs[bar] - (isWide ? wide : narrow)) > most) return std::nullopt;
+    const float apart = isWide ? widest - runs[bar] : runs[bar] - narrowest;
+    if (line.IsWholePixels() && apart > rounding + kMostUnequal) return std::nullopt;
     letters += isWide ? u'W' : u'N';
   }
   return letters;

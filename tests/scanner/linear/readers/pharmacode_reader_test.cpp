@@ -199,7 +199,6 @@ TEST(Pharmacode, IsNoPatchCodeWhereBarsLieBetweenPixels) {
   EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 25|\n");
 }
 
-// Cut out of a picture whose paper was grey.
 // A program moved their edges to the next pixel, and turned some of them then.
 TEST(Pharmacode, IsReadWhereBarsWereRounded) {
   const struct {
@@ -222,6 +221,20 @@ TEST(Pharmacode, IsReadWhereBarsWereRounded) {
   }
 }
 
+// Whose spaces are equal, too, while its bars have one to four modules.
+TEST(Pharmacode, IsNoAddOnOfAnotherSymbol) {
+  for (int number = 0; number < 100; ++number) {
+    for (const int module : {1, 2}) {
+      const std::string text{static_cast<char>('0' + number / 10),
+                             static_cast<char>('0' + number % 10)};
+      const auto addOn = peers::DrawZint({.symbology = 13, .height = 25}, text, module);
+      EXPECT_EQ(ReadMiddle(addOn), "") << text;
+      EXPECT_EQ(ReadMiddle(peers::Turn(addOn, 180)), "") << text;
+    }
+  }
+}
+
+// Cut out of a picture whose paper was grey.
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
   const auto read = [&](int paper) {
