@@ -1,6 +1,7 @@
 #include "scanner/linear/matching/linear_scan_engine.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "scanner/linear/matching/profile_scan.h"
 #include "scanner/linear/matching/scan_engines.h"
@@ -129,10 +130,14 @@ bool StandsBetweenQuietZones(const ScanLineBase& line, int first, int last,
 }
 
 // The symbol from one bar to another, if a program moved its bars to whole pixels. `edgesLeft` are
-// those that may still be compared with grids.
+// those that may still be compared with grids. Where characters differ in width, several grids may
+// fit, each with another text.
 template <typename Engine, typename Symbology>
-std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, int last,
-                                          const Symbology& symbology, int& edgesLeft) {
+DecodeResultList DecodeRounded(const ScanLineBase& line, int first, int last,
+                               const Symbology& symbology, int& edgesLeft) {
+  // On its own grid nothing is off: all wide elements have as many modules. Of all together.
+  constexpr float kMostModulesOff = 0.5f;
+  DecodeResultList found;
   for (const auto& [least, most] : ModuleCountsOf(symbology, last - first + 1)) {
     for (int modules = least; modules > 0 && modules <= most && edgesLeft > 0; ++modules) {
       const float module = line.WidthOf(first, last) / modules;
@@ -141,10 +146,13 @@ std::optional<DecodeResult> DecodeRounded(const ScanLineBase& line, int first, i
       const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
       if (!unrounded) continue;
       auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
-      if (result && result->endRun == last) return result;
+      if (!result || result->endRun != last) continue;
+      const float off = (1 - result->confidence / 100) * static_cast<float>(modules);
+      if (off <= kMostModulesOff) found.push_back(std::move(*result));
     }
+    if (!found.empty()) break;
   }
-  return std::nullopt;
+  return found;
 }
 
 // All of them. Few runs are as wide as a quiet zone, so that few pairs of them have a symbol
@@ -174,11 +182,11 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
       if (!StandsBetweenQuietZones(line, first, last, symbology, element / kWidestElement))
         continue;
       if (++tries > kMostTries || edgesLeft <= 0) return found;
-      if (auto result = DecodeRounded<Engine>(line, first, last, symbology, edgesLeft)) {
-        first = last;
-        found.push_back(std::move(*result));
-        break;
-      }
+      DecodeResultList symbol = DecodeRounded<Engine>(line, first, last, symbology, edgesLeft);
+      if (symbol.empty()) continue;
+      first = last;
+      std::ranges::move(symbol, std::back_inserter(found));
+      break;
     }
   }
   return found;

@@ -1,5 +1,7 @@
 #include "scanner/linear/readers/code11_reader.h"
 
+#include <algorithm>
+
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "symbology/check_characters.h"
 
@@ -30,6 +32,17 @@ bool VerifyCheckCharacters(DecodeResult& candidate) {
          TakeCheck(candidate, symbology::Code11Checks(9, data));
 }
 
+// Bars that a program moved to whole pixels may read as several texts. Where check characters leave
+// more than one, nobody can tell.
+void DropAmbiguous(DecodeResultList& found) {
+  for (auto first = found.begin(); first != found.end();) {
+    const auto next = std::find_if(first, found.end(), [&](const DecodeResult& other) {
+      return other.startRun != first->startRun;
+    });
+    first = next - first > 1 ? found.erase(first, next) : next;
+  }
+}
+
 }  // namespace
 
 const TwoWidthSymbology& Code11Symbology::Instance() {
@@ -49,6 +62,7 @@ DecodeResultList Code11Reader::Read(ScanLine& line) {
   if (line.Context().Settings().checkMode != CheckMode::None) {
     std::erase_if(found, [](DecodeResult& result) { return !VerifyCheckCharacters(result); });
   }
+  DropAmbiguous(found);
   return found;
 }
 

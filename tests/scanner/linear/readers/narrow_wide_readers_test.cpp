@@ -239,6 +239,20 @@ TEST(RoundedNarrowWide, IsReadWhereItsLastBarLostAPixel) {
   }
 }
 
+// Its characters differ in width, so that such bars may be those of several texts.
+TEST(RoundedNarrowWide, IsTheCode11WhoseCheckCharacterIsRight) {
+  const struct {
+    const char* text;
+    double module;
+    const char* found;
+  } cases[] = {{"453", 1.982, "Code11 4533|7\n"},
+               {"1234", 1.982, "Code11 12349|6\n"},
+               {"712", 1.956, ""}};  // or "0129", whose check character is right, too
+  for (const auto& c : cases) {
+    EXPECT_EQ(Read(DrawRounded(kCode11, c.text, c.module), Code11), c.found);
+  }
+}
+
 TEST(RoundedNarrowWide, IsReadWhereThePictureWasTurned) {
   const struct {
     int zint;
