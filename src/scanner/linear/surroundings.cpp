@@ -33,12 +33,12 @@ void LeaveOutNoise(std::vector<double>& dark) {
   for (double& place : dark) place -= *median;
 }
 
-// Corners are a pixel off now and then. Upright strips follow the pixels, whose middles alone show
-// the true greys of what a computer drew.
-std::array<PointD, 4> AlongPixels(std::array<PointD, 4> strip) {
+// Corners are a pixel off now and then, and the ends of strips so many pixels. Upright strips
+// follow the pixels, whose middles alone show the true greys of what a computer drew.
+std::array<PointD, 4> AlongPixels(std::array<PointD, 4> strip, double mostOff) {
   auto& [a, b, c, d] = strip;
   const auto straighten = [&](double PointD::*along, double PointD::*aside) {
-    if (std::max(std::abs(a.*aside - b.*aside), std::abs(c.*aside - d.*aside)) > 1) return;
+    if (std::max(std::abs(a.*aside - b.*aside), std::abs(c.*aside - d.*aside)) > mostOff) return;
     a.*along = d.*along = std::floor((a.*along + d.*along) / 2) + 0.5;
     b.*along = c.*along = std::floor((b.*along + c.*along) / 2) + 0.5;
     a.*aside = b.*aside = (a.*aside + b.*aside) / 2;
@@ -208,12 +208,12 @@ std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, do
   const double first = isBefore ? Reach(0, -widths) : Reach(1, 1);
   const double last = isBefore ? Reach(0, 0) : Reach(1, 1 + widths);
   const double upper = (1 - height) / 2, lower = 1 - upper;
-  return AlongPixels({At(upper, first), At(upper, last), At(lower, last), At(lower, first)});
+  return AlongPixels({At(upper, first), At(upper, last), At(lower, last), At(lower, first)}, 1);
 }
 
 std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
   const double first = Reach(0, -margin / width_), last = Reach(1, 1 + margin / width_);
-  return AlongPixels({At(from, first), At(from, last), At(to, last), At(to, first)});
+  return AlongPixels({At(from, first), At(from, last), At(to, last), At(to, first)}, last - first);
 }
 
 bool Surroundings::Shows(double width) const {

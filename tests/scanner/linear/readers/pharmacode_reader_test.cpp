@@ -234,6 +234,16 @@ TEST(Pharmacode, IsNoAddOnOfAnotherSymbol) {
   }
 }
 
+// An error of a pixel in its corners grows along lines that reach beyond its quiet zones.
+TEST(Pharmacode, IsReadHoweverLongBarsBetweenPixelsAre) {
+  const std::vector<uint8_t> row{52, 174, 255, 139, 87, 255, 226, 0};
+  for (int height = 20; height <= 40; ++height) {
+    peers::GrayPicture page(48, 40 + height);
+    for (int y = 20; y < 20 + height; ++y) std::ranges::copy(row, &page.At(20, y));
+    EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 7|\n") << height;
+  }
+}
+
 // Cut out of a picture whose paper was grey.
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
