@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "common/vectorized.h"
@@ -78,11 +79,16 @@ int LightestBeside(int grey, int behind, int darkest, int paper) {
 void Repair(const Line& line, int shade, int darkest, uint8_t paper) {
   for (int i = 0; i < line.length; ++i) {
     if (line.At(i) < shade - kLeastShade) continue;
-    const uint8_t before = line.Before(i), after = line.After(i), beside = std::max(before, after);
-    const int lightest = before < after ? LightestBeside(before, line.FarBefore(i), darkest, beside)
-                                        : LightestBeside(after, line.FarAfter(i), darkest, beside);
+    const uint8_t before = line.Before(i), after = line.After(i);
+    const auto [darker, lighter] = std::minmax(before, after);
+    uint8_t behindDarker = line.FarBefore(i), behindLighter = line.FarAfter(i);
+    if (after < before) std::swap(behindDarker, behindLighter);
+    // The lighter one is as light as paper, unless another bar ends in it.
+    const bool isEndOfBar = behindLighter + kLeastShade < lighter;
+    const int lightest = LightestBeside(darker, behindDarker, darkest,
+                                        isEndOfBar ? std::max(paper, lighter) : lighter);
     line.At(i) =
-        beside <= shade ? paper : static_cast<uint8_t>(std::max<int>(line.At(i), lightest));
+        lighter <= shade ? paper : static_cast<uint8_t>(std::max<int>(line.At(i), lightest));
   }
 }
 

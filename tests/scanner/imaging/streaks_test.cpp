@@ -44,19 +44,24 @@ TEST(Streaks, GoWithoutATrace) {
   }
 }
 
-// A bar between two pixels has half of its ink in each.
+// A bar between two pixels has half of its ink in each. The next bar may begin right behind the
+// streak, with a grey pixel.
 TEST(Streaks, LeaveTheOtherHalfOfABar) {
   constexpr int kBar = 30, kShade = 75, kHalf = 128;
   for (const int streak : {kBar, kBar + 1}) {
-    GrayPicture page(60, 40);
-    peers::Paste(page, GrayPicture(1, 20, 0), kBar - 5, 10);
-    peers::Paste(page, GrayPicture(2, 20, kHalf), kBar, 10);
-    peers::Paste(page, GrayPicture(1, 40, kShade), streak, 0);
-    const auto clean = WithoutStreaks(ToImage(page));
-    ASSERT_TRUE(clean.has_value());
-    for (const int x : {kBar, kBar + 1}) {
-      EXPECT_NEAR(clean->Row(20)[x], kHalf, 1) << streak;
-      EXPECT_EQ(clean->Row(5)[x], 255) << streak;
+    for (const uint8_t next : {255, 150}) {
+      const int way = streak == kBar ? -1 : 1;
+      GrayPicture page(60, 40);
+      peers::Paste(page, GrayPicture(2, 20, kHalf), kBar, 10);
+      peers::Paste(page, GrayPicture(1, 20, next), streak + way, 10);
+      peers::Paste(page, GrayPicture(1, 20, 0), streak + 2 * way, 10);
+      peers::Paste(page, GrayPicture(1, 40, kShade), streak, 0);
+      const auto clean = WithoutStreaks(ToImage(page));
+      ASSERT_TRUE(clean.has_value());
+      for (const int x : {kBar, kBar + 1}) {
+        EXPECT_NEAR(clean->Row(20)[x], kHalf, 1) << streak << " beside " << int{next};
+        EXPECT_EQ(clean->Row(5)[x], 255) << streak;
+      }
     }
   }
 }
