@@ -25,6 +25,23 @@ std::vector<int> ChooseRows(int rows) {
 
 }  // namespace
 
+std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& matches, int checkCodewords,
+                                  bool isMicro) {
+  std::vector<int> order(matches.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, [&](int i) { return matches[i].Certainty(); });
+  for (const double share : {0.0, 0.3, 0.6, 0.9}) {
+    std::vector<int> codewords;
+    for (const LikelyPattern& match : matches) codewords.push_back(match.pattern);
+    const int unread = static_cast<int>(share * (checkCodewords - 2));
+    for (int i = 0; i < unread; ++i) codewords[order[i]] = Pdf417DataDecoder::kUnread;
+    auto text = isMicro ? Pdf417DataDecoder::DecodeMicro(codewords, checkCodewords)
+                        : Pdf417DataDecoder::Decode(codewords, checkCodewords);
+    if (text) return text;
+  }
+  return std::nullopt;
+}
+
 CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame, int blur,
                                const StackedLayout& layout, const RowPlaces& leftRows,
                                const RowPlaces& rightRows)
@@ -41,17 +58,10 @@ std::optional<Pdf417Text> CodewordReader::Read() {
   Align();
   const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
-    if (auto text = Correct(ReadRows(lines, isEven))) return text;
+    if (auto text = Correct(ReadRows(lines, isEven), layout_.checkCodewords, layout_.isMicro))
+      return text;
   }
   return std::nullopt;
-}
-
-int CodewordReader::CountRows(double from, const std::function<int(int row)>& expected) const {
-  int count = 0;
-  for (int row = 0; row < layout_.rows; ++row) {
-    count += ReadCodeword(SampleRow(row), row, from + shifts_.back()).pattern == expected(row);
-  }
-  return count;
 }
 
 std::array<PointD, 4> CodewordReader::Corners(double first, double end) const {
@@ -92,7 +102,7 @@ LikelyPattern CodewordReader::ReadCodeword(const ModuleLine& line, int row, doub
 }
 
 // How many modules aside each column is, because paper bends and lenses distort: from both edges to
-// the middle, or from the one that is known to the other.
+// the middle.
 void CodewordReader::Align() {
   std::vector<ModuleLine> lines;
   for (const int row : someRows_) lines.push_back(SampleRow(row));
@@ -120,10 +130,9 @@ void CodewordReader::Align() {
     shifts_[column] = shift;
   };
   const int columns = static_cast<int>(shifts_.size());
-  const int middle = !frame_.hasRight ? columns : !frame_.hasLeft ? 0 : columns / 2;
-  for (int i = 0; i < middle; ++i) align(i);
+  for (int i = 0; i < columns / 2; ++i) align(i);
   shift = 0;
-  for (int i = columns; i-- > middle;) align(i);
+  for (int i = columns; i-- > columns / 2;) align(i);
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.
@@ -143,23 +152,6 @@ std::vector<LikelyPattern> CodewordReader::ReadRows(const std::vector<ModuleLine
     }
   }
   return matches;
-}
-
-// Where there are too many errors, the codewords that were hardest to tell may count as unread.
-std::optional<Pdf417Text> CodewordReader::Correct(const std::vector<LikelyPattern>& matches) const {
-  std::vector<int> order(matches.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, [&](int i) { return matches[i].Certainty(); });
-  for (const double share : {0.0, 0.3, 0.6, 0.9}) {
-    std::vector<int> codewords;
-    for (const LikelyPattern& match : matches) codewords.push_back(match.pattern);
-    const int unread = static_cast<int>(share * (layout_.checkCodewords - 2));
-    for (int i = 0; i < unread; ++i) codewords[order[i]] = Pdf417DataDecoder::kUnread;
-    auto text = layout_.isMicro ? Pdf417DataDecoder::DecodeMicro(codewords, layout_.checkCodewords)
-                                : Pdf417DataDecoder::Decode(codewords, layout_.checkCodewords);
-    if (text) return text;
-  }
-  return std::nullopt;
 }
 
 }  // namespace korvo::scanner

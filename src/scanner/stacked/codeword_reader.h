@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -22,6 +21,11 @@ struct StackedLayout {
   int modules;               // from edge to edge
 };
 
+// What codewords say, row by row. Where there are too many errors, those that were hardest to tell
+// may count as unread.
+std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& codewords, int checkCodewords,
+                                  bool isMicro);
+
 // Reads the codewords of a symbol whose size and rows are known.
 class CodewordReader {
  public:
@@ -30,10 +34,6 @@ class CodewordReader {
                  const RowPlaces& rightRows);
 
   std::optional<Pdf417Text> Read();
-
-  // Once the text was read: how many rows have the codeword that `expected` tells at a module
-  // behind the last column.
-  int CountRows(double from, const std::function<int(int row)>& expected) const;
 
   // Clockwise from the top left one, of what stands between two modules.
   std::array<PointD, 4> Corners(double first, double end) const;
@@ -52,7 +52,6 @@ class CodewordReader {
   LikelyPattern ReadCodeword(const ModuleLine& line, int row, double from) const;
   void Align();
   std::vector<LikelyPattern> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
-  std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& matches) const;
 
   const GrayImage& image_;
   SymbolFrame frame_;

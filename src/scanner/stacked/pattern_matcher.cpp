@@ -185,6 +185,17 @@ LikelyPattern PatternSet::Match(const Modules& modules) const {
   return match;
 }
 
+float PatternSet::Score(int pattern, const Modules& modules) const {
+  return Ink(pattern, modules) / Spread(modules, modules_);
+}
+
+float PatternSet::Ink(int pattern, const Modules& modules) const {
+  const float* values = values_.data() + pattern / kLanes * modules_ * kLanes + pattern % kLanes;
+  float sum = 0;
+  for (int i = 0; i < modules_; ++i) sum += modules[i] * values[i * kLanes];
+  return sum;
+}
+
 namespace StackedPatterns {
 
 const BlurredPattern& Start(int blur) {

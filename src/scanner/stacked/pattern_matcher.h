@@ -56,6 +56,10 @@ class PatternSet {
   PatternSet(std::span<const symbology::Widths> patterns, const Print& print);
 
   LikelyPattern Match(const Modules& modules) const;
+  // How like one of them they are, as BlurredPattern::Score() has it.
+  float Score(int pattern, const Modules& modules) const;
+  // How strongly they show it: paper beside it makes no difference to its score.
+  float Ink(int pattern, const Modules& modules) const;
 
  private:
   int modules_;

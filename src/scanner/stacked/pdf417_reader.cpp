@@ -9,7 +9,7 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/stacked/codeword_reader.h"
-#include "scanner/stacked/far_edge.h"
+#include "scanner/stacked/codeword_trail.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
 #include "symbology/pdf417_tables.h"
@@ -31,6 +31,8 @@ using symbology::Pdf417Limits;
 using symbology::Pdf417RowIndicators;
 
 constexpr int kCodeword = symbology::kPdf417CodewordModules;
+constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
+constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
 
 // A row indicator as one line shows it.
 struct Indication {
@@ -55,48 +57,78 @@ class Attempt {
     missing_ = "row indicators, but codewords that cannot be read beside them";
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
-    const RowFrame seen{frame_, left ? *left : *right, right ? *right : *left};
-    if (HasBothEdges()) return ReadWhole(seen);
-    const auto found = FindFarEdge(image_, frame_, seen.left, blur_, size_);
-    if (!found) return std::nullopt;
-    auto symbol = ReadWhole(*found);
-    // A module that was rounded to another size may have passed for perspective.
-    return symbol ? std::move(symbol) : ReadWhole(GoStraightOn(seen));
+    const RowPlaces &onLeft = left ? *left : *right, &onRight = right ? *right : *left;
+    std::optional<StackedSymbol> symbol;
+    if (HasBothEdges()) symbol = ReadBetween(onLeft, onRight);
+    return symbol ? std::move(symbol) : Follow(frame_.hasLeft ? onLeft : onRight);
   }
 
   // What kept it from being read.
   const char* Missing() const { return missing_; }
 
  private:
-  std::optional<StackedSymbol> ReadWhole(const RowFrame& whole) const {
+  std::optional<StackedSymbol> ReadBetween(const RowPlaces& left, const RowPlaces& right) const {
     const StackedLayout layout = Layout();
-    CodewordReader reader(image_, whole.frame, blur_, layout, whole.left, whole.right);
+    CodewordReader reader(image_, frame_, blur_, layout, left, right);
     auto text = reader.Read();
     if (!text) return std::nullopt;
-    constexpr int kStart = symbology::ModuleCount(symbology::kPdf417Start);
-    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, End(reader))};
+    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, layout.modules + kStop)};
   }
 
-  // To where the far edge is if all modules are as large as those beside the near one.
-  RowFrame GoStraightOn(RowFrame whole) const {
-    SymbolFrame& frame = whole.frame;
-    const SymbolEdge& near = frame.hasLeft ? frame.left : frame.right;
-    SymbolEdge& far = frame.hasLeft ? frame.right : frame.left;
-    const double modules = kCodeword * (size_.columns + 2), times = modules / frame.modules;
-    far = {Between(near.top, far.top, times), Between(near.bottom, far.bottom, times), near.module};
-    frame.modules = modules;
-    return whole;
+  // From codeword to codeword, as each tells where the next ones lie: to where no edge was seen,
+  // and where rows are not straight. Begins at one edge, because the other may be another symbol's.
+  std::optional<StackedSymbol> Follow(const RowPlaces& rows) const {
+    const bool isFromLeft = frame_.hasLeft;
+    const int indicators = isFromLeft ? 0 : size_.columns;
+    constexpr float kLeastCertainty = 0.5f;
+    CodewordTrail trail(image_, blur_, {size_.columns + 1, size_.rows});
+    for (const Indication& seen : seen_) {
+      if (seen.isLeft != isFromLeft || !Fits(seen) || seen.certainty < kLeastCertainty) continue;
+      trail.Begin({indicators, seen.Row()}, PlaceOf(seen, rows));
+    }
+    const int checks = symbology::Pdf417CheckCodewords(size_.level);
+    if (!trail.Follow(checks)) return std::nullopt;
+    const int first = isFromLeft ? 1 : 0;
+    std::vector<LikelyPattern> codewords;
+    for (int row = 0; row < size_.rows; ++row) {
+      for (int i = 0; i < size_.columns; ++i) codewords.push_back(trail.Codeword({first + i, row}));
+    }
+    auto text = Correct(codewords, checks, false);
+    if (!text) return std::nullopt;
+    return StackedSymbol{std::move(*text), false, Corners(trail, first)};
   }
 
-  // Where the symbol ends. A truncated one has neither right row indicators nor more of the stop
-  // pattern than a bar of one module.
-  double End(const CodewordReader& reader) const {
-    constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
-    const int indicators = kCodeword * (size_.columns + 1);
-    const auto indicator = [&](int row) { return size_.Right(row); };
-    const bool isWhole =
-        frame_.hasRight || 4 * reader.CountRows(indicators, indicator) > size_.rows;
-    return isWhole ? indicators + kCodeword + kStop : indicators + 1;
+  std::array<PointD, 4> Corners(const CodewordTrail& trail, int firstColumn) const {
+    static_assert(kStart == kCodeword);
+    const int last = firstColumn + size_.columns - 1;
+    const double begin = firstColumn - 2, end = last + 1 + End(trail, last) / kCodeword;
+    const double top = -0.5, bottom = size_.rows - 0.5;
+    return {trail.At(begin, top), trail.At(end, top), trail.At(end, bottom),
+            trail.At(begin, bottom)};
+  }
+
+  CodewordPlace PlaceOf(const Indication& seen, const RowPlaces& rows) const {
+    const SymbolEdge& edge = seen.isLeft ? frame_.left : frame_.right;
+    const FrameLine line = frame_.LineAt(seen.place, seen.place);
+    const PointD along = Unit(line.to - line.from) * (kCodeword * edge.module);
+    const PointD down =
+        (edge.bottom - edge.top) * (rows.At(seen.Row() + 0.5) - rows.At(seen.Row() - 0.5));
+    return {seen.isLeft ? line.from : line.to - along, along, down};
+  }
+
+  // Whether it tells the symbol's size.
+  bool Fits(const Indication& seen) const {
+    return seen.Row() < size_.rows && seen.value % 30 == size_.Value(seen.Number());
+  }
+
+  // Where the symbol ends, in modules behind its last column. A truncated one has neither right row
+  // indicators nor more of the stop pattern than a bar of one module.
+  double End(const CodewordTrail& trail, int lastColumn) const {
+    int indicators = 0;
+    for (int row = 0; row < size_.rows; ++row) {
+      indicators += trail.Behind({lastColumn, row}).pattern == size_.Right(row);
+    }
+    return frame_.hasRight || 4 * indicators > size_.rows ? kCodeword + kStop : 1;
   }
 
   PointD Along() const { return Unit(frame_.right.top - frame_.left.top); }
@@ -228,10 +260,7 @@ class Attempt {
   std::optional<RowPlaces> FitRows(bool isLeft) const {
     std::vector<SeenRow> rows;
     for (const Indication& seen : seen_) {
-      if (seen.isLeft == isLeft && seen.Row() < size_.rows &&
-          seen.value % 30 == size_.Value(seen.Number())) {
-        rows.push_back({seen.place, seen.Row()});
-      }
+      if (seen.isLeft == isLeft && Fits(seen)) rows.push_back({seen.place, seen.Row()});
     }
     return RowPlaces::Fit(rows, size_.rows);
   }

@@ -12,10 +12,10 @@ class ScanContext;
 //
 // EdgeLines goes across the image in several directions, GuardFinder puts together what looks like
 // start and stop patterns there, and Pdf417Reader reads the row indicators between two of them,
-// which tell the symbol's size and where its rows run. Where a truncated or damaged symbol has only
-// one of them, FindFarEdge goes on from there. CodewordReader compares every codeword with all 929
-// as blur of that degree would show them. MicroPDF417 symbols are found by their row addresses and
-// join there.
+// which tell the symbol's size and where its rows run. CodewordReader compares every codeword with
+// all 929 as blur of that degree would show them. Where a truncated or damaged symbol has only one
+// guard, or its rows are not straight, CodewordTrail goes from codeword to codeword. MicroPDF417
+// symbols are found by their row addresses and read by CodewordReader, too.
 struct Pdf417Recognizer {
   static void Process(ScanContext& context);
 

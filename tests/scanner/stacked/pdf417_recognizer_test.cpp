@@ -353,6 +353,16 @@ TEST(Pdf417Recognizer, ReadsSymbolsWithACornerOutOfPlace) {
   }
 }
 
+// Rows are curves there, and codewords not equally wide.
+TEST(Pdf417Recognizer, ReadsSymbolsOnPaperThatIsNotFlat) {
+  const std::string text = "round a bottle or on a bag";
+  for (const int symbology : {kPdf417, kTruncated}) {
+    const GrayPicture flat = peers::DrawZint({.symbology = symbology, .option2 = 4}, text, 4);
+    EXPECT_EQ(Tell(peers::Bend(flat, 65), Pdf417), "Pdf417 " + text + "\n") << symbology;
+    EXPECT_EQ(Tell(peers::Crumple(flat, 2, 250, 1), Pdf417), "Pdf417 " + text + "\n") << symbology;
+  }
+}
+
 TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
   for (const int symbology : {kPdf417, kTruncated, kMicroPdf417}) {
     constexpr int kQuiet = 10, kModule = 3;
