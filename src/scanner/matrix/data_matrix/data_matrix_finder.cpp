@@ -164,12 +164,11 @@ class EdgeFollower {
     int missing = 0, found = 0;
     while (true) {
       if (std::abs(last.step - step_) > most_) return last;
-      // Of the next step the last place tells enough, and at once.
-      int ahead = way, expected = last.place;
-      if (found >= kLeastLength) {
-        ahead *= kStride;
-        expected += static_cast<int>(std::lround(cone->Middle() * static_cast<float>(ahead)));
-      }
+      // Near its end the last place tells enough: behind a gap another symbol's edge may go on.
+      const int ahead = found < kLeastLength ? way : kStride * way;
+      const bool isNearEnd = found < kLeastLength && std::abs(last.step - step_) >= kLeastLength;
+      const float aside = isNearEnd ? 0 : cone->Middle() * static_cast<float>(ahead);
+      const int expected = static_cast<int>(static_cast<float>(last.place) + aside + 0.5f);
       const int step = last.step + ahead + way * missing;
       if (step >= 0 && step < rows_.Count() && HasNoGap(last, {step, expected})) {
         if (const auto at = Find(*cone, step, expected)) {

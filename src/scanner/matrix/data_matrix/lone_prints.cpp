@@ -73,6 +73,12 @@ std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize) {
     if (!ofAnySize) return !MayBeSymbol(calm, area);
     return !HidesPrint(calm, view.Threshold(), area);
   });
+  // At their edges they are paler still.
+  constexpr int kMore = 2 * kBlock;
+  for (Rectangle& area : areas) {
+    area = GrayImageOps::ClampRect(view.Image(), {area.x - kMore, area.y - kMore,
+                                                  area.width + 2 * kMore, area.height + 2 * kMore});
+  }
   return areas;
 }
 
