@@ -7,6 +7,7 @@
 #include <span>
 
 #include "common/vectorized.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner {
@@ -69,12 +70,13 @@ constexpr int kMostInARow = 40;  // by photographs
 using Edges = std::array<int, 6>;
 
 // Print and threshold widen dark runs at the cost of light ones, so a run and its neighbour are
-// measured together. They may be a quarter of a module aside, and so many half pixels.
-bool AreRings(const Edges& e, int halfPixels = 2) {
+// measured together. They may be a quarter of a module aside, and one and a half pixels: slanted
+// edges have steps.
+bool AreRings(const Edges& e) {
   const int length = e[5] - e[0];  // seven modules
   // All 28 times as large, for whole numbers.
   const auto isNear = [&](int run, int modules) {
-    return std::abs(28 * run - 4 * modules * length) <= length + 14 * halfPixels;
+    return std::abs(28 * run - 4 * modules * length) <= length + 42;
   };
   return length >= 7 && isNear(e[2] - e[0], 2) && isNear(e[5] - e[3], 2) &&
          isNear(e[3] - e[1], 4) && isNear(e[4] - e[2], 4);
@@ -92,7 +94,7 @@ std::optional<Edges> RingsFrom(const int* e, const int* last) {
   }
   // What AreRings() asks of both ends together ends most of them.
   const int length = rings[5] - rings[0];
-  if (14 * std::abs(rings[2] - rings[0] - (rings[5] - rings[3])) > length + 28) return std::nullopt;
+  if (14 * std::abs(rings[2] - rings[0] - (rings[5] - rings[3])) > length + 42) return std::nullopt;
   return AreRings(rings) ? std::optional(rings) : std::nullopt;
 }
 
@@ -113,8 +115,7 @@ bool AreOfOneInk(const Crossing& across, const Crossing& down) {
 }
 
 // The way across the rings through a pixel in their middle; none where there are none.
-std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun,
-                                   int halfPixels = 2) {
+std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
   const int from = static_cast<int>(place), most = static_cast<int>(mostRun);
   std::array<int, 4> back, ahead;
   // Blur may swallow the module in the middle.
@@ -124,7 +125,7 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
     return std::nullopt;
   }
   const Edges edges = {back[3], back[2], back[1], ahead[1], ahead[2], ahead[3]};
-  if (!AreRings(edges, halfPixels)) return std::nullopt;
+  if (!AreRings(edges)) return std::nullopt;
   return Crossing(edges);
 }
 
@@ -139,7 +140,7 @@ bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
     const PixelLine line{binary.Row(y - before) + x - step * before, width + step,
                          before + 1 + after};
     // Steps are longer there.
-    return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun, 3).has_value();
+    return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun).has_value();
   };
   return crosses(1) && crosses(-1);
 }
@@ -174,7 +175,7 @@ bool MayHaveDiagonals(const GrayImage& image, PointF place, SizeF reach, float m
     for (int i = -most; i <= most; ++i) pixels[i + most] = image.GetPixel(x + i * step, y + i);
     ThresholdByMean(pixels.data(), 2 * most + 1);
     const PixelLine line{pixels.data(), 1, 2 * most + 1};
-    return CrossingAt(line, static_cast<float>(most), 4 / 3.0f * mostRun, 3).has_value();
+    return CrossingAt(line, static_cast<float>(most), 4 / 3.0f * mostRun).has_value();
   };
   return crosses(1) && crosses(-1);
 }
@@ -198,22 +199,29 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   return centre;
 }
 
-// Where modules are hardly larger than pixels, rays stray. But most symbols are upright, and then
-// the pixel in the middle of each module tells.
-std::optional<AztecCentreCandidate> GuessUpright(const GrayImage& binary, PointF place,
-                                                 SizeF module) {
-  constexpr int kRings = 3;
-  if (module.width > 2.5f || std::abs(module.width - module.height) > 0.2f) return std::nullopt;
-  int wrong = 0;
-  for (int y = -kRings; y <= kRings; ++y) {
-    for (int x = -kRings; x <= kRings; ++x) {
-      const bool isDark = std::max(std::abs(x), std::abs(y)) % 2 == 0;
-      const PointF middle{place.x + x * module.width, place.y + y * module.height};
-      wrong += isDark != (binary.GetPixel(middle) == 0);
+// Where modules are hardly larger than pixels, rays stray. But most symbols are upright, some stand
+// on a corner, and then the pixel in the middle of each module tells. `step` leads from module to
+// module in the row and column through the centre.
+std::optional<AztecCentreCandidate> Guess(const GrayImage& binary, PointF place, SizeF step) {
+  constexpr int kRings = 3, kMostWrong = 8;
+  if (std::abs(step.width - step.height) > 0.2f) return std::nullopt;
+  const PointF half{step.width / 2, step.height / 2};
+  const std::array<PointF, 2> upright = {PointF{step.width, 0}, {0, step.height}};
+  const std::array<PointF, 2> onCorner = {half, PointF{-half.x, half.y}};
+  for (const auto& sides : {upright, onCorner}) {
+    const auto& [u, v] = sides;
+    if (Length(u) > 2.7f) continue;
+    int wrong = 0;
+    for (int y = -kRings; y <= kRings && wrong <= kMostWrong; ++y) {
+      for (int x = -kRings; x <= kRings; ++x) {
+        const bool isDark = std::max(std::abs(x), std::abs(y)) % 2 == 0;
+        const PointF middle = place + u * static_cast<float>(x) + v * static_cast<float>(y);
+        wrong += isDark != (binary.GetPixel(middle) == 0);
+      }
     }
-    if (wrong > 8) return std::nullopt;
+    if (wrong <= kMostWrong) return AztecCentreCandidate{place, sides, true};
   }
-  return AztecCentreCandidate{place, {{{module.width, 0}, {0, module.height}}}, true};
+  return std::nullopt;
 }
 
 }  // namespace
@@ -237,7 +245,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
       centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
     }
     const bool isGuess = !centre;
-    if (isGuess) centre = GuessUpright(binary, place, {length / 7.0f, down->length / 7});
+    if (isGuess) centre = Guess(binary, place, {length / 7.0f, down->length / 7});
     if (!centre || known.Has(centre->centre)) {
       ++vainLooks;
       return;
@@ -248,7 +256,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
   };
   const auto isVain = [&] {
     const float mostCentres = kMostVainCentres * (1 + megapixels / 4);
-    const float mostLooks = kMostVainLooks * (0.2f + megapixels);
+    // There is less room for larger ones.
+    const float mostLooks = kMostVainLooks * (0.2f + megapixels) / (leastModule * leastModule);
     const float more = kMostForEach * symbols;
     return vainCentres >= mostCentres + more || vainLooks > mostLooks + more;
   };
