@@ -135,7 +135,9 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
     bool isSame = read(line);
-    if (!isSame && line.IsDrawn() && hasClearEdges) {
+    // Where bars lean, greys of several pixels at their edges seem to be bars, too.
+    const bool areAskew = 2 * line.NarrowestRun() < ScanLine::kPartsOfPixel;
+    if (!isSame && line.IsDrawn() && (hasClearEdges || areAskew)) {
       line.MeasureEdges();
       isSame = read(line);
     }

@@ -244,6 +244,21 @@ TEST(Pharmacode, IsReadHoweverLongBarsBetweenPixelsAre) {
   }
 }
 
+// Lines across it then show greys of several pixels at the edges of bars.
+TEST(Pharmacode, IsReadWhereItLeansALittle) {
+  for (const char* number : {"191", "3490", "4139"}) {
+    for (const double module : {2.0, 2.3}) {
+      const auto symbol =
+          peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, module);
+      for (const double degrees : {0.9, 1.6, 2.2}) {
+        EXPECT_EQ(Describe(ScanPicture(peers::Turn(symbol, degrees))),
+                  std::string("Pharmacode ") + number + "|\n")
+            << module << " " << degrees;
+      }
+    }
+  }
+}
+
 // Cut out of a picture whose paper was grey.
 TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "23", 3, 0);
