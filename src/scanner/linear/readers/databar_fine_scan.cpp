@@ -4,6 +4,8 @@
 #include <optional>
 #include <span>
 
+#include "scanner/imaging/drawn_image.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -17,20 +19,6 @@ constexpr int FewestRuns(int runs) { return runs * 9 / 10; }  // by sharp
 constexpr double kMostUneven = 0.05;  // by sharp
 // Of what the equalizer reads; right readings had 3.7 at least.
 constexpr float kLeastCertainty = 3.5f;  // by sharp
-
-// Whether the paper has one grey, as no camera sees it. A few samples tell.
-bool IsDrawn(std::span<const uint8_t> samples) {
-  constexpr size_t kStep = 7, kShare = 5;
-  size_t count = 0, alike = 0;
-  int lightest = -1;
-  for (size_t i = 0; i < samples.size(); i += kStep, ++count) {
-    if (samples[i] < lightest) continue;
-    if (samples[i] > lightest) alike = 0;
-    lightest = samples[i];
-    ++alike;
-  }
-  return kShare * alike > count;
-}
 
 // Where modules lie, in pixels.
 struct Grid {
@@ -137,8 +125,8 @@ class FineScan {
   }
 
   // On few lines there is a place for which it matters.
-  bool IsLineDrawn() {
-    if (!isDrawn_) isDrawn_ = IsDrawn(line_.Samples());
+  bool IsDrawn() {
+    if (!isDrawn_) isDrawn_ = MayBeDrawn(line_.Context().Gray());
     return *isDrawn_;
   }
 
@@ -148,7 +136,7 @@ class FineScan {
     const double second = line_.Offset(first + 1) / kUnit;
     const double module =
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
-    if (module < kLeastModule || module > kLargestModule || !IsLineDrawn()) return false;
+    if (module < kLeastModule || module > kLargestModule || !IsDrawn()) return false;
     const Grid about{second - module, module};
     const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
     if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
