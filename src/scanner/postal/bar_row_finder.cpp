@@ -189,7 +189,10 @@ class ChainFinder {
       }
       const int first = i + std::countr_zero(fewest);
       for (i = first; strays_[i] == 0;) ++i;
-      Follow(edges, first, i + 1, visit);
+      Follow(edges, first, i + 1, kUneven, [&](int from, int to) {
+        if (to - from >= kLongestWord) return visit(from, to);
+        Follow(edges, from, to, kEven, visit);
+      });
     }
   }
 
@@ -197,6 +200,10 @@ class ChainFinder {
   // Of three neighbouring runs each that fit, in the shortest chain.
   static constexpr int kFewest = BarRowSeed::kBars - 2;
   static_assert(kFewest == 4);
+  // Distances may differ from the mean by such a part of it. Those of bars that were rounded to the
+  // pixels of a picture which was enlarged differ most. So do the strokes of letters, but no word
+  // is longer than that.
+  static constexpr int kEven = 8, kUneven = 3, kLongestWord = 13;
 
   // Marks (255) the triples of runs that cannot belong to one chain. Distances count half pixels.
   KORVO_VECTORIZED void FindStrays(const int* __restrict edges, int count,
@@ -216,12 +223,12 @@ class ChainFinder {
 
   // Compares each distance with the mean of the chain, so that rounding does not add up.
   template <typename Visit>
-  static void Follow(std::span<const int> edges, int first, int last, Visit visit) {
+  static void Follow(std::span<const int> edges, int first, int last, int part, Visit visit) {
     const auto centre = [&](int run) { return edges[2 * run] + edges[2 * run + 1]; };
     for (int run = first + 2; run <= last; ++run) {
       const int steps = run - 1 - first, way = centre(run - 1) - centre(first);
       const int pitch = centre(run) - centre(run - 1);
-      if (8 * std::abs(pitch * steps - way) <= way + 8 * steps) continue;
+      if (part * std::abs(pitch * steps - way) <= way + part * steps) continue;
       if (steps >= BarRowSeed::kBars - 1) visit(first, run - 1);
       first = run - 1;
     }

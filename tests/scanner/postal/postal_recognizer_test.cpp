@@ -105,15 +105,17 @@ TEST(DrawnRows, MayHaveOneOfTwoNumbersOfBars) {
 }
 
 // Programs that draw no grey make all bars equally wide and their gaps not. Some printers paint
-// every pixel that a bar touches: most bars touch the next one then.
+// every pixel that a bar touches: most bars touch the next one then. Such a picture may have been
+// enlarged.
 TEST(PostalRecognizer, ReadsBarsOfWholePixels) {
   constexpr int kMargin = 20;
   const struct {
     int bar, row;
-    double pitch;
-  } prints[] = {{1, 1, 2.4}, {1, 1, 2.6}, {3, 2, 3.2}, {3, 2, 3.33}, {3, 2, 3.5}, {3, 2, 3.8}};
+    double pitch, scale;
+  } prints[] = {{1, 1, 2.4, 1}, {1, 1, 2.6, 1}, {3, 2, 3.2, 1},   {3, 2, 3.33, 1},
+                {3, 2, 3.5, 1}, {3, 2, 3.8, 1}, {2, 2, 3.3, 1.9}, {2, 2, 3.3, 2.24}};
   std::mt19937 random(7);
-  for (const auto& [width, height, pitch] : prints) {
+  for (const auto& [width, height, pitch, scale] : prints) {
     for (int i = 0; i < 8; ++i) {
       for (const PostalSymbol& code : RandomPostalSymbols(random)) {
         const auto modules = peers::DrawZint({.symbology = code.zint}, code.text, 1, 0);
@@ -127,8 +129,8 @@ TEST(PostalRecognizer, ReadsBarsOfWholePixels) {
             peers::Paste(page, peers::GrayPicture(width, height, 0), x, kMargin + y * height);
           }
         }
-        const DecodeResultList results = Read(peers::Turn(page, i % 4 * 90));
-        ASSERT_EQ(results.size(), 1) << code.expected << ", " << pitch;
+        const DecodeResultList results = Read(peers::Turn(peers::Resize(page, scale), i % 4 * 90));
+        ASSERT_EQ(results.size(), 1) << code.expected << ", " << pitch << " times " << scale;
         EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
       }
     }
