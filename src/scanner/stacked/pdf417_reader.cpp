@@ -328,13 +328,19 @@ class Pass {
       : context_(context), image_(context.Gray()), guards_(guards) {}
 
   std::vector<StackedSymbol> Read() {
+    // Each start with the nearest end first: most of the others lie in symbols that are read then.
+    std::vector<Choice> others;
     for (const Guard& start : guards_) {
       if (IsVain()) break;
       if (start.isStop || IsRead(start)) continue;
-      for (const SymbolFrame& frame : FramesFrom(start)) {
-        Try(frame, start.blur);
-        if (IsRead(start)) break;
-      }
+      const std::vector<Choice> ends = EndsFor(start);
+      if (ends.empty()) continue;
+      Try(ends[0].frame, start.blur);
+      others.insert(others.end(), ends.begin() + 1, ends.end());
+    }
+    for (const auto& [start, end, frame] : others) {
+      if (IsVain()) break;
+      if (!IsRead(*start) && !IsRead(*end)) Try(frame, start->blur);
     }
     constexpr float kLeastAlone = 0.965f;  // by sharp: modules rounded to whole pixels
     for (const Guard& guard : guards_) {
@@ -355,17 +361,24 @@ class Pass {
     return vain_ >= kMostVain + symbols_.size() || context_.IsTimedOut();
   }
 
-  // Up to the nearest other guards: on a page full of symbols many stand in line.
-  std::vector<SymbolFrame> FramesFrom(const Guard& start) const {
-    std::vector<SymbolFrame> frames;
+  // Two guards and what lies between them.
+  struct Choice {
+    const Guard *start, *end;
+    SymbolFrame frame;
+  };
+
+  // The nearest ones, in pixels, that belong to no symbol yet: on a page full of them many stand in
+  // line.
+  std::vector<Choice> EndsFor(const Guard& start) const {
+    constexpr ptrdiff_t kMostEnds = 4;
+    std::vector<Choice> ends;
     for (const Guard& end : guards_) {
       const auto frame = Pair(start, end);
-      if (frame && !IsRead(end)) frames.push_back(*frame);
+      if (frame && !IsRead(end)) ends.push_back({&start, &end, *frame});
     }
-    std::ranges::stable_sort(frames, {}, &SymbolFrame::modules);
-    constexpr size_t kMostEnds = 4;
-    if (frames.size() > kMostEnds) frames.resize(kMostEnds);
-    return frames;
+    std::ranges::stable_sort(ends, {}, [](const Choice& choice) { return choice.frame.Width(); });
+    if (std::ssize(ends) > kMostEnds) ends.erase(ends.begin() + kMostEnds, ends.end());
+    return ends;
   }
 
   bool IsRead(PointD place) const {

@@ -60,6 +60,7 @@ struct SymbolFrame {
     return {left.At(leftPlace), right.At(rightPlace), modules,
             std::sqrt(left.module / right.module)};
   }
+  double Width() const { return Length(right.At(0.5) - left.At(0.5)); }
   double Height() const { return Length(left.bottom - left.top); }
   std::array<PointD, 4> Corners() const { return {left.top, right.top, right.bottom, left.bottom}; }
   // The same upside down.
