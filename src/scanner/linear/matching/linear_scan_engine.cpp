@@ -148,7 +148,10 @@ DecodeResultList DecodeRounded(const ScanLineBase& line, int first, int last,
       auto result = DecodeSymbol<Engine>(*unrounded, first, symbology);
       if (!result || result->endRun != last) continue;
       const float off = (1 - result->confidence / 100) * static_cast<float>(modules);
-      if (off <= kMostModulesOff) found.push_back(std::move(*result));
+      if (off > kMostModulesOff) continue;
+      const bool isNew =
+          std::ranges::find(found, result->Text(), &DecodeResult::Text) == found.end();
+      if (isNew) found.push_back(std::move(*result));
     }
     if (!found.empty()) break;
   }

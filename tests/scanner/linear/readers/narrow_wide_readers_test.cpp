@@ -247,6 +247,7 @@ TEST(RoundedNarrowWide, IsTheCode11WhoseCheckCharacterIsRight) {
     const char* found;
   } cases[] = {{"453", 1.982, "Code11 4533|7\n"},
                {"1234", 1.982, "Code11 12349|6\n"},
+               {"62730", 2.02, "Code11 62730-|5\n"},
                {"712", 1.956, ""}};  // or "0129", whose check character is right, too
   for (const auto& c : cases) {
     EXPECT_EQ(Read(DrawRounded(kCode11, c.text, c.module), Code11), c.found);
