@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <functional>
+#include <utility>
 
 namespace korvo::scanner {
 namespace {
@@ -66,9 +68,13 @@ std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
   }
   runs.push_back(count * kPixel - edge);
   if (isDark) runs.push_back(0);
-  if (!HaveStretch(runs, ScanLine::kStretch, [](int run) { return run >= kLeastRun; }))
-    return std::nullopt;
-  return runs;
+  // Letters have others, too, but no more than stand beside the bars.
+  constexpr int kOthers = 3;  // one of so many; by sharp
+  const auto isWhole = [](int run) { return run >= kLeastRun; };
+  const bool isDrawn =
+      HaveStretch(runs, ScanLine::kStretch, isWhole) &&
+      kOthers * std::ranges::count_if(runs, std::not_fn(isWhole)) <= std::ssize(runs);
+  return isDrawn ? std::optional(std::move(runs)) : std::nullopt;
 }
 
 }  // namespace korvo::scanner

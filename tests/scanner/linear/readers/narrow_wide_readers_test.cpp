@@ -262,7 +262,8 @@ TEST(RoundedNarrowWide, IsReadWhereThePictureWasTurned) {
     const char* found;
   } cases[] = {{kMsi, "352774", 2.24, 290, "MSI 352774|\n"},
                {kMsi, "870532", 2.26, 220, "MSI 870532|\n"},
-               {kCode11, "660277", 2.26, 220, "Code11 6602775|5\n"}};
+               {kCode11, "660277", 2.26, 220, "Code11 6602775|5\n"},
+               {kCode39, "KORVO-1234567", 3.4, 11, "Code39Standard KORVO-1234567|\n"}};
   for (const auto& c : cases) {
     const auto page = peers::Turn(DrawRounded(c.zint, c.text, c.module), c.degrees);
     EXPECT_EQ(Read(page, AllSupportedTypes), c.found);
