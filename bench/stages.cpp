@@ -22,14 +22,12 @@ constexpr const char* kStages[] = {"file",
                                    "QR Code",
                                    "Data Matrix",
                                    "Aztec",
-                                   "PDF417",
-                                   "Code 16K",
+                                   "stacked",
                                    "linear",
                                    "postal",
                                    "Data Matrix, harder",
                                    "QR Code, harder",
-                                   "PDF417, harder",
-                                   "Code 16K, harder",
+                                   "stacked, harder",
                                    "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.

@@ -6,11 +6,13 @@
 #include "scanner/matrix/data_matrix/data_matrix_recognizer.h"
 #include "scanner/matrix/qr/qr_recognizer.h"
 #include "scanner/postal/postal_recognizer.h"
-#include "scanner/stacked/code16k_recognizer.h"
-#include "scanner/stacked/pdf417_recognizer.h"
+#include "scanner/stacked/stacked_recognizer.h"
 
 namespace korvo::scanner {
 namespace {
+
+constexpr BarCodeReadType kStacked =
+    ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417 | BarCodeReadType::Code16K;
 
 // Symbols with an area are full of bars: who finds them first spares the others the trouble.
 constexpr Recognizer kRecognizers[] = {
@@ -21,23 +23,13 @@ constexpr Recognizer kRecognizers[] = {
      .process = AztecRecognizer::Process,
      .fullScanOnly = true,
      .covers = true},
-    {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
-     .process = Pdf417Recognizer::Process,
-     .covers = true},
-    {.types = BarCodeReadType::Code16K,
-     .process = Code16KRecognizer::Process,
-     .fullScanOnly = true,
-     .covers = true},
+    {.types = kStacked, .process = StackedRecognizer::Process, .covers = true},
     {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .fullScanOnly = true},
     // Looks beside what others read.
     {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .fullScanOnly = true},
     {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},
     {.types = ReadTypeMask::kQr, .process = QrRecognizer::ProcessHard, .fullScanOnly = true},
-    {.types = ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417,
-     .process = Pdf417Recognizer::ProcessHard},
-    {.types = BarCodeReadType::Code16K,
-     .process = Code16KRecognizer::ProcessHard,
-     .fullScanOnly = true},
+    {.types = kStacked, .process = StackedRecognizer::ProcessHard},
     {.types = BarCodeReadType::Aztec,
      .process = AztecRecognizer::ProcessHard,
      .fullScanOnly = true},

@@ -37,8 +37,7 @@ KORVO_VECTORIZED void AddGradients(const uint8_t* __restrict above, const uint8_
 
 }  // namespace
 
-std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place,
-                                  double leastShare) {
+MainWay FindMainWay(const GrayImage& image, const Rectangle& place) {
   constexpr int kMostRows = 100;
   const int step = place.height / kMostRows + 1;
   Sum sum;
@@ -50,9 +49,8 @@ std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place
     return std::accumulate(lanes.begin(), lanes.end(), 0.0);
   };
   const double x = total(sum.x), y = total(sum.y);
-  if (std::hypot(x, y) <= leastShare * total(sum.lengths)) return std::nullopt;
   const double angle = std::atan2(y, x) / 4;
-  return PointD{std::cos(angle), std::sin(angle)};
+  return {{std::cos(angle), std::sin(angle)}, std::hypot(x, y) / (total(sum.lengths) + 1e-9)};
 }
 
 }  // namespace korvo::scanner

@@ -1,17 +1,18 @@
 #pragma once
 
-#include <optional>
-
 #include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 
+struct MainWay {
+  PointD way;    // one pixel, within half a right angle of the right
+  double share;  // of the edges that agree, from 0 to 1: those of leaves run in all directions
+};
+
 // The direction that most edges of a part of an image run along, or square to: that of the rows or
-// bars of a symbol that fills it. None where less than `leastShare` of them, from 0 to 1, agree on
-// one: those of leaves run in all directions.
-std::optional<PointD> FindMainWay(const GrayImage& image, const Rectangle& place,
-                                  double leastShare);
+// bars of a symbol that fills it.
+MainWay FindMainWay(const GrayImage& image, const Rectangle& place);
 
 }  // namespace korvo::scanner

@@ -1,31 +1,24 @@
-#include "scanner/stacked/code16k_recognizer.h"
+#include "scanner/stacked/code16k_stacks.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <initializer_list>
 #include <iterator>
 #include <optional>
-#include <span>
 #include <utility>
 #include <vector>
 
 #include "common/vectorized.h"
-#include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/linear/readers/code16k_reader.h"
-#include "scanner/stacked/dense_places.h"
-#include "scanner/stacked/edge_lines.h"
-#include "scanner/stacked/main_way.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
-#include "scanner/stacked/pdf417_recognizer.h"
-#include "scanner/stacked/sightings.h"
+#include "scanner/stacked/stacked_recognizer.h"
 #include "scanner/stacked/symbol_frame.h"
 #include "symbology/element_patterns.h"
 
-namespace korvo::scanner {
+namespace korvo::scanner::Code16KStacks {
 namespace {
 
 // A row: a guard, a bar, five characters, another guard.
@@ -109,22 +102,6 @@ bool AreStripes(std::span<const int> edges) {
   return repeatsAfter(2) || repeatsAfter(4);
 }
 
-void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
-  if (line.edges.size() <= kElements) return;
-  std::vector<uint8_t> fits(line.edges.size() - kElements);
-  FindFits(line.edges.data(), fits.data(), static_cast<int>(fits.size()));
-  for (size_t i = 0; i < fits.size(); i += 2) {
-    if (fits[i] == kNone || AreStripes(line.edges.subspan(i, kElements + 1))) continue;
-    const PointD first = line.At(line.edges[i]), last = line.At(line.edges[i + kElements]);
-    const auto add = [&](PointD from, PointD to) {
-      const auto row = ReadRowBetween(image, from, to);
-      if (row) chains.Add(line.number, *row);
-    };
-    if (fits[i] & kForward) add(first, last);
-    if (fits[i] & kBack) add(last, first);
-  }
-}
-
 // Whether paper lies between two lines, where bars have their first module: those between the rows
 // go on there.
 bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
@@ -188,7 +165,8 @@ class Stack {
     Settle();
     const int count = FindEnds();
     if (count == 0) return std::nullopt;
-    MeasureRows(count);
+    // The better rows are known, the better each line tells where they lie.
+    for (int round = 0; round < 2; ++round) MeasureRows(count);
     DecodeResultList rows;
     for (int row = 0; row < count; ++row) {
       DecodeResult& result = rows.emplace_back(ReadRow(row), BarCodeReadType::Code16K);
@@ -202,7 +180,7 @@ class Stack {
          {At(0, -0.5), At(kRow, -0.5), At(kRow, count - 0.5), At(0, count - 0.5)}) {
       result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
     }
-    result.angle = Pdf417Recognizer::SymbolAngle(result.points);
+    result.angle = StackedRecognizer::SymbolAngle(result.points);
     result.confidence = 100;
     return result;
   }
@@ -319,29 +297,38 @@ class Stack {
   RowPlaces rows_;
 };
 
-// Reads the symbols whose rows run along one of these ways, in the part of the image that begins at
-// `corner` and has these dark pixels.
-void ReadAlong(ScanContext& context, const BitImage& dark, Point corner,
-               std::initializer_list<PointD> ways, int step) {
-  const GrayImage& image = context.Gray();
-  SightingChains chains;
-  for (const PointD way : ways) {
-    EdgeLines lines(dark, corner, way, step);
-    while (const EdgeLine* line = lines.Next()) {
-      Look(*line, image, chains);
-      chains.EndLine(line->number);
-    }
-    chains.EndAll();
+}  // namespace
+
+void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) {
+  if (line.edges.size() <= kElements) return;
+  std::vector<uint8_t> fits(line.edges.size() - kElements);
+  FindFits(line.edges.data(), fits.data(), static_cast<int>(fits.size()));
+  for (size_t i = 0; i < fits.size(); i += 2) {
+    if (fits[i] == kNone || AreStripes(line.edges.subspan(i, kElements + 1))) continue;
+    const PointD first = line.At(line.edges[i]), last = line.At(line.edges[i + kElements]);
+    const auto add = [&](PointD from, PointD to) {
+      const auto row = ReadRowBetween(image, from, to);
+      if (row) chains.Add(line.number, *row);
+    };
+    if (fits[i] & kForward) add(first, last);
+    if (fits[i] & kBack) add(last, first);
   }
+}
+
+DecodeResultList ReadAll(const ScanContext& context, const std::vector<SightingChain>& chains,
+                         std::span<const DecodeResult> results) {
+  const GrayImage& image = context.Gray();
   DecodeResultList symbols;
   const auto isRead = [&](const Sighting& sighting) {
-    const PointD middle = sighting.place + sighting.module * (kRow / 2.0);
-    return std::ranges::any_of(symbols, [&](const DecodeResult& symbol) {
-      return PolygonMath::PointInPolygon(Geometry::RoundPoint(Geometry::ToPointF(middle)),
-                                         symbol.points);
-    });
+    const Point middle =
+        Geometry::RoundPoint(Geometry::ToPointF(sighting.place + sighting.module * (kRow / 2.0)));
+    const auto covers = [&](const DecodeResult& result) {
+      return PolygonMath::PointInPolygon(middle, result.points);
+    };
+    return std::ranges::any_of(symbols, covers) || std::ranges::any_of(results, covers);
   };
-  for (const SightingChain& chain : chains.Take()) {
+  for (const SightingChain& chain : chains) {
+    if (chain[0].kind != Sighting::kRow) continue;
     for (const SightingChain& stack : SplitStacks(image, chain)) {
       if (context.IsTimedOut()) break;
       if (stack.size() < 2 || isRead(stack[stack.size() / 2])) continue;
@@ -349,26 +336,7 @@ void ReadAlong(ScanContext& context, const BitImage& dark, Point corner,
       if (symbol) symbols.push_back(std::move(*symbol));
     }
   }
-  std::ranges::move(symbols, std::back_inserter(context.Results()));
+  return symbols;
 }
 
-}  // namespace
-
-void Code16KRecognizer::Process(ScanContext& context) {
-  constexpr int kStep = 5;
-  ReadAlong(context, context.Plain().Dark(), {}, {{1, 0}, {0, 1}}, kStep);
-}
-
-void Code16KRecognizer::ProcessHard(ScanContext& context) {
-  constexpr int kStep = 3;
-  constexpr double kLeastShare = 0.65;  // of sharp bars, which the linear readers lose most of all
-  LookHarder(context, false, [&](const Rectangle& place) {
-    const auto way = FindMainWay(context.Gray(), place, kLeastShare);
-    // Upright lines have shown all others before.
-    if (!way || std::abs(way->y) < 0.03) return;
-    const BitImage dark = context.Plain().Dark().Crop(place);
-    ReadAlong(context, dark, place.Location(), {*way, Across(*way)}, kStep);
-  });
-}
-
-}  // namespace korvo::scanner
+}  // namespace korvo::scanner::Code16KStacks

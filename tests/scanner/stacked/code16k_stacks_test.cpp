@@ -1,4 +1,4 @@
-#include "scanner/stacked/code16k_recognizer.h"
+#include "scanner/stacked/code16k_stacks.h"
 
 #include <gtest/gtest.h>
 
@@ -17,7 +17,7 @@ namespace {
 
 // Three symbols in a ruled table, hardly apart: at one pixel a module many of their rows cannot be
 // told on a line of their own, and nothing but their numbers parts one symbol from the next.
-TEST(Code16KRecognizer, ReadsFineSymbolsInATable) {
+TEST(Code16KStacks, ReadsFineSymbolsInATable) {
   std::mt19937 random(16);
   for (int i = 0; i < 40; ++i) {
     std::multiset<std::string> texts;
@@ -41,7 +41,7 @@ TEST(Code16KRecognizer, ReadsFineSymbolsInATable) {
 }
 
 // Low rows, which linear readers cannot tell on lines of their own where their edges lie so.
-TEST(Code16KRecognizer, ReadsLowRowsAtAnyTurn) {
+TEST(Code16KStacks, ReadsLowRowsAtAnyTurn) {
   constexpr struct {
     const char* text;
     double degrees;
@@ -56,7 +56,7 @@ TEST(Code16KRecognizer, ReadsLowRowsAtAnyTurn) {
 }
 
 // The rule passes for the first bar of some rows.
-TEST(Code16KRecognizer, ReadsFineSymbolsBesideARule) {
+TEST(Code16KStacks, ReadsFineSymbolsBesideARule) {
   for (const char* text :
        {"BoBRpFUvIJRI_pybaIswAQUxCxgoAVgYst", "lnXInNjC`BlaiDoxcFkxJGrh`q_H^DLahd",
         "RhHHFt`r[OTqiQYvXeVDwXLKkyNZHXfAnn"}) {
@@ -71,7 +71,7 @@ TEST(Code16KRecognizer, ReadsFineSymbolsBesideARule) {
 }
 
 // Round the rows, without the lines above and below.
-TEST(Code16KRecognizer, TellsItsCorners) {
+TEST(Code16KStacks, TellsItsCorners) {
   constexpr int kModule = 3, kLeft = 14, kRight = 5, kAbove = 5;
   const auto symbol = peers::DrawZint({.symbology = 23}, "Where are the corners?", kModule, 4);
   const double left = kLeft * kModule, right = symbol.width - kRight * kModule;

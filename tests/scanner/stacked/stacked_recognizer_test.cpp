@@ -1,4 +1,4 @@
-#include "scanner/stacked/pdf417_recognizer.h"
+#include "scanner/stacked/stacked_recognizer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -51,7 +51,7 @@ GrayPicture Rounded(const GrayPicture& modules, double module) {
   return picture;
 }
 
-TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
+TEST(StackedRecognizer, ReadsAllSizesAtAnyTurn) {
   for (int columns = 1; columns <= 30; ++columns) {
     for (const int symbology : {kPdf417, kTruncated}) {
       const int degrees = symbology == kPdf417 ? columns * 52 % 360 : columns % 4 * 90;
@@ -69,7 +69,7 @@ TEST(Pdf417Recognizer, ReadsAllSizesAtAnyTurn) {
 }
 
 // The lowest levels leave no room for a single error.
-TEST(Pdf417Recognizer, ReadsAllLevelsInFewAndManyRows) {
+TEST(StackedRecognizer, ReadsAllLevelsInFewAndManyRows) {
   for (int level = 0; level <= 8; ++level) {
     for (const auto& [rows, columns] : {std::pair{3, 30}, {45, 15}, {90, 8}}) {
       if (rows * columns < 4 << level) continue;
@@ -81,7 +81,7 @@ TEST(Pdf417Recognizer, ReadsAllLevelsInFewAndManyRows) {
 }
 
 // The few lines that a symbol is first judged by must meet rows of all three kinds.
-TEST(Pdf417Recognizer, ReadsAnyNumberOfRows) {
+TEST(StackedRecognizer, ReadsAnyNumberOfRows) {
   for (int rows = 8; rows <= 90; ++rows) {
     for (const int symbology : {kPdf417, kTruncated}) {
       const GrayPicture picture = peers::DrawZint(
@@ -93,7 +93,7 @@ TEST(Pdf417Recognizer, ReadsAnyNumberOfRows) {
 
 // Some modules are a pixel wider than others. Nothing tells at the far end of truncated symbols how
 // they add up.
-TEST(Pdf417Recognizer, ReadsTruncatedSymbolsOfWholePixels) {
+TEST(StackedRecognizer, ReadsTruncatedSymbolsOfWholePixels) {
   for (const double module : {2.03, 2.1, 2.3, 2.82, 4.1}) {
     for (const int rows : {3, 4, 13}) {
       for (const int columns : {3, 5, 8, 12}) {
@@ -108,7 +108,7 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsOfWholePixels) {
 
 // The same where the start pattern has lost a pixel or won one: it does not tell quite how large
 // modules are.
-TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
+TEST(StackedRecognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
   for (const double module : {1.82, 2.32, 4.96}) {
     for (const int rows : {3, 4, 6, 11}) {
       for (const int columns : {1, 3, 5, 8}) {
@@ -127,7 +127,7 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
 }
 
 // Where colours change as often down the picture as across, nothing seems to be bars.
-TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithRowsOfOneModule) {
+TEST(StackedRecognizer, ReadsTruncatedSymbolsWithRowsOfOneModule) {
   for (int columns = 2; columns <= 5; ++columns) {
     const std::string text = "rows as low as a module";
     const auto rows = peers::ZintModules({.symbology = kTruncated, .option2 = columns}, text);
@@ -142,7 +142,7 @@ TEST(Pdf417Recognizer, ReadsTruncatedSymbolsWithRowsOfOneModule) {
 
 // As PostScript printers and faxes draw: each pixel that a bar touches is black, so that bars are
 // wider than spaces.
-TEST(Pdf417Recognizer, ReadsSymbolsWithFatBars) {
+TEST(StackedRecognizer, ReadsSymbolsWithFatBars) {
   constexpr int kMargin = 20;
   const std::string text = "Each pixel that a bar touches";
   for (const int symbology : {kPdf417, kTruncated}) {
@@ -169,7 +169,7 @@ TEST(Pdf417Recognizer, ReadsSymbolsWithFatBars) {
 
 // Where modules are hardly more than a pixel, many lines show a row's ends in a wrong place, or
 // none at all.
-TEST(Pdf417Recognizer, ReadsFineMicroPdf417BesideEachOther) {
+TEST(StackedRecognizer, ReadsFineMicroPdf417BesideEachOther) {
   constexpr struct {
     double module;
     int columns[2];
@@ -194,7 +194,7 @@ TEST(Pdf417Recognizer, ReadsFineMicroPdf417BesideEachOther) {
   }
 }
 
-TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
+TEST(StackedRecognizer, ReadsMicroPdf417OfAllSizes) {
   for (int columns = 1; columns <= 4; ++columns) {
     for (size_t length = 1; length < 240; length += length / 8 + 1) {
       const std::string text(length, 'x');
@@ -210,7 +210,7 @@ TEST(Pdf417Recognizer, ReadsMicroPdf417OfAllSizes) {
 }
 
 // The long lines of frames count for more than few rows of bars, wherever these stand.
-TEST(Pdf417Recognizer, ReadsLowMicroPdf417InFrames) {
+TEST(StackedRecognizer, ReadsLowMicroPdf417InFrames) {
   constexpr int kLine = 1;
   for (const double module : {1.3, 2.0}) {
     const GrayPicture symbol =
@@ -231,7 +231,7 @@ TEST(Pdf417Recognizer, ReadsLowMicroPdf417InFrames) {
 }
 
 // Lines in even parts of their height would run between two rows each.
-TEST(Pdf417Recognizer, ReadsMicroPdf417OfAnyNumberOfRows) {
+TEST(StackedRecognizer, ReadsMicroPdf417OfAnyNumberOfRows) {
   constexpr double kModule = 3.39;  // rounded to whole pixels
   for (int columns = 1; columns <= 4; ++columns) {
     for (size_t length = 1; length < 60; length += 6) {
@@ -249,7 +249,7 @@ TEST(Pdf417Recognizer, ReadsMicroPdf417OfAnyNumberOfRows) {
 }
 
 // Hardly any line that runs another way meets both ends of these.
-TEST(Pdf417Recognizer, ReadsLowMicroPdf417AtAnyTurn) {
+TEST(StackedRecognizer, ReadsLowMicroPdf417AtAnyTurn) {
   const GrayPicture picture =
       peers::DrawZint({.symbology = kMicroPdf417, .option2 = 4}, "417", 2.3, 2);
   for (int degrees = 3; degrees < 360; degrees += 17) {
@@ -258,7 +258,7 @@ TEST(Pdf417Recognizer, ReadsLowMicroPdf417AtAnyTurn) {
 }
 
 // As a rhomb it fills few squares of the picture.
-TEST(Pdf417Recognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
+TEST(StackedRecognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
   for (const double module : {2.0, 2.2, 2.6}) {
     const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417, .option2 = 1},
                                                 "85812909881086185479984", module, 20);
@@ -268,7 +268,7 @@ TEST(Pdf417Recognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
 }
 
 // Each row shows a quarter of its neighbours' grey.
-TEST(Pdf417Recognizer, ReadsRowsThatRunIntoEachOther) {
+TEST(StackedRecognizer, ReadsRowsThatRunIntoEachOther) {
   const std::string all = "blurred so much that the rows run into each other";
   for (const size_t length : {20, 23, 35}) {
     const std::string text = all.substr(0, length);
@@ -277,7 +277,7 @@ TEST(Pdf417Recognizer, ReadsRowsThatRunIntoEachOther) {
   }
 }
 
-TEST(Pdf417Recognizer, ReadsWornSymbols) {
+TEST(StackedRecognizer, ReadsWornSymbols) {
   const struct {
     const char* name;
     double moduleSize;
@@ -322,7 +322,7 @@ TEST(Pdf417Recognizer, ReadsWornSymbols) {
 }
 
 // Rows that a printer left out make few bars of many, which say a number.
-TEST(Pdf417Recognizer, ReadsSymbolsInWhichFewBarsSeemToStand) {
+TEST(StackedRecognizer, ReadsSymbolsInWhichFewBarsSeemToStand) {
   const std::string text = "worn, but not out";
   const struct {
     int module;
@@ -337,7 +337,7 @@ TEST(Pdf417Recognizer, ReadsSymbolsInWhichFewBarsSeemToStand) {
 }
 
 // Neither rows nor bars are parallel there, and truncated symbols tell that at one end only.
-TEST(Pdf417Recognizer, ReadsSymbolsWithACornerOutOfPlace) {
+TEST(StackedRecognizer, ReadsSymbolsWithACornerOutOfPlace) {
   const std::string text = "a corner of this one was moved by a tenth of its sides";
   for (const int symbology : {kPdf417, kTruncated}) {
     const GrayPicture flat = peers::DrawZint({.symbology = symbology, .option2 = 5}, text, 4, 4);
@@ -354,7 +354,7 @@ TEST(Pdf417Recognizer, ReadsSymbolsWithACornerOutOfPlace) {
 }
 
 // Rows are curves there, and codewords not equally wide.
-TEST(Pdf417Recognizer, ReadsSymbolsOnPaperThatIsNotFlat) {
+TEST(StackedRecognizer, ReadsSymbolsOnPaperThatIsNotFlat) {
   const std::string text = "round a bottle or on a bag";
   for (const int symbology : {kPdf417, kTruncated}) {
     const GrayPicture flat = peers::DrawZint({.symbology = symbology, .option2 = 4}, text, 4);
@@ -363,7 +363,7 @@ TEST(Pdf417Recognizer, ReadsSymbolsOnPaperThatIsNotFlat) {
   }
 }
 
-TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
+TEST(StackedRecognizer, TellsWhereTheSymbolIs) {
   for (const int symbology : {kPdf417, kTruncated, kMicroPdf417}) {
     constexpr int kQuiet = 10, kModule = 3;
     const GrayPicture upright = peers::DrawZint({.symbology = symbology}, "Korvo", kModule, kQuiet);
@@ -388,7 +388,7 @@ TEST(Pdf417Recognizer, TellsWhereTheSymbolIs) {
   }
 }
 
-TEST(Pdf417Recognizer, MeasuresHowFarTheLeftEdgeLeans) {
+TEST(StackedRecognizer, MeasuresHowFarTheLeftEdgeLeans) {
   const struct {
     std::array<Point, 4> corners;
     float angle;
@@ -398,11 +398,11 @@ TEST(Pdf417Recognizer, MeasuresHowFarTheLeftEdgeLeans) {
       {{{{10, 0}, {10, 20}, {0, 21}, {0, 0}}}, 90},
   };
   for (const auto& c : cases) {
-    EXPECT_FLOAT_EQ(Pdf417Recognizer::SymbolAngle(c.corners), c.angle);
+    EXPECT_FLOAT_EQ(StackedRecognizer::SymbolAngle(c.corners), c.angle);
   }
 }
 
-TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
+TEST(StackedRecognizer, ReadsEachSymbolOfAPageOnce) {
   GrayPicture page = peers::TextPage(1000, 800);
   const auto put = [&](int x, int y, const GrayPicture& picture) {
     peers::Paste(page, picture, x, y);
@@ -421,7 +421,7 @@ TEST(Pdf417Recognizer, ReadsEachSymbolOfAPageOnce) {
 }
 
 // Truncated symbols end where others still have their right row indicators and a stop pattern.
-TEST(Pdf417Recognizer, ReadsWhatStandsOnTheRightOfTruncatedSymbols) {
+TEST(StackedRecognizer, ReadsWhatStandsOnTheRightOfTruncatedSymbols) {
   constexpr int kModule = 2, kMargin = 20;
   const struct {
     peers::ZintSettings settings;
@@ -441,7 +441,7 @@ TEST(Pdf417Recognizer, ReadsWhatStandsOnTheRightOfTruncatedSymbols) {
   }
 }
 
-TEST(Pdf417Recognizer, ReadsAsManyAsThereAre) {
+TEST(StackedRecognizer, ReadsAsManyAsThereAre) {
   constexpr int kColumns = 12, kRows = 25;
   GrayPicture page(kColumns * 250, kRows * 90);
   std::set<std::string> texts, read;
@@ -456,7 +456,7 @@ TEST(Pdf417Recognizer, ReadsAsManyAsThereAre) {
 }
 
 // Whatever else was read: low symbols that lie aslant are the hardest to find.
-TEST(Pdf417Recognizer, ReadsSymbolsOfFewRowsAmongOthers) {
+TEST(StackedRecognizer, ReadsSymbolsOfFewRowsAmongOthers) {
   const struct {
     const char* name;
     peers::ZintSettings settings;
@@ -483,7 +483,7 @@ TEST(Pdf417Recognizer, ReadsSymbolsOfFewRowsAmongOthers) {
 }
 
 // Whichever of both was asked for.
-TEST(Pdf417Recognizer, ReadsMacroSymbolsOfOurOwn) {
+TEST(StackedRecognizer, ReadsMacroSymbolsOfOurOwn) {
   generator::GeneratorSettings settings;
   settings.symbology = SymbologyType::MacroPdf417;
   settings.macroFileIndex = 1005;
@@ -502,7 +502,7 @@ TEST(Pdf417Recognizer, ReadsMacroSymbolsOfOurOwn) {
   }
 }
 
-TEST(Pdf417Recognizer, FindsASymbolAmongThousandsOfGuards) {
+TEST(StackedRecognizer, FindsASymbolAmongThousandsOfGuards) {
   constexpr std::string_view kGuards = "11111111010101000000111111101000101001000";
   GrayPicture page(1500, 1500);
   for (int y = 0; y < page.height; ++y) {
