@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/numbers.h"
+#include "scanner/imaging/drawn_image.h"
 #include "scanner/shapes/square_middles.h"
 
 namespace korvo::scanner {
@@ -29,6 +30,11 @@ const BitImage& ImageView::Dark() const {
 const std::vector<BarPlace>& ImageView::BarPlaces() const {
   if (!barPlaces_) barPlaces_ = RegionFinder(image_).Records();
   return *barPlaces_;
+}
+
+bool ImageView::MayBeDrawn() const {
+  if (!mayBeDrawn_) mayBeDrawn_ = scanner::MayBeDrawn(image_);
+  return *mayBeDrawn_;
 }
 
 const std::vector<Point>& ImageView::SquareMiddles() const {

@@ -35,6 +35,8 @@ class ImageView {
   const BitImage& Dark() const;
   // Where there are parallel bars.
   const std::vector<BarPlace>& BarPlaces() const;
+  // Whether a computer may have drawn it.
+  bool MayBeDrawn() const;
   // What FindSquareMiddles() tells of it, before anything was covered.
   const std::vector<Point>& SquareMiddles() const;
 
@@ -55,6 +57,7 @@ class ImageView {
   mutable std::optional<Thresholded> middle_, other_;
   mutable std::optional<BitImage> dark_;
   mutable std::optional<std::vector<BarPlace>> barPlaces_;
+  mutable std::optional<bool> mayBeDrawn_;
   mutable std::optional<std::vector<Point>> squareMiddles_;
 };
 

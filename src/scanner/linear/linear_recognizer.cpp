@@ -64,7 +64,7 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   }
   found |= strips.ScanRest();
   if (Contains(context.ReadTypeMask(), BarCodeReadType::Pharmacode | BarCodeReadType::PatchCode)) {
-    for (const BarPlace& place : FindLoneBars(context.Gray())) {
+    for (const BarPlace& place : FindLoneBars(context.Plain())) {
       if (!isRead(place) && !groups.IsProvedAt(place.Middle())) strips.Scan(place, ++number);
     }
   }

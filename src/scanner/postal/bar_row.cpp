@@ -375,9 +375,11 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
   if (row.up.varies != row.down.varies) {
     const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
     row.isWhole = first.IsWhole() && last.IsWhole();
-    row.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow();
-    row.before = first.BarBehindGap();
-    row.behind = last.BarBehindGap();
+    if (row.isWhole) {
+      row.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow();
+      row.before = first.BarBehindGap();
+      row.behind = last.BarBehindGap();
+    }
   }
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);

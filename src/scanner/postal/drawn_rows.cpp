@@ -7,7 +7,6 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/bit_image.h"
-#include "scanner/imaging/drawn_image.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
@@ -412,13 +411,13 @@ bool ShowsPaper(const BitImage& dark) {
 
 }  // namespace
 
-void VisitDrawnRows(const GrayImage& image, const GrayImage& ink,
+void VisitDrawnRows(const ImageView& view, const GrayImage& ink,
                     const std::function<bool(const std::vector<WalkedBar>&)>& visit) {
-  if (ink.IsEmpty() || !MayBeDrawn(image)) return;
+  if (ink.IsEmpty() || !view.MayBeDrawn()) return;
   const BitImage dark(ink, 255);
   if (!ShowsPaper(dark)) return;
-  if (!VisitRows(UprightView(image, false), dark, false, visit)) return;
-  VisitRows(UprightView(image, true), dark.Columns(), true, visit);
+  if (!VisitRows(UprightView(view.Image(), false), dark, false, visit)) return;
+  VisitRows(UprightView(view.Image(), true), dark.Columns(), true, visit);
 }
 
 }  // namespace korvo::scanner

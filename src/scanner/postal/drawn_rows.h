@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "scanner/context/image_view.h"
 #include "scanner/postal/bar_row_walker.h"
 
 namespace korvo::scanner {
@@ -14,7 +15,7 @@ namespace korvo::scanner {
 // bars were drawn in whole pixels, or so fat that most touch the next one.
 //
 // `ink` is the same picture as BarRowFinder sees it. Goes on as long as `visit` gives true.
-void VisitDrawnRows(const GrayImage& image, const GrayImage& ink,
+void VisitDrawnRows(const ImageView& view, const GrayImage& ink,
                     const std::function<bool(const std::vector<WalkedBar>&)>& visit);
 
 }  // namespace korvo::scanner

@@ -97,7 +97,7 @@ class PostalScanEngine {
     const BarRowFinder finder(fine, kFinePitch), coarseFinder = finder.Halved(kCoarsePitch);
     SearchedView views[] = {{fine.Image(), finder, scale, kFinePitch},
                             {coarse, coarseFinder, 2 * scale, kCoarsePitch}};
-    if (!isLarge) ReadDrawnRows(views[0]);
+    if (!isLarge) ReadDrawnRows(fine, views[0]);
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
@@ -150,8 +150,8 @@ class PostalScanEngine {
     const int leastPitch;  // from bar to bar
   };
 
-  void ReadDrawnRows(const SearchedView& view) {
-    VisitDrawnRows(view.image, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
+  void ReadDrawnRows(const ImageView& picture, const SearchedView& view) {
+    VisitDrawnRows(picture, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
       auto result = ReadBars(view.plane, bars, true);
       if (result) {
         AddUnique(std::move(*result));

@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "common/numbers.h"
-#include "scanner/imaging/drawn_image.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/linear/locating/result_places.h"
@@ -184,7 +183,7 @@ void LookHarder(ScanContext& context, bool mayBeFine,
     return read({0, 0, context.Width(), context.Height()});
   }
   std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
-  if (mayBeFine && MayBeDrawn(context.Gray())) AddFinePlaces(context.Plain(), known, places);
+  if (mayBeFine && context.Plain().MayBeDrawn()) AddFinePlaces(context.Plain(), known, places);
   if (places.empty()) return;
   for (const DecodeResult& result : known) context.Cover(result.points);
   constexpr int kMostVain = 200;  // places in a row: a texture may have thousands

@@ -83,9 +83,9 @@ TEST(DrawnRows, AreFoundWhereverTheyStand) {
     peers::Paste(page, symbol, left, 0);
     const ImageView view(GrayImage(page.pixels, page.width));
     bool isFound = false;
-    VisitDrawnRows(
-        view.Image(), BarRowFinder(view, 2).Ink(),
-        [&](const std::vector<WalkedBar>& bars) { return !(isFound = bars.size() == 26); });
+    VisitDrawnRows(view, BarRowFinder(view, 2).Ink(), [&](const std::vector<WalkedBar>& bars) {
+      return !(isFound = bars.size() == 26);
+    });
     EXPECT_TRUE(isFound) << left;
   }
 }
@@ -98,9 +98,9 @@ TEST(DrawnRows, MayHaveOneOfTwoNumbersOfBars) {
   page = peers::Resize(page, 1.0157);
   const ImageView view(GrayImage(page.pixels, page.width));
   std::set<size_t> numbers;
-  VisitDrawnRows(
-      view.Image(), BarRowFinder(view, 2).Ink(),
-      [&](const std::vector<WalkedBar>& bars) { return numbers.insert(bars.size()).second; });
+  VisitDrawnRows(view, BarRowFinder(view, 2).Ink(), [&](const std::vector<WalkedBar>& bars) {
+    return numbers.insert(bars.size()).second;
+  });
   EXPECT_EQ(numbers, (std::set<size_t>{65, 67}));
 }
 

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "common/numbers.h"
-#include "scanner/imaging/drawn_image.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/divided_places.h"
@@ -275,7 +274,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   constexpr double kBarsAlone = 0.96;                                        // by false_readings
   constexpr double kLeastOfText = 0.08;                                      // by sharp
   const GrayImage& image = view.Image();
-  const bool isDrawn = MayBeDrawn(image);
+  const bool isDrawn = view.MayBeDrawn();
   // Where low bars end within the cells of the region finder, a symbol may come in three parts.
   const int fewestOfPart = std::max(fewestChanges / 3, kFewestChanges);
   const auto hasChanges = [&](const BarPlace& place, int least) {

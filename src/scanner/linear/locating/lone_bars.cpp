@@ -10,8 +10,6 @@
 #include <numbers>
 #include <span>
 
-#include "scanner/imaging/drawn_image.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -174,11 +172,12 @@ bool AreHigh(const GrayImage& image, const LoneBars& bars, At at) {
 
 }  // namespace
 
-std::vector<BarPlace> FindLoneBars(const GrayImage& image) {
+std::vector<BarPlace> FindLoneBars(const ImageView& view) {
   // Who reads a place leaves out what may be a frame at its sides.
   constexpr int kFrame = 4;
+  const GrayImage& image = view.Image();
   std::vector<BarPlace> places;
-  if (std::min(image.Width(), image.Height()) < 2 * kStep || !MayBeDrawn(image)) return places;
+  if (std::min(image.Width(), image.Height()) < 2 * kStep || !view.MayBeDrawn()) return places;
   const auto add = [&](const LoneBars& bars, bool isLying) {
     const auto at = [&](int along, int across) {
       return isLying ? Point{along, across} : Point{across, along};

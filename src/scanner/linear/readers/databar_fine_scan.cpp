@@ -4,8 +4,6 @@
 #include <optional>
 #include <span>
 
-#include "scanner/imaging/drawn_image.h"
-
 namespace korvo::scanner {
 namespace {
 
@@ -124,19 +122,14 @@ class FineScan {
     return first;
   }
 
-  // On few lines there is a place for which it matters.
-  bool IsDrawn() {
-    if (!isDrawn_) isDrawn_ = MayBeDrawn(line_.Context().Gray());
-    return *isDrawn_;
-  }
-
   bool Read(int first, int last, size_t number) {
     const DataBarSymbology::Shape& shape = symbology_.Shapes()[number];
     // Outermost edges may be moved, see DataBarReading: the next ones are a module away.
     const double second = line_.Offset(first + 1) / kUnit;
     const double module =
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
-    if (module < kLeastModule || module > kLargestModule || !IsDrawn()) return false;
+    if (module < kLeastModule || module > kLargestModule || !line_.Context().Plain().MayBeDrawn())
+      return false;
     const Grid about{second - module, module};
     const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
     if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
@@ -153,7 +146,6 @@ class FineScan {
   const ScanLine& line_;
   const DataBarSymbology& symbology_;
   const int end_;  // the last run, which is light
-  std::optional<bool> isDrawn_;
   std::optional<ModuleEqualizer> picture_;
   DecodeResultList results_;
 };
