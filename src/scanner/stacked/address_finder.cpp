@@ -287,9 +287,10 @@ std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<Sight
       }
     }
     if (frames.size() == before) guess(left, true);
-    // Columns of different symbols reach farther up and down.
-    std::ranges::stable_sort(frames.begin() + static_cast<ptrdiff_t>(before), frames.end(), {},
-                             &SymbolFrame::Height);
+    // Columns of different symbols are farther apart, or reach farther up and down.
+    std::ranges::stable_sort(
+        frames.begin() + static_cast<ptrdiff_t>(before), frames.end(), {},
+        [](const SymbolFrame& frame) { return frame.Width() + frame.Height(); });
   }
   for (size_t i = 0; i < rights.size(); ++i) {
     if (!isPaired[i]) guess(rights[i], false);

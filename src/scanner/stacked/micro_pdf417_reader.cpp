@@ -212,14 +212,21 @@ class Attempt {
 std::vector<StackedSymbol> ReadAll(const ScanContext& context,
                                    std::span<const SymbolFrame> frames) {
   std::vector<StackedSymbol> symbols;
-  const auto isRead = [&](PointD middle) {
-    return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(middle); });
+  const auto isRead = [&](PointD place) {
+    return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(place); });
+  };
+  // Addresses of neighbours may look like those of one wide symbol.
+  const auto isAnyRead = [&](const SymbolFrame& frame) {
+    const FrameLine line = frame.LineAt(0.5, 0.5);
+    constexpr double kMiddle = kAddress / 2.0;
+    return isRead(line.At(kMiddle)) || isRead(line.At(frame.modules / 2)) ||
+           isRead(line.At(frame.modules - kMiddle));
   };
   constexpr int kMostVain = 100;  // in a row
   int vain = 0;
   for (const SymbolFrame& frame : frames) {
     if (context.IsTimedOut() || vain == kMostVain) break;
-    if (isRead(frame.LineAt(0.5, 0.5).At(frame.modules / 2))) continue;
+    if (isAnyRead(frame)) continue;
     ++vain;
     auto symbol = Attempt(context.Gray(), frame).Read();
     if (!symbol) {
