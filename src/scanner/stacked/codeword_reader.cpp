@@ -25,8 +25,8 @@ std::vector<int> ChooseRows(int rows) {
 
 }  // namespace
 
-std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& matches, int checkCodewords,
-                                  bool isMicro) {
+std::optional<Pdf417Text> CorrectCodewords(const std::vector<LikelyPattern>& matches,
+                                           int checkCodewords, bool isMicro) {
   std::vector<int> order(matches.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, {}, [&](int i) { return matches[i].Certainty(); });
@@ -58,7 +58,8 @@ std::optional<Pdf417Text> CodewordReader::Read() {
   Align();
   const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
-    if (auto text = Correct(ReadRows(lines, isEven), layout_.checkCodewords, layout_.isMicro))
+    if (auto text =
+            CorrectCodewords(ReadRows(lines, isEven), layout_.checkCodewords, layout_.isMicro))
       return text;
   }
   return std::nullopt;

@@ -23,8 +23,8 @@ struct StackedLayout {
 
 // What codewords say, row by row. Where there are too many errors, those that were hardest to tell
 // may count as unread.
-std::optional<Pdf417Text> Correct(const std::vector<LikelyPattern>& codewords, int checkCodewords,
-                                  bool isMicro);
+std::optional<Pdf417Text> CorrectCodewords(const std::vector<LikelyPattern>& codewords,
+                                           int checkCodewords, bool isMicro);
 
 // Reads the codewords of a symbol whose size and rows are known.
 class CodewordReader {

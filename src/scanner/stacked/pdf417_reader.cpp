@@ -93,7 +93,7 @@ class Attempt {
     for (int row = 0; row < size_.rows; ++row) {
       for (int i = 0; i < size_.columns; ++i) codewords.push_back(trail.Codeword({first + i, row}));
     }
-    auto text = Correct(codewords, checks, false);
+    auto text = CorrectCodewords(codewords, checks, false);
     if (!text) return std::nullopt;
     return StackedSymbol{std::move(*text), false, Corners(trail, first)};
   }

@@ -1,5 +1,6 @@
 #include "scanner/stacked/stacked_recognizer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
@@ -63,7 +64,7 @@ struct Effort {
   int step, aslantStep;  // pixels between two lines
   double leastRatio;     // see BarTiles: blur leaves less of the bars. By camera and sharp
 };
-constexpr Effort kQuick{3, 7, 2.2}, kHard{3, 3, 1.5}, kFine{2, 3, 1.5};
+constexpr Effort kQuick{3, 7, 2.2}, kHard{3, 3, 1.5}, kFine{2, 3, 1.5}, kLow{1, 3, 0};
 
 bool IsStraight(PointD way) { return way.x == 0 || way.y == 0; }
 
@@ -114,7 +115,9 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
     if (sought.code16K && !isStraight && share > kLeastSharp)
       Code16KStacks::Look(line, image, seen);
   };
-  const Effort& effort = maySymbolBeFine ? kFine : kHard;
+  // Few rows that are as low as a pixel don't look like bars.
+  const bool isLow = std::min(place.width, place.height) < 24;
+  const Effort& effort = isLow ? kLow : maySymbolBeFine ? kFine : kHard;
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
   if (Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains))) ||

@@ -126,17 +126,27 @@ TEST(StackedRecognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
   }
 }
 
-// Where colours change as often down the picture as across, nothing seems to be bars.
-TEST(StackedRecognizer, ReadsTruncatedSymbolsWithRowsOfOneModule) {
-  for (int columns = 2; columns <= 5; ++columns) {
-    const std::string text = "rows as low as a module";
-    const auto rows = peers::ZintModules({.symbology = kTruncated, .option2 = columns}, text);
+// Where colours change as often down the picture as across, nothing seems to be bars; and few lines
+// meet three rows of a pixel each.
+TEST(StackedRecognizer, ReadsSymbolsWithRowsOfOneModule) {
+  const auto draw = [](const peers::ZintSettings& settings, const std::string& text) {
+    const auto rows = peers::ZintModules(settings, text);
     const int width = static_cast<int>(rows[0].size()), height = static_cast<int>(rows.size());
     GrayPicture page(width + 20, height + 20);
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) page.At(x + 10, y + 10) = rows[y][x] ? 0 : 255;
     }
+    return page;
+  };
+  for (int columns = 2; columns <= 5; ++columns) {
+    const std::string text = "rows as low as a module";
+    const GrayPicture page = draw({.symbology = kTruncated, .option2 = columns}, text);
     EXPECT_EQ(Tell(peers::Resize(page, 2), Pdf417), "Pdf417 " + text + "\n") << columns;
+  }
+  for (int columns = 4; columns <= 8; ++columns) {
+    const GrayPicture page =
+        draw({.symbology = kPdf417, .option1 = 1, .option2 = columns, .option3 = 3}, "417");
+    EXPECT_EQ(Tell(page, Pdf417), "Pdf417 417\n") << columns << " columns of three rows";
   }
 }
 
