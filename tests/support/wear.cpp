@@ -113,6 +113,18 @@ GrayPicture Resize(const GrayPicture& picture, double factor) {
   return result;
 }
 
+GrayPicture DrawDots(const GrayPicture& modules, int pitch, double width) {
+  GrayPicture picture(modules.width * pitch, modules.height * pitch);
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const double radius =
+          std::hypot(x % pitch + 0.5 - pitch / 2.0, y % pitch + 0.5 - pitch / 2.0);
+      if (modules.At(x / pitch, y / pitch) == 0 && 2 * radius <= width) picture.At(x, y) = 0;
+    }
+  }
+  return picture;
+}
+
 GrayPicture Turn(const GrayPicture& picture, double degrees) {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
   const double w = picture.width, h = picture.height;

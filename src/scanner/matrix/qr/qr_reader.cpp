@@ -27,6 +27,7 @@
 #include "scanner/matrix/qr/qr_grid_sampler.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
 #include "scanner/matrix/qr/qr_unmixed_reader.h"
+#include "scanner/matrix/ray_outline.h"
 #include "scanner/matrix/square_pattern.h"
 
 namespace korvo::scanner::QrReader {
@@ -483,6 +484,62 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   return search.TakeSymbols();
 }
 
+// How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;
+// 0 where it does.
+float FindDotPitch(const GrayImage& binary) {
+  constexpr size_t kLeast = 50;
+  constexpr int kLeastPitch = 3;
+  constexpr float kLeastDark = 0.07f;  // noise has less
+  std::vector<int> edges(binary.Width() + 1), widths, distances;
+  int dark = 0, all = 0;
+  for (int y = 0; y < binary.Height(); y += 2) {
+    const uint8_t* row = binary.Row(y);
+    const int* last = FindEdges(row, binary.Width(), edges.data());
+    for (const int* e = edges.data() + (row[0] == 0 ? 0 : 1); e + 2 < last; e += 2) {
+      widths.push_back(e[1] - e[0]);
+      distances.push_back(e[2] - e[0]);
+      dark += widths.back();
+      all += distances.back();
+    }
+  }
+  if (widths.size() < kLeast || dark < kLeastDark * static_cast<float>(all)) return 0;
+  const auto widest = widths.begin() + widths.size() * 49 / 50;
+  const auto nearest = distances.begin() + distances.size() / 10;
+  std::ranges::nth_element(widths, widest);
+  std::ranges::nth_element(distances, nearest);
+  if (*nearest < kLeastPitch || 2 * *widest > 3 * *nearest) return 0;
+  // Some are a pixel farther away. Across turned rows many are, but no dot is smaller than 0.6 of
+  // the way to the next.
+  const int near = *nearest;
+  float sum = 0, count = 0;
+  for (const int distance : distances) {
+    if (distance < near || 2 * distance > 3 * near) continue;
+    sum += static_cast<float>(distance);
+    ++count;
+  }
+  return std::min(sum / count, static_cast<float>(*widest + 1) / 0.6f);
+}
+
+// Modules may be dots that stand apart. The mean over a module's width, or a little more, closes
+// the gaps and leaves the middle of each module as dark as its dot.
+std::vector<QrSymbol> ReadDotted(ScanContext& context) {
+  const float pitch = FindDotPitch(context.Plain().Threshold(0.2f));
+  if (pitch == 0) return {};
+  // Large dots are as plain in a smaller picture.
+  const int step = std::max(ToInt(pitch / 7), 1);
+  const int radius = ToInt(0.53f * pitch / static_cast<float>(step));
+  ScanContext mixed = context.CutOut({0, 0, context.Width(), context.Height()});
+  if (step > 1) mixed.SetGray(GrayImageOps::BlockMean(mixed.Gray(), step));
+  mixed.SetGray(GrayImageOps::BoxMean(mixed.Gray(), radius));
+  Search search(mixed, true, false);
+  search.Look(mixed.Plain(), kMiddle);
+  auto symbols = search.TakeSymbols();
+  for (QrSymbol& symbol : symbols) {
+    for (PointF& corner : symbol.corners) corner = corner * static_cast<float>(step);
+  }
+  return symbols;
+}
+
 std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
   if (context.IsLarge()) return {};
   auto symbols = ReadPatternedParts(context, [&](ScanContext& part) {
@@ -490,6 +547,7 @@ std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
     search.LookHarder();
     return search.TakeSymbols();
   });
+  if (symbols.empty() && qr) symbols = ReadDotted(context);
   for (const QrSymbol& symbol : symbols) context.Cover(RoundCorners(symbol.corners));
   return symbols;
 }

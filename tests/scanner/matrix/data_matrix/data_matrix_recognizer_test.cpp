@@ -68,20 +68,10 @@ TEST(DataMatrixRecognizer, TellsWhereTheSymbolIs) {
 
 // As engravers make them, turned with the part they stand on, and with a label beside them.
 TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
-  const auto modules = peers::ZintModules({.symbology = kDataMatrix}, "DOTS 12");
-  const int side = static_cast<int>(modules.size());
-  constexpr int kQuietZone = 4;
+  const GrayPicture modules = peers::DrawZint({.symbology = kDataMatrix}, "DOTS 12", 1, 4);
   const GrayPicture label = peers::DrawZint({.symbology = kDataMatrix}, "LABEL", 3, 2);
   for (const int pitch : {6, 7, 8, 11}) {
-    GrayPicture picture((side + 2 * kQuietZone) * pitch, (side + 2 * kQuietZone) * pitch);
-    for (int y = 0; y < side * pitch; ++y) {
-      for (int x = 0; x < side * pitch; ++x) {
-        const double radius =
-            std::hypot(x % pitch + 0.5 - pitch / 2.0, y % pitch + 0.5 - pitch / 2.0);
-        const bool isDark = modules[y / pitch][x / pitch] && 2 * radius <= pitch;
-        if (isDark) picture.At(x + kQuietZone * pitch, y + kQuietZone * pitch) = 0;
-      }
-    }
+    const GrayPicture picture = peers::DrawDots(modules, pitch, pitch);
     for (const int degrees : {0, 17, 45, 90}) {
       const GrayPicture turned = peers::Turn(picture, degrees);
       GrayPicture page(turned.width + label.width, turned.height + label.height);

@@ -7,6 +7,7 @@
 
 #include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -314,6 +315,24 @@ TEST(QrReader, CoversWhatNobodyCanRead) {
   ScanContext context(GrayImage(page.pixels, page.width));
   ASSERT_EQ(QrReader::ReadAll(context, true, false).size(), 1u);
   EXPECT_EQ(std::ranges::count(context.Gray().Data(), 0), 0);
+}
+
+// As designers and engravers like them, finder patterns and all.
+TEST(QrReader, ReadsModulesDrawnAsSeparateDots) {
+  for (const std::string text : {"DOTS", "https://example.com/dots?apart=1234567890"}) {
+    const GrayPicture modules = DrawQr(text, 1);
+    for (const int pitch : {6, 8, 12, 20}) {
+      for (const double share : {0.6, 0.7, 0.8}) {
+        for (const int degrees : {0, 10, 90}) {
+          const GrayPicture dots = peers::DrawDots(modules, pitch, share * pitch);
+          const auto results =
+              ScanPicture(peers::Turn(dots, degrees), {.readTypes = BarCodeReadType::QR});
+          EXPECT_EQ(Describe(results), "QR " + text + "|\n")
+              << share << " of " << pitch << " at " << degrees;
+        }
+      }
+    }
+  }
 }
 
 TEST(QrReader, ReportsTypeCornersAndAngle) {
