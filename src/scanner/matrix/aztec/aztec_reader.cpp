@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <span>
 
@@ -15,6 +16,7 @@
 #include "scanner/matrix/aztec/aztec_detector.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_symbol_candidate.h"
+#include "scanner/matrix/corners.h"
 #include "scanner/matrix/drawn_squares.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_grid.h"
@@ -107,6 +109,8 @@ class Pass {
 
   // Whether something has the rings of a symbol, but could not be read.
   bool SawUnread() const { return sawUnread_; }
+  // Whether a symbol has modules that may be too small for others like it to be read.
+  bool ReadSmall() const { return readSmall_; }
 
  private:
   void Read(const AztecCentreCandidate& centre) {
@@ -123,6 +127,8 @@ class Pass {
     auto symbol = mayBeFull ? ReadKind(core, false) : std::nullopt;
     if (!symbol) symbol = ReadKind(core, true);
     if (!symbol) return;
+    constexpr float kSmall = 3.5f;
+    readSmall_ |= Length(centre.module[0]) < kSmall;
     symbols_.push_back(std::move(*symbol));
     read_.Add(centre);
   }
@@ -271,13 +277,14 @@ class Pass {
   std::vector<AztecSymbol> symbols_;
   AztecCentreMap read_{kFullRings};  // the corners of their rings may look like more centres
   bool sawUnread_ = false;
+  bool readSmall_ = false;
 };
 
 }  // namespace
 
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
-  bool sawUnread = false;
+  bool sawUnread = false, readSmall = false;
   const int64_t pixels = int64_t{context.Width()} * context.Height();
   int effort = kMostVain * ToInt(1 + pixels / 1'000'000);
   // Whether that was the last pass worth its time.
@@ -285,9 +292,18 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
     Pass pass(view, context, effort);
     symbols = pass.ReadAll(levels);
     sawUnread |= pass.SawUnread();
+    readSmall |= pass.ReadSmall();
     return !symbols.empty() || context.IsTimedOut();
   };
-  if (read(context.Plain(), kMiddle)) return symbols;
+  if (read(context.Plain(), kMiddle)) {
+    if (!readSmall || context.IsLarge() || context.IsTimedOut()) return symbols;
+    // Turned ones are plain in some places only: twice as large, all are.
+    std::vector<AztecSymbol> all = std::move(symbols);
+    for (const AztecSymbol& symbol : all) context.Cover(RoundCorners(symbol.corners));
+    read(*context.Enlarged(), kMiddle);
+    std::ranges::move(symbols, std::back_inserter(all));
+    return all;
+  }
   // Where other symbols were read, the plain image is good enough.
   if (!context.Results().empty() && !sawUnread) return symbols;
   if (read(context.Filled(), kAllLevels)) return symbols;

@@ -229,5 +229,18 @@ TEST(AztecReader, ReadsAsManyAsThereAre) {
   EXPECT_EQ(Read(page), all);
 }
 
+TEST(AztecReader, ReadsTurnedCrowdsOfSmallModules) {
+  constexpr int kSide = 8, kPitch = 42;
+  GrayPicture page(kSide * kPitch, kSide * kPitch);
+  for (int i = 0; i < kSide * kSide; ++i) {
+    peers::Paste(page, peers::DrawZint({.symbology = kAztec}, "CROWD" + std::to_string(i), 2, 2),
+                 i % kSide * kPitch, i / kSide * kPitch);
+  }
+  for (const int degrees : {3, 30}) {
+    const std::string texts = Read(peers::Turn(page, degrees));
+    EXPECT_EQ(std::ranges::count(texts, '\n'), kSide * kSide) << degrees;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
