@@ -83,8 +83,7 @@ std::vector<BarPlace> WithCores(std::vector<BarPlace> cores, const std::vector<B
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
   const int changes = LinearRegionLocator::CountChanges(context_.Gray(), place);
-  // In the whole image few lines may miss a low symbol.
-  const bool hasManyBars = number < 0 || changes >= kFewestChanges;
+  const bool hasManyBars = changes >= kFewestChanges;
   if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) {
     context_.Note(
         [&] { return ScanNote("linear symbol", "a place of too few bars", place.Corners()); });
