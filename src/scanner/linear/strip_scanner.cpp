@@ -83,7 +83,7 @@ std::vector<BarPlace> WithCores(std::vector<BarPlace> cores, const std::vector<B
 
 bool StripScanner::Scan(const BarPlace& place, int number) {
   const int changes = LinearRegionLocator::CountChanges(context_.Gray(), place);
-  const bool hasManyBars = changes >= kFewestChanges;
+  const bool hasManyBars = changes >= kFewestChanges && !IsLine(place);
   if (!hasManyBars && changes < kChangesOfPatchCode && !MayHaveFewBars(place)) {
     context_.Note(
         [&] { return ScanNote("linear symbol", "a place of too few bars", place.Corners()); });
@@ -269,6 +269,19 @@ bool StripScanner::WasVain(const BarPlace& place) const {
 bool StripScanner::MayHaveFewBars(const BarPlace& place) const {
   return ReaderRegistry::TraitsOf(context_.ReadTypeMask()).isOfFewBars ||
          (!place.isPart && place.share >= kClearShare);
+}
+
+bool StripScanner::IsLine(const BarPlace& place) const {
+  // No symbol is so many times as high as wide, but a column of them may be.
+  constexpr double kHighest = 4;  // by photographs
+  if (place.Length() <= kHighest * place.Width()) return false;
+  const int parts = ToInt(place.Length() / std::max(place.Width(), kLeastBar)) + 1;
+  const double height = place.Length() / parts;
+  for (int i = 0; i < parts; ++i) {
+    const BarPlace part = Part(place, i * height, height);
+    if (LinearRegionLocator::CountChanges(context_.Gray(), part) >= kFewestChanges) return false;
+  }
+  return true;
 }
 
 bool StripScanner::HasLongBars(const BarPlace& place) const {

@@ -52,6 +52,8 @@ class StripScanner {
   // Whether a few bars may be a whole symbol. Letters have some, too, and so have all other
   // symbols.
   bool MayHaveFewBars(const BarPlace& place) const;
+  // Whether it is a line of a frame or a table: those beside it may make it look like a symbol.
+  bool IsLine(const BarPlace& place) const;
   bool Shows(const BarPlace& place, Evidence evidence) const;
   bool HasLongBars(const BarPlace& place) const;
   // Whether lines across the bars that are so far from each other look alike somewhere.
