@@ -77,23 +77,10 @@ class Likeness {
   float count_, grays_, squares_, lights_, products_;  // sums over all places
 };
 
-// Whether all four sides are solid, as those of the squares in QR Codes are.
-bool IsSquareOutline(const GrayImage& image, const PointQuad& c, float module) {
-  constexpr int kSamples = 16;
-  constexpr float kLeastLight = 0.04f;  // of sides that alternate, where half is
-  const PointF right = (c[1] - c[0]) * (module / Length(c[1] - c[0]));
-  const PointF down = (c[3] - c[0]) * (module / Length(c[3] - c[0]));
-  const auto brightness = [&](PointF from, PointF to, PointF inwards) {
-    const PointF step = (to - from) * (1.0f / kSamples);
-    PointF p = from + step * 0.5f + inwards;
-    float sum = 0;
-    for (int i = 0; i < kSamples; ++i, p = p + step) sum += image.Bilinear(p.x, p.y);
-    return sum;
-  };
-  const float paper = brightness(c[3], c[2], down * 0.7f) + brightness(c[3], c[0], right * -0.7f);
-  const float solid = brightness(c[3], c[2], down * -0.5f) + brightness(c[3], c[0], right * 0.5f);
-  const float far = brightness(c[0], c[1], down * 0.5f) + brightness(c[2], c[1], right * -0.5f);
-  return far - solid < kLeastLight * (paper - solid);
+// As if seen from above.
+PointQuad CornersOf(const DataMatrixFinderL& finder) {
+  const PointF far = finder.upper + finder.right - finder.corner;
+  return {finder.upper, far, finder.right, finder.corner};
 }
 
 // Moves the corners, one and two at a time, to where the likeness is greatest: by so many modules,
@@ -184,6 +171,37 @@ GrayImage DataMatrixFrame::FixedModules(Size modules) {
   return fixed;
 }
 
+bool DataMatrixFrame::IsSquareOutline(const GrayImage& image, const DataMatrixFinderL& finder) {
+  constexpr int kSamples = 16, kLeastDark = 14;  // by photographs
+  constexpr float kInk = 0.7f;                   // of the contrast of the solid edges, at least
+  const PointQuad c = CornersOf(finder);
+  const PointF right = (c[1] - c[0]) * (finder.module / Length(c[1] - c[0]));
+  const PointF down = (c[3] - c[0]) * (finder.module / Length(c[3] - c[0]));
+  const auto forEach = [&](PointF from, PointF to, PointF inwards, auto see) {
+    for (int i = 0; i < kSamples; ++i) {
+      // In step with no modules.
+      const float aside = static_cast<float>(7 * i % kSamples) / kSamples;
+      const PointF p = from + (to - from) * ((static_cast<float>(i) + aside) / kSamples) + inwards;
+      see(image.Bilinear(p.x, p.y));
+    }
+  };
+  const auto mean = [&](PointF from, PointF to, PointF inwards) {
+    int sum = 0;
+    forEach(from, to, inwards, [&](int gray) { sum += gray; });
+    return static_cast<float>(sum) / kSamples;
+  };
+  const float contrast = mean(c[3], c[2], down * 0.7f) + mean(c[3], c[0], right * -0.7f) -
+                         mean(c[3], c[2], down * -0.5f) - mean(c[3], c[0], right * 0.5f);
+  // Light may fall off towards the others: they are compared with their own paper.
+  const auto isSolid = [&](PointF from, PointF to, PointF inwards) {
+    const float ink = mean(from, to, inwards * -0.7f) - kInk * contrast / 2;
+    int dark = 0;
+    forEach(from, to, inwards * 0.5f, [&](int gray) { dark += static_cast<float>(gray) < ink; });
+    return dark >= kLeastDark;
+  };
+  return contrast > 0 && isSolid(c[0], c[1], down) && isSolid(c[2], c[1], right * -1);
+}
+
 std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
                                                        const DataMatrixFinderL& finder) {
   constexpr float kMostStretch = 1.35f;  // of modules; by crowds
@@ -192,10 +210,9 @@ std::vector<DataMatrixFrame> DataMatrixFrame::GuessAll(const GrayImage& image,
   const float width = Length(finder.right - finder.corner);
   const float height = Length(finder.upper - finder.corner);
   const auto isLike = [](float a, float b, float most) { return a < most * b && b < most * a; };
-  const PointF far = finder.upper + finder.right - finder.corner;
-  const PointQuad corners = {finder.upper, far, finder.right, finder.corner};
+  const PointQuad corners = CornersOf(finder);
   std::vector<DataMatrixFrame> frames;
-  if (IsSquareOutline(image, corners, finder.module)) return frames;
+  if (IsSquareOutline(image, finder)) return frames;
   for (const auto& size : symbology::DataMatrixSizeTable::kSizes) {
     const float across = width / size.columns, down = height / size.rows;
     if (std::min(across, down) < kLeastModule || !isLike(across, down, kMostStretch)) continue;

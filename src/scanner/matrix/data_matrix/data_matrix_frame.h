@@ -19,6 +19,9 @@ struct DataMatrixFrame {
   // The modules that all symbols of a size share, as ModuleGrid::Fit takes them.
   static GrayImage FixedModules(Size modules);
 
+  // Whether all four sides are solid, as those of the squares in QR Codes are.
+  static bool IsSquareOutline(const GrayImage& image, const DataMatrixFinderL& finder);
+
   // One of each size that the solid edges may belong to, as if seen from above. The one that looks
   // best comes first.
   static std::vector<DataMatrixFrame> GuessAll(const GrayImage& image,

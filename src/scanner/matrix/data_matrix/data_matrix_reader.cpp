@@ -11,6 +11,7 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/context/read_places.h"
+#include "scanner/imaging/dots.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_drawn_reader.h"
@@ -88,18 +89,11 @@ class Pass {
   }
 
   // Looks for symbols of dots that touch each other, whose edges are nearly straight in a smaller
-  // picture. How small, depends on the dots.
+  // picture. How small, depends on the dots: those of a picture in black and white may be single
+  // pixels that fray the edges of small modules.
   void ReadDotted() {
-    constexpr int kLeastDot = 6, kLeastModules = 8;
-    for (const int side : {3, 4}) {
-      const int leastLength = kLeastModules * kLeastDot / side - 2;
-      const BitImage small = plain_.Dark().Shrink(side);
-      const auto finders = FindIn(small, 1.0f / side, {leastLength, true});
-      for (const DataMatrixFinderL& finder : Unread(finders)) {
-        if (context_.IsTimedOut()) return;
-        if (!IsRead(finder.upper, finder.right)) failures_.Guard([&] { ReadFramed(finder); });
-      }
-    }
+    if (IsBlackAndWhite(image_)) ReadDotted(3);
+    ReadDotted(4);
   }
 
   bool HasRead() const { return !symbols_.empty(); }
@@ -109,6 +103,17 @@ class Pass {
 
  private:
   static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
+
+  void ReadDotted(int side) {
+    constexpr int kLeastDot = 6, kLeastModules = 8;
+    const int leastLength = kLeastModules * kLeastDot / side - 2;
+    const BitImage small = plain_.Dark().Shrink(side);
+    const auto finders = FindIn(small, 1.0f / static_cast<float>(side), {leastLength, true});
+    for (const DataMatrixFinderL& finder : Unread(finders)) {
+      if (context_.IsTimedOut()) return;
+      if (!IsRead(finder.upper, finder.right)) failures_.Guard([&] { ReadFramed(finder); });
+    }
+  }
 
   // In a black and white picture that is `scale` times as large as the scanned one.
   std::vector<DataMatrixFinderL> FindIn(const BitImage& dark, float scale,
@@ -193,6 +198,7 @@ class Pass {
   void ReadGrids(const GrayImage& binary, const DataMatrixFinderL& finder) {
     constexpr float kHopeless = 0.5f, kLeastShare = 0.7f, kPlainShare = 0.75f;  // by photographs
     constexpr float kLeastAlternation = 0.58f, kPlainAlternation = 0.7f;        // by photographs
+    if (DataMatrixFrame::IsSquareOutline(image_, finder)) return;
     auto grids = DataMatrixTimingReader::FindGrids(image_, binary, finder);
     if (grids.empty()) {
       Note("two solid edges, and none of dark and light modules that face them",
