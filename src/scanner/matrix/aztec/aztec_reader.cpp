@@ -188,7 +188,7 @@ class Pass {
         const int before = effort_;
         auto symbol = ReadUnmixed(image_, rings, effort_);
         if (!symbol) return;
-        effort_ = before;
+        effort_ = before + kMostVain / 4;  // where one is, others may be
         symbols_.push_back(std::move(*symbol));
         read_.Add(centre);
       });
