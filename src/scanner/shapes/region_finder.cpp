@@ -45,10 +45,6 @@ struct Change {
            kOneDirection * std::sqrt(SquaredLead() * other.SquaredLead());
   }
   double Angle() const { return std::atan2(sine, cosine) / 2; }
-  // What an axis has of all.
-  double Along(PointD axis) const {
-    return (total + cosine * (axis.x * axis.x - axis.y * axis.y) + 2 * sine * axis.x * axis.y) / 2;
-  }
   // The cosine and sine of that angle.
   PointF Across() const {
     const float half = cosine / (2 * std::sqrt(SquaredLead()));
@@ -217,51 +213,6 @@ class Rules {
   bool areAny_ = false;
 };
 
-// What changes in the cells of a place as low as a line of text, whose rows run across its bars.
-class Strokes {
- public:
-  static constexpr int kMostRows = 8, kMostColumns = 31;  // of a few words
-
-  struct Sums {
-    double total = 0, mixed = 0;  // of that along the bars, where the grey changes both ways
-
-    Sums operator+(const Sums& other) const { return {total + other.total, mixed + other.mixed}; }
-    Sums operator-(const Sums& other) const { return {total - other.total, mixed - other.mixed}; }
-  };
-
-  Strokes(int rows, int columns) : rows_(rows), columns_(columns) {
-    sums_[0].fill({});
-    for (int row = 1; row <= rows; ++row) sums_[row][0] = {};
-  }
-
-  // One cell after the other.
-  void Add(int row, int column, const Sums& cell) {
-    sums_[row + 1][column + 1] =
-        cell + sums_[row][column + 1] + sums_[row + 1][column] - sums_[row][column];
-  }
-
-  // The mixed part where it is least: letters may stand above a symbol or beside it.
-  double LeastMixed() const {
-    constexpr int kHigh = 2, kWide = 12;  // by sharp
-    const int high = std::min(rows_, kHigh), wide = std::min(columns_, kWide);
-    const double mean = sums_[rows_][columns_].total * high * wide / (rows_ * columns_);
-    double least = 1;
-    for (int row = high; row <= rows_; ++row) {
-      for (int column = wide; column <= columns_; ++column) {
-        const Sums part = sums_[row][column] - sums_[row - high][column] -
-                          sums_[row][column - wide] + sums_[row - high][column - wide];
-        // Paper tells nothing.
-        if (part.total >= mean / 2) least = std::min(least, part.mixed / part.total);
-      }
-    }
-    return least;
-  }
-
- private:
-  const int rows_, columns_;
-  std::array<std::array<Sums, kMostColumns + 1>, kMostRows + 1> sums_;  // of all cells before one
-};
-
 class Search {
  public:
   explicit Search(const GrayImage& image)
@@ -301,7 +252,6 @@ class Search {
         Grow({x, y});
         if (patch_.size() < 4) continue;
         places.push_back(PlaceOfPatch());
-        places.back().letters = MeasureLetters(places.back());
       }
     }
     std::ranges::stable_sort(places, std::greater<>(),
@@ -535,33 +485,6 @@ class Search {
     for (double* end : {&place.alongMin, &place.acrossMin}) *end -= kCell / 2;
     for (double* end : {&place.alongMax, &place.acrossMax}) *end += kCell / 2;
     return place;
-  }
-
-  double MeasureLetters(const BarPlace& place) const {
-    constexpr double kPure = 0.96;  // by sharp: nothing but bars
-    const int rows = std::max(ToInt(place.Length() / kCell), 1);
-    const int columns = std::max(ToInt(place.Width() / kCell), 1);
-    if (place.share >= kPure || rows > Strokes::kMostRows || columns > Strokes::kMostColumns) {
-      return 0;
-    }
-    const PointD down{std::cos(place.angle), std::sin(place.angle)}, across = Across(down);
-    const PointD first = (down * place.alongMin + across * place.acrossMin) * (1.0 / kCell);
-    const PointD nextRow = down * (place.Length() / kCell / rows);
-    const PointD nextColumn = across * (place.Width() / kCell / columns);
-    Strokes strokes(rows, columns);
-    for (int row = 0; row < rows; ++row) {
-      for (int column = 0; column < columns; ++column) {
-        const PointD middle = first + nextRow * (row + 0.5) + nextColumn * (column + 0.5);
-        const Point cell{ToInt(middle.x), ToInt(middle.y)};
-        if (!IsInside(cell) || IsEven(cell)) {
-          strokes.Add(row, column, {});
-          continue;
-        }
-        const Change& change = cells_[IndexOf(cell)];
-        strokes.Add(row, column, {change.total, HasBars(change) ? 0 : change.Along(down)});
-      }
-    }
-    return strokes.LeastMixed();
   }
 
   const GrayImage& image_;

@@ -12,9 +12,6 @@ struct BarPlace : OrientedBox {
   // How much further along it lies for each pixel across; its own positions along are those at 0
   // across. A camera that looks from aside, and pixels that are not square, slant symbols.
   double slant = 0;
-  // Of all change, what is along the bars in cells where the grey changes both ways, in the part of
-  // the place with the least of it. Letters have much, the ends of bars little, and frames none.
-  double letters = 0;
   bool isPart = false;  // other things stand beside it in the same place
 
   Point Middle() const;

@@ -105,26 +105,6 @@ TEST(RegionFinder, TakesNoHighSymbolBesideLowOnesForTheLinesOfAFrame) {
   }
 }
 
-TEST(RegionFinder, TellsLettersFromLowBars) {
-  const auto letters = [](const peers::GrayPicture& page) {
-    double sum = 0;
-    const std::vector<BarPlace> places = RegionFinder(ToImage(page)).Records();
-    for (const BarPlace& place : places) sum += place.letters;
-    return sum / static_cast<double>(places.size());
-  };
-  EXPECT_GT(letters(peers::TextPage(800, 600)), 0.08);
-  // Its ends lie within cells, wherever it stands, and a frame runs the other way.
-  const auto drawn = peers::DrawZint({.height = 40}, "REGION 123", 2);
-  peers::GrayPicture low(drawn.width, 16);
-  peers::Paste(low, drawn, 0, -drawn.height / 2);
-  for (int y = 0; y < 8; ++y) {
-    peers::GrayPicture page(drawn.width + 40, 100, 0);
-    peers::Paste(page, peers::GrayPicture(drawn.width + 20, 40), 10, 20 + y);
-    peers::Paste(page, low, 20, 32 + y);
-    EXPECT_LT(letters(page), 0.08) << y;
-  }
-}
-
 TEST(RegionFinder, FindsNothingOnEmptyAndTinyImages) {
   EXPECT_TRUE(RegionFinder(GrayImage()).Records().empty());
   EXPECT_TRUE(RegionFinder(GrayImage(1, 1, 0)).Records().empty());

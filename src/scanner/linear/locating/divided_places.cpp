@@ -107,7 +107,6 @@ void UniteDivided(const GrayImage& image, std::vector<BarPlace>& places) {
       }
       const auto corners = places[k].Corners();
       places[i].Unite(OrientedBox::Fit(corners, places[i].angle));
-      places[i].letters = 0;  // which do not go on below
       middles[i] = places[i].Middle();
       places.erase(places.begin() + k);
       middles.erase(middles.begin() + k);

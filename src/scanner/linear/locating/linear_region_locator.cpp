@@ -4,10 +4,12 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <utility>
 
 #include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
+#include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/divided_places.h"
 #include "scanner/linear/locating/edge_samples.h"
@@ -265,6 +267,38 @@ std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) 
   return isText ? few : sample(kManyPlaces);
 }
 
+// Whether a place is as low as a line of text and shows letters: light and dark follow each other
+// too seldom, or differently from one height to the next. Those of bars are alike all the way.
+bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
+  constexpr double kMostHeight = 50;                 // in pixels; by sharp
+  constexpr int kFewestTurns = 14;                   // by sharp
+  constexpr float kAlike = 0.93f, kNoise = 4 * 256;  // by sheets
+  constexpr int kLines = 10, kApart = 3;
+  constexpr double kMostApart = 8;          // in pixels: rows of a stack may be no higher
+  constexpr size_t kPart = 96, kStep = 24;  // in pixels: a symbol may stand beside letters
+  if (place.Length() > kMostHeight) return false;
+  std::array<std::vector<float>, kLines> lines;
+  std::vector<int32_t> sums(ToInt(place.Width()) + 1);
+  int turns = 0;
+  for (int i = 0; i < kLines; ++i) {
+    const double along = place.alongMin + (i + 0.5) / kLines * place.Length();
+    std::ranges::fill(sums, 0);
+    AddSamples(image, place.At(along, place.acrossMin), place.At(along, place.acrossMax), sums);
+    turns = std::max(turns, CountTurns(sums));
+    lines[i].assign(sums.begin(), sums.end());
+  }
+  if (turns < kFewestTurns) return true;
+  const int apart = std::clamp(ToInt(kMostApart / place.Length() * kLines), 1, kApart);
+  const size_t size = std::min(sums.size(), kPart);
+  for (size_t first = 0; first + size <= sums.size(); first += kStep) {
+    const auto part = [&](int line) { return std::span(lines[line]).subspan(first, size); };
+    for (int i = apart; i < kLines; ++i) {
+      if (Likeness(part(i - apart), part(i), kNoise) >= kAlike) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int fewestChanges) {
@@ -272,7 +306,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   // else.
   constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
   constexpr double kBarsAlone = 0.96;                                        // by false_readings
-  constexpr double kLeastOfText = 0.08;                                      // by sharp
   const GrayImage& image = view.Image();
   const bool isDrawn = view.MayBeDrawn();
   // Where low bars end within the cells of the region finder, a symbol may come in three parts.
@@ -313,9 +346,9 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     for (const BarPlace& symbol : symbols) {
       if (!isKnown(symbol)) places.push_back(symbol);
     }
-    // The ends of low bars may pass for letters, but had these been sharp, they were found by now.
+    // Blur may make letters of low bars, but had these been sharp, they were found by now.
     const bool isWithout = isSearched && symbols.empty() && !isDivided;
-    if (isWithout && region.letters > kLeastOfText) continue;
+    if (isWithout && ShowsLetters(image, region)) continue;
     if (!symbols.empty() && areAll) continue;
     // Blur and noise hide bars: there, a third of them tells as much.
     const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;

@@ -258,6 +258,29 @@ TEST(Locating, TellsGrassFromNoisyBars) {
   EXPECT_FALSE(locate(peers::AddNoise(symbol, 50, 1)).empty());
 }
 
+// Blurred ones are as low, and no sharper.
+TEST(Locating, TellsLettersFromLowBars) {
+  constexpr int kHigh = 16;
+  const auto drawn = peers::DrawZint({.height = 40}, "REGION 123", 2);
+  GrayPicture low(drawn.width, kHigh + 20);
+  peers::Paste(low, drawn, 0, -drawn.height / 2);
+  for (const int y : {0, kHigh + 10}) peers::Paste(low, GrayPicture(low.width, 10), 0, y);
+  low = peers::Blur(low, 1);
+  for (int y = 0; y < 8; ++y) {
+    GrayPicture page = peers::TextPage(800, 600);
+    peers::Paste(page, low, 300, 200 + y);
+    const ImageView view(GrayImage(page.pixels, page.width));
+    const std::vector<BarPlace> places = LinearRegionLocator::Locate(view);
+    // Letters beside it may share its place.
+    const int middle = 200 + y + low.height / 2;
+    const auto isSymbol = [&](const BarPlace& place) {
+      return place.Width() > low.width - 60 && std::abs(place.Middle().y - middle) < 10;
+    };
+    EXPECT_TRUE(std::ranges::any_of(places, isSymbol)) << y;
+    EXPECT_LT(places.size(), view.BarPlaces().size() / 3) << y;
+  }
+}
+
 // So that who looks for symbols of many bars need not look at each word.
 TEST(Locating, LeavesOutWhatHasFewerChangesThanAskedFor) {
   constexpr int kBarsOfEan = 30;
