@@ -222,7 +222,7 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
     return isRead(line.At(kMiddle)) || isRead(line.At(frame.modules / 2)) ||
            isRead(line.At(frame.modules - kMiddle));
   };
-  constexpr int kMostVain = 100;  // in a row
+  constexpr int kMostVain = 50;  // in a row; by camera, where none took more than 30
   int vain = 0;
   for (const SymbolFrame& frame : frames) {
     if (context.IsTimedOut() || vain == kMostVain) break;
