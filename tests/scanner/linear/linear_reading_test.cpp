@@ -74,6 +74,22 @@ TEST(LinearReading, ReadsWhateverAComputerDrew) {
   }
 }
 
+// What touches all bars above and below, as on cartons, is no part of them.
+TEST(LinearReading, TellsBarsFromTheFrameThatHoldsThem) {
+  constexpr int kFrame = 4, kBars = 16, kRoom = 12;
+  const auto drawn = peers::DrawZint({.symbology = 3, .height = 40}, "10798944592923", 1);
+  GrayPicture bars(drawn.width, kBars), frame(drawn.width + 2 * kFrame, kBars + 2 * kFrame, 0);
+  peers::Paste(bars, drawn, 0, -drawn.height / 2);
+  peers::Paste(frame, bars, kFrame, kFrame);
+  GrayPicture page(frame.width + 2 * kRoom, frame.height + 2 * kRoom);
+  peers::Paste(page, frame, kRoom, kRoom);
+  const auto results = ReadPicture(page, {.readTypes = BarCodeReadType::Interleaved2of5});
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_EQ(results[0].Text(), u"10798944592923");
+  EXPECT_NEAR(results[0].points[0].y, kRoom + kFrame, 1);
+  EXPECT_NEAR(results[0].points[3].y, kRoom + kFrame + kBars, 1);
+}
+
 // Their bars and spaces are so wide that some are wider than the symbol is high.
 TEST(LinearReading, ReadsLowSymbolsOfWideBars) {
   const struct {

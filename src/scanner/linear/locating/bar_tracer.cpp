@@ -19,10 +19,11 @@ constexpr double kStep = 2;               // pixels from one line to the next
 constexpr double kLeastLikeness = 0.55;   // by sheets
 constexpr float kNoise = 4 * 256;         // standard deviation of what is no bar, see AddSamples
 constexpr double kLessBehindPaper = 0.1;  // than the same bars; by sharp
-constexpr double kWell = 0.97;       // so much that the line hardly moved aside; by photographs
-constexpr double kDrift = 0.5;       // pixels that an end may move aside from line to line
-constexpr double kMostGuard = 0.1;   // how far guards stand out, as a part of the length; by camera
-constexpr double kMostSlant = 0.15;  // how much sooner one end of the line leaves the bars
+constexpr double kWell = 0.97;      // so much that the line hardly moved aside; by photographs
+constexpr double kDrift = 0.5;      // pixels that an end may move aside from line to line
+constexpr double kMostGuard = 0.1;  // how far guards stand out, as a part of the length; by camera
+constexpr double kLeastFrame = 0.018;  // how thick what holds them is, as such a part
+constexpr double kMostSlant = 0.15;    // how much sooner one end of the line leaves the bars
 
 struct Line {
   PointD begin, end;
@@ -200,8 +201,15 @@ class Tracer {
       return isDark(out) && LikenessOf({line.begin + side * out, line.end + side * out}) >=
                                 std::max(LikenessOf(line) - kLessBehindPaper, kLeastLikeness);
     };
+    // A frame that touches all bars is as dark beside them. So are the lines between the rows of a
+    // stacked symbol, which are thinner.
+    const auto isFrame = [&](double out) {
+      const double beside = -2 * half - inwards;
+      return dark + kNoise < light && grey(out, beside) < middle &&
+             grey(out + kLeastFrame * length_, beside) < middle;
+    };
     double out = 0;
-    while (out < most && (isDark(out + 1) || goesOn(out + 2))) ++out;
+    while (out < most && !isFrame(out + 1) && (isDark(out + 1) || goesOn(out + 2))) ++out;
     // The bar ends on the way to the next step.
     const float here = darkest(out), next = darkest(out + 1);
     const bool isBetween = here < middle && next > middle;
