@@ -215,7 +215,10 @@ class Pass {
         Note("few modules are where its four edges should have them", grid.Corners());
         continue;
       }
+      const Place place{grid.Modules(), grid.Corners()};
+      if (IsVain(place)) continue;
       if (Decode(grid, fixed)) return;
+      vainPlaces_.push_back(place);
       Note("modules that cannot be read", grid.Corners());
       if (share > kPlainShare && alternation > kPlainAlternation) sawUnread_ = true;
     }
@@ -264,22 +267,29 @@ class Pass {
     }
   }
 
-  // None where they lie as others that were no frames: several views show the same edges.
+  // None where they lie as others that were no frames.
   std::vector<DataMatrixFrame> FitAll(std::vector<DataMatrixFrame> guesses) {
-    constexpr float kMostAside = 0.01f;  // of a side
-    const PointQuad corners = guesses[0].corners;
-    const float most = kMostAside * Length(corners[2] - corners[0]);
-    const auto isSame = [&](const PointQuad& other) {
-      return std::ranges::equal(corners, other,
-                                [&](PointF a, PointF b) { return Length(a - b) < most; });
-    };
-    if (std::ranges::any_of(noFrames_, isSame)) return {};
+    const Place place{{}, guesses[0].corners};
+    if (IsVain(place)) return {};
     auto frames = DataMatrixFrame::FitAll(image_, std::move(guesses));
-    if (frames.empty()) noFrames_.push_back(corners);
+    if (frames.empty()) vainPlaces_.push_back(place);
     return frames;
   }
 
   // Several views show the same edges.
+  struct Place {
+    Size modules;  // none where no size fits
+    PointQuad corners;
+  };
+  bool IsVain(const Place& place) const {
+    constexpr float kMostAside = 0.003f;  // of a side
+    const float most = kMostAside * Length(place.corners[2] - place.corners[0]);
+    return std::ranges::any_of(vainPlaces_, [&](const Place& other) {
+      return place.modules == other.modules &&
+             std::ranges::equal(place.corners, other.corners,
+                                [&](PointF a, PointF b) { return Length(a - b) < most; });
+    });
+  }
   bool IsKnown(const DataMatrixFinderL& finder) const {
     return std::ranges::any_of(known_, [&](const DataMatrixFinderL& other) {
       const auto isNear = [&](PointF a, PointF b) {
@@ -304,7 +314,7 @@ class Pass {
   std::vector<DataMatrixSymbol> symbols_;
   ReadPlaces places_;
   bool sawUnread_ = false;
-  std::vector<PointQuad> noFrames_;       // what looked like one at first
+  std::vector<Place> vainPlaces_;         // what looked like a symbol at first
   std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
   int vain_ = 0;                          // of its last tries
   Failures failures_;                     // one candidate's, kept from the others
