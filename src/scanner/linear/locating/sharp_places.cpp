@@ -308,7 +308,7 @@ class Area {
     for (int column = last.column + 1; column < next.column; ++column) {
       const uint8_t* cells = cells_.Row(column);
       if (std::any_of(cells + middle - quarter, cells + middle + quarter,
-                      [](uint8_t cell) { return (cell & (kChange | kBars)) != 0; })) {
+                      [](uint8_t cell) { return (cell & kChange) != 0; })) {
         return false;
       }
     }
@@ -380,8 +380,8 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
     const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
     if (symbols.empty()) return {{}, true, true};
-    // Letters and frames share the place of many a symbol, and are much lower.
-    const int leastHeight = Area::HeightOf(symbols) / 2;
+    // Letters and frames share the place of many a symbol, and are much lower. By false_readings.
+    const int leastHeight = Area::HeightOf(symbols) / 4;
     places = {{}, !area.ShowsMore(whole, symbols, leastHeight), true};
     for (const Symbol& symbol : symbols) places.symbols.push_back(area.PlaceOf(symbol));
     const Rectangle wider =
