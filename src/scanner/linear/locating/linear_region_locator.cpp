@@ -346,10 +346,9 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     for (const BarPlace& symbol : symbols) {
       if (!isKnown(symbol)) places.push_back(symbol);
     }
-    // Blur may make letters of low bars, but had these been sharp, they were found by now.
-    const bool isWithout = isSearched && symbols.empty() && !isDivided;
-    if (isWithout && ShowsLetters(image, region)) continue;
     if (!symbols.empty() && areAll) continue;
+    // Had low bars between letters been sharp, they were found by now.
+    if (isSearched && !isDivided && ShowsLetters(image, region)) continue;
     // Blur and noise hide bars: there, a third of them tells as much.
     const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;
     if (mayHideBars || fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
