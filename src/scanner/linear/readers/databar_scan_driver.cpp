@@ -27,6 +27,20 @@ bool AreWholePixels(const ScanLine& line, int first, int last) {
   return true;
 }
 
+// Whether modules may be as wide as a symbol needs them, which one that a program drew in whole
+// pixels shows: they are whole ones, or edges were moved to the nearest.
+bool HasModules(const ScanLine& line, int first, int last, const DataBarSymbology& symbology) {
+  if (!AreWholePixels(line, first, last)) return true;
+  const auto shape = std::ranges::find(symbology.RunsOfShapes(), last - first + 1);
+  if (shape == symbology.RunsOfShapes().end()) return true;
+  const auto modules =
+      static_cast<int>(symbology.Shapes()[shape - symbology.RunsOfShapes().begin()].size());
+  // A frame may touch the outermost bars.
+  const int inner = line.Offset(last) - line.Offset(first + 1);
+  return inner % ((modules - 2) * ScanLine::kPartsOfPixel) == 0 ||
+         UnroundedLine::Fit(line, first, last, modules);
+}
+
 // The symbol whose left guard's bar is run `first`, where a program moved its bars to whole pixels:
 // then they hardly tell how wide they were, but the places of their edges do.
 std::optional<DataBarSymbol> DecodeRounded(const ScanLine& line, int first,
@@ -159,6 +173,7 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
   for (int first = 1; first <= last; first += 2) {
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
     if (symbol && verify && !symbol->VerifyCheck()) symbol.reset();
+    if (symbol && !HasModules(line, first, symbol->lastRun, symbology)) symbol.reset();
     if (!symbol) symbol = DecodeRounded(line, first, symbology);
     if (!symbol) continue;
     const int lastRun = symbol->lastRun;
@@ -166,7 +181,9 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
     first = lastRun;
   }
   if (!results.empty()) return results;
-  return line.IsBlurred() ? BlurredScan(line, symbology).Scan() : ScanFineDataBars(line, symbology);
+  if (line.IsBlurred()) return BlurredScan(line, symbology).Scan();
+  // In whole pixels there is nothing finer to see.
+  return line.IsWholePixels() ? results : ScanFineDataBars(line, symbology);
 }
 
 }  // namespace korvo::scanner

@@ -77,6 +77,28 @@ std::string RandomElement(std::mt19937& random) {
   return "[" + std::string(kIdentifiers[random() % 4]) + "]" + data;
 }
 
+// Whose modules are whole pixels, while those that a DataBar would need are not.
+TEST(DataBar, IsNoOtherSymbol) {
+  const struct {
+    int zint;
+    const char* text;
+    double module;
+  } cases[] = {{8, "P3J6NBFX3MJ6PS6BN", 2}, {34, "58455980735", 3}, {13, "722494523348", 1}};
+  for (const auto& [zint, text, module] : cases) {
+    const auto symbol = peers::DrawZint({.symbology = zint, .height = 20}, text, module);
+    EXPECT_EQ(Describe(ScanPicture(symbol, {.readTypes = DatabarLimited})), "") << text;
+  }
+}
+
+// At one pixel a module it looked like another number from its wrong end.
+TEST(DataBar, IsReadFromOneEndOnly) {
+  const auto symbol = peers::DrawZint({.symbology = 30, .height = 60}, "1810671203069", 1);
+  for (const int degrees : {0, 180}) {
+    EXPECT_EQ(Describe(ScanPicture(peers::Turn(symbol, degrees))),
+              "DatabarLimited (01)1810671203069|0\n");
+  }
+}
+
 TEST(DataBar, IsReadInAFrameThatTouchesItsGuards) {
   const auto bars = peers::DrawZint({.symbology = 29, .height = 40}, "0571835153989", 2, 0);
   for (const int line : {1, 4}) {
