@@ -116,7 +116,7 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   Text letters;
   for (int bar = group.first; bar <= group.last; bar += 2) {
     const bool isWide = runs[bar] > middle, isOutermost = bar == group.first || bar == group.last;
-    const float most = kMostOff * (wide - narrow) + (isOutermost ? kWholePixel : 0);
+    const float most = std::max(kMostOff * (wide - narrow), isOutermost ? kWholePixel : 0);
     if (std::abs(runs[bar] - (isWide ? wide : narrow)) > most) return std::nullopt;
     const float apart = isWide ? widest - runs[bar] : runs[bar] - narrowest;
     if (line.IsWholePixels() && apart > rounding + kMostUnequal) return std::nullopt;

@@ -224,7 +224,7 @@ TEST(Pharmacode, IsReadWhereBarsWereRounded) {
 // Whose spaces are equal, too, while its bars have one to four modules.
 TEST(Pharmacode, IsNoAddOnOfAnotherSymbol) {
   for (int number = 0; number < 100; ++number) {
-    for (const int module : {1, 2}) {
+    for (const double module : {1.0, 1.66, 2.0, 2.5}) {
       const std::string text{static_cast<char>('0' + number / 10),
                              static_cast<char>('0' + number % 10)};
       const auto addOn = peers::DrawZint({.symbology = 13, .height = 25}, text, module);
