@@ -54,8 +54,9 @@ CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame,
       someRows_(ChooseRows(layout.rows)) {}
 
 std::optional<Pdf417Text> CodewordReader::Read() {
+  constexpr float kLeastLikeness = 0.7f;  // by crowds: all that was read had 0.88
   frame_.modules = layout_.modules;
-  Align();
+  if (Align() < kLeastLikeness) return std::nullopt;
   const std::vector<ModuleLine> lines = SampleRows();
   for (const bool isEven : {true, false}) {
     if (auto text =
@@ -103,8 +104,8 @@ LikelyPattern CodewordReader::ReadCodeword(const ModuleLine& line, int row, doub
 }
 
 // How many modules aside each column is, because paper bends and lenses distort: from both edges to
-// the middle.
-void CodewordReader::Align() {
+// the middle. Returns how much they look like codewords there.
+float CodewordReader::Align() {
   std::vector<ModuleLine> lines;
   for (const int row : someRows_) lines.push_back(SampleRow(row));
   const auto clarityAt = [&](double from) {
@@ -116,6 +117,7 @@ void CodewordReader::Align() {
   };
   shifts_.resize(layout_.columns.size());
   double shift = 0;
+  float likeness = 0;
   const auto align = [&](int column) {
     const double from = layout_.columns[column], before = shift;
     float best = clarityAt(from + shift);
@@ -129,11 +131,13 @@ void CodewordReader::Align() {
       }
     }
     shifts_[column] = shift;
+    likeness += best;
   };
   const int columns = static_cast<int>(shifts_.size());
   for (int i = 0; i < columns / 2; ++i) align(i);
   shift = 0;
   for (int i = columns; i-- > columns / 2;) align(i);
+  return likeness / static_cast<float>(someRows_.size() * shifts_.size());
 }
 
 // Where columns are not `isEven`, rows may be shifted against each other.

@@ -50,7 +50,7 @@ class CodewordReader {
   ModuleLine SampleRow(int row) const;
   std::vector<ModuleLine> SampleRows() const;
   LikelyPattern ReadCodeword(const ModuleLine& line, int row, double from) const;
-  void Align();
+  float Align();
   std::vector<LikelyPattern> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
 
   const GrayImage& image_;
