@@ -7,6 +7,7 @@
 #include <span>
 
 #include "common/vectorized.h"
+#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/ray_outline.h"
 
@@ -193,9 +194,17 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   for (int y = top; y < bottom; ++y) {
     std::copy(image.Row(y) + left, image.Row(y) + right, part.Row(y - top));
   }
+  // The edges of small modules lie between pixels.
+  constexpr float kSmall = 4 * 5;  // by crowds
+  const bool isSmall = std::max(reach.width, reach.height) < kSmall;
+  if (isSmall) part = GrayImageOps::Enlarge(part);
+  const float scale = isSmall ? 2 : 1;
   ThresholdByMean(part.Data().data(), part.Width() * part.Height());
-  auto centre = Measure(part, {place.x - left, place.y - top}, mostRun);
-  if (centre) centre->centre = {centre->centre.x + left, centre->centre.y + top};
+  const PointF origin{static_cast<float>(left), static_cast<float>(top)};
+  auto centre = Measure(part, (place - origin) * scale, mostRun * scale);
+  if (!centre) return centre;
+  centre->centre = centre->centre * (1 / scale) + origin;
+  for (PointF& side : centre->module) side = side * (1 / scale);
   return centre;
 }
 
