@@ -129,6 +129,21 @@ GrayPicture UnreadableQrCode(int side) {
   return peers::AddNoise(peers::Recolor(page, 60, 190), 10, 1);
 }
 
+// Large ones whose guards and row indicators are whole, and too many of their codewords are not.
+GrayPicture DamagedPdf417(int side) {
+  constexpr int kModule = 2, kQuiet = 10, kEnds = 36, kEvery = 100;
+  const auto symbol =
+      peers::DrawZint({.symbology = 55, .option1 = 1, .option2 = 16}, std::string(900, 'x'), 1, 0);
+  const int width = symbol.width + kQuiet, height = symbol.height + 2;
+  return Fill(side, [=](int x, int y) {
+    const int column = x / kModule % width, row = y / kModule % height;
+    if (column >= symbol.width || row >= symbol.height) return false;
+    const bool isInside = column >= kEnds && column < symbol.width - kEnds;
+    const bool isFlipped = isInside && At(x / kModule, y / kModule / 3) % kEvery == 0;
+    return (symbol.At(column, row) == 0) != isFlipped;
+  });
+}
+
 // Small symbols side by side, each with other modules flipped: all look like one, hardly any is.
 GrayPicture NearlySymbols(int side, int symbology, int module) {
   constexpr int kQuiet = 10, kEvery = 15;
@@ -177,6 +192,7 @@ constexpr struct {
     {"fine postal rows", FinePostalRows},
     {"nearly Code 128", [](int side) { return NearlySymbols(side, 20, 1); }},
     {"nearly PDF417", [](int side) { return NearlySymbols(side, 55, 2); }},
+    {"damaged PDF417", DamagedPdf417},
     {"nearly Aztec", [](int side) { return NearlySymbols(side, 92, 1); }},
     {"text", [](int side) { return peers::TextPage(side, side); }},
     {"halftone", [](int side) { return peers::HalftonePage(side, side); }},

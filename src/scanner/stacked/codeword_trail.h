@@ -25,6 +25,8 @@ class CodewordTrail {
   void Begin(Point codeword, const CodewordPlace& place);
   // Goes on from those to all others. False where more than some cannot be told apart.
   bool Follow(int mostVague);
+  // How many that took.
+  int Looks() const { return looks_; }
 
   const LikelyPattern& Codeword(Point codeword) const { return CellAt(codeword).seen; }
   // What stands right of it.
@@ -59,6 +61,7 @@ class CodewordTrail {
   const Size size_;
   std::vector<Cell> cells_;     // row by row
   std::vector<Guess> guesses_;  // a heap
+  int looks_ = 0;
 };
 
 }  // namespace korvo::scanner

@@ -52,7 +52,9 @@ class Attempt {
   Attempt(const GrayImage& image, const SymbolFrame& frame, int blur)
       : image_(image), frame_(frame), blur_(blur) {}
 
-  std::optional<StackedSymbol> Read() {
+  // Where rows are not straight, or one edge is known, only if it may look at one codeword after
+  // the other, which takes long.
+  std::optional<StackedSymbol> Read(bool mayFollow) {
     if (!MeasureSize()) return std::nullopt;
     missing_ = "row indicators, but codewords that cannot be read beside them";
     const auto left = FitRows(true), right = FitRows(false);
@@ -60,9 +62,12 @@ class Attempt {
     const RowPlaces &onLeft = left ? *left : *right, &onRight = right ? *right : *left;
     std::optional<StackedSymbol> symbol;
     if (HasBothEdges()) symbol = ReadBetween(onLeft, onRight);
-    return symbol ? std::move(symbol) : Follow(frame_.hasLeft ? onLeft : onRight);
+    if (symbol || !mayFollow) return symbol;
+    return Follow(frame_.hasLeft ? onLeft : onRight);
   }
 
+  // At codewords, from one to the next.
+  int Looks() const { return looks_; }
   // What kept it from being read.
   const char* Missing() const { return missing_; }
 
@@ -77,7 +82,7 @@ class Attempt {
 
   // From codeword to codeword, as each tells where the next ones lie: to where no edge was seen,
   // and where rows are not straight. Begins at one edge, because the other may be another symbol's.
-  std::optional<StackedSymbol> Follow(const RowPlaces& rows) const {
+  std::optional<StackedSymbol> Follow(const RowPlaces& rows) {
     const bool isFromLeft = frame_.hasLeft;
     const int indicators = isFromLeft ? 0 : size_.columns;
     constexpr float kLeastCertainty = 0.5f;
@@ -87,7 +92,9 @@ class Attempt {
       trail.Begin({indicators, seen.Row()}, PlaceOf(seen, rows));
     }
     const int checks = symbology::Pdf417CheckCodewords(size_.level);
-    if (!trail.Follow(checks)) return std::nullopt;
+    const bool arePlain = trail.Follow(checks);
+    looks_ = trail.Looks();
+    if (!arePlain) return std::nullopt;
     const int first = isFromLeft ? 1 : 0;
     std::vector<LikelyPattern> codewords;
     for (int row = 0; row < size_.rows; ++row) {
@@ -277,6 +284,7 @@ class Attempt {
   const int blur_;
   std::vector<Indication> seen_;
   Pdf417RowIndicators size_{};
+  int looks_ = 0;
   const char* missing_ = "a start or stop pattern without row indicators that agree";
 };
 
@@ -324,8 +332,8 @@ SymbolFrame Lean(const Guard& guard, double degrees) {
 
 class Pass {
  public:
-  Pass(const ScanContext& context, std::span<const Guard> guards)
-      : context_(context), image_(context.Gray()), guards_(guards) {}
+  Pass(const ScanContext& context, std::span<const Guard> guards, int& looksLeft)
+      : context_(context), image_(context.Gray()), guards_(guards), looksLeft_(looksLeft) {}
 
   std::vector<StackedSymbol> Read() {
     // Each start with the nearest end first: most of the others lie in symbols that are read then.
@@ -390,7 +398,7 @@ class Pass {
     if (IsVain()) return;
     std::optional<StackedSymbol> symbol;
     Attempt attempt(image_, frame, blur);
-    failures_.Guard([&] { symbol = attempt.Read(); });
+    failures_.Guard([&] { symbol = attempt.Read(looksLeft_ > 0); });
     if (!symbol) {
       context_.Note([&] { return ScanNote("PDF417", attempt.Missing(), frame.Corners()); });
     }
@@ -399,6 +407,7 @@ class Pass {
       symbols_.push_back(std::move(*symbol));
     } else {
       ++vain_;
+      looksLeft_ -= attempt.Looks();
     }
   }
 
@@ -407,13 +416,20 @@ class Pass {
   const std::span<const Guard> guards_;
   std::vector<StackedSymbol> symbols_;
   size_t vain_ = 0;  // attempts
+  int& looksLeft_;
   Failures failures_;
 };
 
 }  // namespace
 
-std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards) {
-  return Pass(context, guards).Read();
+int MostLooks(const GrayImage& image) {
+  constexpr int kLeast = 1000, kPixels = 800;  // by camera and worst_pictures
+  return kLeast + static_cast<int>(image.Data().size() / kPixels);
+}
+
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards,
+                                   int& looksLeft) {
+  return Pass(context, guards, looksLeft).Read();
 }
 
 }  // namespace Pdf417Reader

@@ -22,7 +22,13 @@ struct StackedSymbol {
 // other, and damaged ones may have lost it.
 namespace Pdf417Reader {
 
-std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards);
+// Where rows are not straight, codewords are looked at one after the other. That takes long, so
+// that an image has so many vain looks and no more, however often parts of it are read.
+int MostLooks(const GrayImage& image);
+
+// Takes vain looks off `looksLeft`.
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards,
+                                   int& looksLeft);
 
 }  // namespace Pdf417Reader
 }  // namespace korvo::scanner

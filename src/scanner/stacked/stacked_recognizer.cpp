@@ -89,7 +89,7 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
   return chains.Take();
 }
 
-void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought) {
+void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought, int& looksLeft) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   constexpr double kLeastShare = 0.3, kLeastSharp = 0.65;  // by camera
@@ -120,7 +120,8 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
   const Effort& effort = isLow ? kLow : maySymbolBeFine ? kFine : kHard;
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
-  if (Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains))) ||
+  const auto guards = GuardFinder::Measure(image, chains);
+  if (Report(context, Pdf417Reader::ReadAll(context, guards, looksLeft)) ||
       Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains))) ||
       Report(context, MicroPdf417Reader::ReadAll(context, SegmentFinder::Measure(chains)))) {
     return;
@@ -146,15 +147,17 @@ void StackedRecognizer::Process(ScanContext& context) {
   };
   const std::span ways(kWays, sought.pdf417 ? 4 : 2);
   const auto chains = LookAtLines(view.Dark(), {}, ways, kQuick, context, look);
-  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains)));
+  int looksLeft = Pdf417Reader::MostLooks(image);
+  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains), looksLeft));
   Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains)));
   ReadCode16K(context, chains);
 }
 
 void StackedRecognizer::ProcessHard(ScanContext& context) {
   const Sought sought(context);
+  int looksLeft = Pdf417Reader::MostLooks(context.Gray());
   LookHarder(context, sought.pdf417 || sought.micro,
-             [&](const Rectangle& place) { ReadHard(place, context, sought); });
+             [&](const Rectangle& place) { ReadHard(place, context, sought, looksLeft); });
 }
 
 float StackedRecognizer::SymbolAngle(std::span<const Point> corners) {
