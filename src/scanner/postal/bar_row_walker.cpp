@@ -174,14 +174,15 @@ class RowWalker {
   // Whether there is paper above and below, as there is not around the bars of letters and of
   // matrix codes.
   static bool StandsAlone(const BarColumn& ink) {
+    constexpr int kPaper = BarColumn::kSteps / 2;
     for (const int sign : {-1, 1}) {
       int end = 0, paper = 0;
       while (end < BarColumn::kReach && ink.At(sign * end) > 0.5f) ++end;
-      while (end < BarColumn::kReach && paper < 3 && ink.At(sign * end) <= 0.5f) {
+      while (end < BarColumn::kReach && paper < kPaper && ink.At(sign * end) <= 0.5f) {
         ++end;
         ++paper;
       }
-      if (end < BarColumn::kReach && paper < 3) return false;
+      if (end < BarColumn::kReach && paper < kPaper) return false;
     }
     return true;
   }

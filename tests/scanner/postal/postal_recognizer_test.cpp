@@ -298,6 +298,26 @@ TEST(PostalRecognizer, ReadsFineBarsInABlackFrame) {
   }
 }
 
+// Many labels have a line around them that comes closer than posts allow.
+TEST(PostalRecognizer, ReadsBarsBetweenTheLinesOfALabel) {
+  constexpr int kBar = 4, kAbove = 5, kBeside = 30, kLine = 3;
+  std::mt19937 random(5);
+  for (int i = 0; i < 5; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto bars = peers::DrawZint({.symbology = code.zint}, code.text, kBar, 0);
+      peers::GrayPicture label(bars.width + 2 * kBeside, bars.height + 2 * kAbove);
+      peers::Paste(label, bars, kBeside, kAbove);
+      peers::GrayPicture frame(label.width + 2 * kLine, label.height + 2 * kLine, 0);
+      peers::Paste(frame, label, kLine, kLine);
+      peers::GrayPicture page(frame.width + 60, frame.height + 60);
+      peers::Paste(page, frame, 30, 30);
+      const DecodeResultList results = Read(page);
+      ASSERT_EQ(results.size(), 1) << code.expected;
+      EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+    }
+  }
+}
+
 // Dust on a scanner, or a line of a form, where the next bar would stand.
 TEST(PostalRecognizer, LeavesAStrokeBesideTheBars) {
   std::mt19937 random(6);
