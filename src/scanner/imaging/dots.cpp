@@ -10,7 +10,6 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kMiddle = 128;
-constexpr int kStep = 7;  // a part of the rows tells enough
 
 // How many pixels of some rows are neither black nor white.
 KORVO_VECTORIZED int64_t CountGreys(const GrayImage& image, int step) {
@@ -51,15 +50,14 @@ KORVO_VECTORIZED Dots CountDots(const GrayImage& image, int step) {
 
 }  // namespace
 
-bool IsBlackAndWhite(const GrayImage& image) {
-  constexpr int kMostGreys = 50;  // fewer come from storing it as a JPEG
-  const int64_t seen = int64_t{image.Width()} * image.Height() / kStep;
-  return CountGreys(image, kStep) <= seen / kMostGreys;
-}
-
 bool HasDots(const GrayImage& image) {
-  constexpr int kLeastDots = 10;  // letters and bars have one for 12 edges at most
-  if (!IsBlackAndWhite(image)) return false;
+  // A part of the rows tells enough.
+  constexpr int kStep = 7;
+  // Fewer greys come from storing black and white as a JPEG. Letters and bars have a dot for 12
+  // edges at most.
+  constexpr int kMostGreys = 50, kLeastDots = 10;
+  const int64_t seen = int64_t{image.Width()} * image.Height() / kStep;
+  if (CountGreys(image, kStep) > seen / kMostGreys) return false;
   const Dots found = CountDots(image, kStep);
   return found.dots * kLeastDots > found.edges;
 }

@@ -4,9 +4,6 @@
 
 namespace korvo::scanner {
 
-// Whether nearly all pixels are one or the other.
-bool IsBlackAndWhite(const GrayImage& image);
-
 // Who turns a picture into black and white may scatter its greys as dots: those of coloured paper,
 // and those at the edges of bars, which look frayed then. Modules of one pixel look like dots, too.
 bool HasDots(const GrayImage& image);

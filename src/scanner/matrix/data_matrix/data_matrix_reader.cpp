@@ -89,10 +89,9 @@ class Pass {
   }
 
   // Looks for symbols of dots that touch each other, whose edges are nearly straight in a smaller
-  // picture. How small, depends on the dots: those of a picture in black and white may be single
-  // pixels that fray the edges of small modules.
+  // picture. How small, depends on the dots: scattered greys fray the edges of small modules.
   void ReadDotted() {
-    if (IsBlackAndWhite(image_)) ReadDotted(3);
+    if (HasDots(image_)) ReadDotted(3);
     ReadDotted(4);
   }
 
