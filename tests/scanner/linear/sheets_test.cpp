@@ -26,6 +26,7 @@ constexpr Sheet kSheets[] = {
     {"a small scan", 3, 1, 32, {600, 849}, 1.7, 20260101},
     {"small labels", 20, 4, 28, {2480, 3508}, 2.6, 100000},
     {"labels that touch", 20, 3, 30, {900, 900}, 2, 1000},
+    {"columns whose middle and quarters are gaps", 3, 2, 16, {500, 1000}, 1.5, 10},
 };
 
 std::string TextOf(const Sheet& sheet, int label) {
