@@ -466,24 +466,6 @@ class Search {
   std::vector<UnclearQrSymbol> unclear_;
 };
 
-}  // namespace
-
-std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
-  Search search(context, qr, micro);
-  // Modules that share their pixels may look like plain ones that say nothing.
-  search.ReadDrawn();
-  search.Look(context.Plain(), kMiddle);
-  // Noise may hide the finder patterns of another one even where one was found.
-  const bool areAllRead = search.Look(context.Filled(), kAllLevels);
-  if (!search.HasFound() && context.IsCutOut()) {
-    search.LookHarder();
-  } else if (!areAllRead || search.HasFound()) {
-    search.Look(context.Sharpened(), areAllRead ? kMiddle : kAllLevels);
-    search.LookAtSmall();
-  }
-  return search.TakeSymbols();
-}
-
 // How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;
 // 0 where it does.
 float FindDotPitch(const GrayImage& binary) {
@@ -523,30 +505,53 @@ float FindDotPitch(const GrayImage& binary) {
 // Modules may be dots that stand apart. The mean over a module's width, or a little more, closes
 // the gaps and leaves the middle of each module as dark as its dot.
 std::vector<QrSymbol> ReadDotted(ScanContext& context) {
-  const float pitch = FindDotPitch(context.Plain().Threshold(0.2f));
+  const ImageView& view = context.IsLarge() ? context.Halved() : context.Plain();
+  const float pitch = FindDotPitch(view.Threshold(0.2f));
   if (pitch == 0) return {};
   // Large dots are as plain in a smaller picture.
   const int step = std::max(ToInt(pitch / 7), 1);
   const int radius = ToInt(0.53f * pitch / static_cast<float>(step));
-  ScanContext mixed = context.CutOut({0, 0, context.Width(), context.Height()});
-  if (step > 1) mixed.SetGray(GrayImageOps::BlockMean(mixed.Gray(), step));
-  mixed.SetGray(GrayImageOps::BoxMean(mixed.Gray(), radius));
+  ScanContext mixed = context.CutOut({});
+  mixed.SetGray(GrayImageOps::BoxMean(
+      step > 1 ? GrayImageOps::BlockMean(view.Image(), step) : view.Image(), radius));
   Search search(mixed, true, false);
   search.Look(mixed.Plain(), kMiddle);
   auto symbols = search.TakeSymbols();
   for (QrSymbol& symbol : symbols) {
-    for (PointF& corner : symbol.corners) corner = corner * static_cast<float>(step);
+    for (PointF& corner : symbol.corners) {
+      corner = view.ToScanned(corner * static_cast<float>(step));
+    }
   }
   return symbols;
 }
 
-std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
-  if (context.IsLarge()) return {};
-  auto symbols = ReadPatternedParts(context, [&](ScanContext& part) {
-    Search search(part, qr, micro);
+}  // namespace
+
+std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
+  Search search(context, qr, micro);
+  // Modules that share their pixels may look like plain ones that say nothing.
+  search.ReadDrawn();
+  search.Look(context.Plain(), kMiddle);
+  // Noise may hide the finder patterns of another one even where one was found.
+  const bool areAllRead = search.Look(context.Filled(), kAllLevels);
+  if (!search.HasFound() && context.IsCutOut()) {
     search.LookHarder();
-    return search.TakeSymbols();
-  });
+  } else if (!areAllRead || search.HasFound()) {
+    search.Look(context.Sharpened(), areAllRead ? kMiddle : kAllLevels);
+    search.LookAtSmall();
+  }
+  return search.TakeSymbols();
+}
+
+std::vector<QrSymbol> ReadHard(ScanContext& context, bool qr, bool micro) {
+  std::vector<QrSymbol> symbols;
+  if (!context.IsLarge()) {
+    symbols = ReadPatternedParts(context, [&](ScanContext& part) {
+      Search search(part, qr, micro);
+      search.LookHarder();
+      return search.TakeSymbols();
+    });
+  }
   if (symbols.empty() && qr) symbols = ReadDotted(context);
   for (const QrSymbol& symbol : symbols) context.Cover(RoundCorners(symbol.corners));
   return symbols;

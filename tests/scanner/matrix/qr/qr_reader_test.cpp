@@ -321,7 +321,7 @@ TEST(QrReader, CoversWhatNobodyCanRead) {
 TEST(QrReader, ReadsModulesDrawnAsSeparateDots) {
   for (const std::string text : {"DOTS", "https://example.com/dots?apart=1234567890"}) {
     const GrayPicture modules = DrawQr(text, 1);
-    for (const int pitch : {6, 8, 12, 20}) {
+    for (const int pitch : {6, 8, 12, 20, 37}) {
       for (const double share : {0.6, 0.7, 0.8}) {
         for (const int degrees : {0, 10, 90}) {
           const GrayPicture dots = peers::DrawDots(modules, pitch, share * pitch);
