@@ -469,12 +469,12 @@ class Search {
 // How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;
 // 0 where it does.
 float FindDotPitch(const GrayImage& binary) {
-  constexpr size_t kLeast = 50;
+  constexpr size_t kLeast = 50, kEnough = 20'000;
   constexpr int kLeastPitch = 3;
   constexpr float kLeastDark = 0.07f;  // noise has less
   std::vector<int> edges(binary.Width() + 1), widths, distances;
   int dark = 0, all = 0;
-  for (int y = 0; y < binary.Height(); y += 2) {
+  for (int y = 0; y < binary.Height() && widths.size() < kEnough; y += 2) {
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, binary.Width(), edges.data());
     for (const int* e = edges.data() + (row[0] == 0 ? 0 : 1); e + 2 < last; e += 2) {
