@@ -33,6 +33,7 @@ class Patch {
 
   static std::optional<Patch> At(const GrayImage& image, const Corner& corner) {
     Patch patch(image, corner);
+    if (!patch.HasModules()) return std::nullopt;
     const int width = patch.EvenLength([&](int i, int out) { return patch.Gray(i, out - 1); });
     if (width < kLeastEdge) return std::nullopt;
     const int height = patch.EvenLength([&](int i, int out) { return patch.Gray(-out, -1 - i); });
@@ -70,6 +71,20 @@ class Patch {
   int Gray(int x, int y) const {
     const Point p = ToImage(Point{x, y});
     return image_->GetPixel(p.x - (right_.x + down_.x < 0), p.y - (right_.y + down_.y < 0));
+  }
+
+  // Whether anything changes inside of the corner: wide bars and boxes are dark throughout.
+  bool HasModules() const {
+    int least = 255, most = 0;
+    for (int y = 3; y < 12; y += 2) {
+      for (int x = 3; x < 12; x += 2) {
+        const int gray = Gray(x, -1 - y);
+        least = std::min(least, gray);
+        most = std::max(most, gray);
+      }
+      if (most - least >= 20) return true;
+    }
+    return false;
   }
 
   // How long an edge is equally dark, as only those are that a computer drew. grayAt(i, out) is so
@@ -235,6 +250,7 @@ void ForEachRun(const uint64_t* inside, const uint64_t* outside, int words, See 
   int before = 0;  // pixels of a run that goes on
   for (int i = 0; i < words; ++i) {
     const uint64_t edge = inside[i] & ~outside[i];
+    if (edge == 0 && before == 0) continue;
     const int more = before > 0 ? std::countr_one(edge) : 0;
     if (more == kWord) {
       before += kWord;
