@@ -210,6 +210,9 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
     if (other.readType != result.readType || !clearance) return false;
     constexpr float kBeforeLine = 4;  // pixels of paper that the strip leaves out beside the bars
     const int last = static_cast<int>(line.GetRuns().size()) - 1;
+    // The line of a table may stand between. More bars there would still be unexplained.
+    constexpr int kBehindLine = 3;
+    if ((isBefore ? last - other.endRun : other.startRun) > kBehindLine) return false;
     const float gap =
         isBefore ? line.WidthOf(other.endRun + 1, last) : line.WidthOf(0, other.startRun - 1);
     return gap + kBeforeLine >= clearance->quietZone * other.module;

@@ -175,18 +175,22 @@ TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
 }
 
 // Wide spaces of others look like its quiet zone, and what follows like another one.
-TEST(Pharmacode, IsNoBeginOfAnotherSymbol) {
-  peers::GrayPicture page(460, 90);
-  int x = 30;
-  bool isBar = true;
-  // Interleaved 2 of 5, its edges moved to whole pixels.
-  for (const int width : {3, 2, 3, 2, 3, 2, 3, 8, 7, 3, 3, 2, 8, 8, 2, 3, 7, 8, 3,
-                          2, 8, 3, 2, 8, 8, 2, 3, 8, 2, 3, 7, 3, 3, 8, 8, 2, 3}) {
-    if (isBar) peers::Paste(page, peers::GrayPicture(width, 44, 0), x, 20);
-    isBar = !isBar;
-    x += width;
+TEST(Pharmacode, IsNoPartOfAnotherSymbol) {
+  // Interleaved 2 of 5, its edges moved to whole pixels. Of the second one the end looks so.
+  const std::vector<int> symbols[] = {
+      {3, 2, 3, 2, 3, 2, 3, 8, 7, 3, 3, 2, 8, 8, 2, 3, 7, 8, 3,
+       2, 8, 3, 2, 8, 8, 2, 3, 8, 2, 3, 7, 3, 3, 8, 8, 2, 3},
+      {4,  3,  11, 3,  11, 3, 4, 10, 4,  3,  11, 11, 3,  11, 3,  11, 3, 4,  3, 4,  10, 4,  10,
+       4,  4,  3,  4,  10, 4, 3, 11, 10, 11, 3,  4,  10, 4,  11, 3,  4, 10, 4, 10, 4,  10, 4,
+       10, 11, 3,  11, 4,  3, 4, 3,  4,  10, 11, 3,  11, 10, 4,  3,  4, 3,  4, 3,  4}};
+  for (const std::vector<int>& widths : symbols) {
+    peers::GrayPicture page(520, 90);
+    int x = 30;
+    for (size_t i = 0; i < widths.size(); x += widths[i++]) {
+      if (i % 2 == 0) peers::Paste(page, peers::GrayPicture(widths[i], 44, 0), x, 20);
+    }
+    EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), "");
   }
-  EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), "");
 }
 
 // Blur makes bars of a pixel look thicker, and the spaces as narrow as those of a Patch Code.
