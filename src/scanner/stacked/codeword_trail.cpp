@@ -139,6 +139,7 @@ LikelyPattern CodewordTrail::Settle(CodewordPlace& place, int row) const {
       }
     };
     const PointD module = place.along * (1.0 / kCodeword), height = place.down * 0.7;
+    attempt({}, module * 2);
     attempt(module, {});
     attempt({}, module);
     attempt(height, {});

@@ -135,7 +135,7 @@ class Attempt {
     for (int row = 0; row < size_.rows; ++row) {
       indicators += trail.Behind({lastColumn, row}).pattern == size_.Right(row);
     }
-    return frame_.hasRight || 4 * indicators > size_.rows ? kCodeword + kStop : 1;
+    return !frame_.hasLeft || 4 * indicators > size_.rows ? kCodeword + kStop : 1;
   }
 
   PointD Along() const { return Unit(frame_.right.top - frame_.left.top); }

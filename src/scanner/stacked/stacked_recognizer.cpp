@@ -94,6 +94,10 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
   const GrayImage& image = view.Image();
   constexpr double kLeastShare = 0.3, kLeastSharp = 0.65;  // by camera
   const auto [way, share] = FindMainWay(image, place);
+  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
+  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
+  // Leaves and letters: edges of larger symbols agree.
+  if (!maySymbolBeFine && share <= kLeastShare) return;
   // Too little to move a symbol's end by a row: the same segments again, and the same guards unless
   // something beside them was read and is covered by now.
   const bool isUpright = share <= kLeastShare || std::abs(way.y) < 0.01;
@@ -101,8 +105,6 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
   std::vector<PointD> ways;
   if (share > kLeastShare && (!isUpright || !context.Results().empty())) ways = {way, Across(way)};
   ways.insert(ways.end(), {{1, 0}, {0, 1}});
-  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
-  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);
     // Straight lines have shown all guards before, but for those beside rows as low as a module,

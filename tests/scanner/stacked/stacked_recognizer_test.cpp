@@ -436,7 +436,9 @@ TEST(StackedRecognizer, ReadsWhatStandsOnTheRightOfTruncatedSymbols) {
   const struct {
     peers::ZintSettings settings;
     const char* text;
-  } neighbours[] = {{{.height = 30}, "Bars"}, {{.symbology = kTruncated}, "another"}};
+  } neighbours[] = {{{.height = 30}, "Bars"},
+                    {{.symbology = kTruncated}, "another"},
+                    {{.symbology = kPdf417}, "a whole one"}};
   const GrayPicture left = peers::DrawZint({.symbology = kTruncated}, "left", kModule, 0);
   for (const auto& [settings, text] : neighbours) {
     for (const int gap : {3, 12}) {
