@@ -83,6 +83,7 @@ void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& 
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures) const {
   for (const Recognizer& recognizer : recognition_) {
+    context.BeginTurn();
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
     failures.Guard([&] { recognizer.process(context); });

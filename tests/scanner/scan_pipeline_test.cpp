@@ -65,6 +65,22 @@ TEST(ScanPipeline, KeepsWhatWasReadBeforeTheTimeWasUp) {
   EXPECT_EQ(Scan({{QR, slow}, {QR, Report<QR>}}, {.timeoutMs = 5}), "QR ");
 }
 
+TEST(ScanPipeline, LeavesTimeToOthersWhereAReaderWouldNeverEnd) {
+  const ScanStage endless = [](ScanContext& context) {
+    while (!context.IsTimedOut()) WorkLimit::Count(1000);
+    Report<QR>(context);
+  };
+  const ScanStage readsMany = [](ScanContext& context) {
+    int read = 0;
+    for (; read < 1'000'000 && !context.IsTimedOut(); ++read) {
+      WorkLimit::Count(1'000'000);
+      WorkLimit::Forgive();
+    }
+    if (read == 1'000'000) Report<Aztec>(context);
+  };
+  EXPECT_EQ(Scan({{QR, endless}, {QR, endless}, {Aztec, readsMany}}), "QR QR Aztec ");
+}
+
 TEST(ScanPipeline, CoversWhatOthersShallNotLookAt) {
   GrayImage image(80, 40, 255);
   for (int y = 0; y < 40; ++y) std::fill_n(image.Row(y), 40, uint8_t{0});

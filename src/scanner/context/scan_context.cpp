@@ -19,7 +19,9 @@ std::optional<std::chrono::steady_clock::time_point> DeadlineIn(int milliseconds
 }  // namespace
 
 ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
-    : settings_(settings), deadline_(DeadlineIn(settings.timeoutMs)) {
+    : settings_(settings),
+      deadline_(DeadlineIn(settings.timeoutMs)),
+      work_(std::make_shared<WorkLimit>(std::ssize(gray.Data()))) {
   SetGray(std::move(gray));
 }
 
@@ -27,6 +29,7 @@ ScanContext ScanContext::CutOut(const Rectangle& area) const {
   const Rectangle inside = GrayImageOps::ClampRect(Gray(), area);
   ScanContext part(GrayImageOps::Crop(Gray(), inside), settings_);
   part.deadline_ = deadline_;
+  part.work_ = work_;
   part.notes_ = notes_;
   part.origin_ = origin_ + inside.Location();
   return part;

@@ -12,6 +12,7 @@
 #include "scanner/context/image_view.h"
 #include "scanner/context/scan_notes.h"
 #include "scanner/context/scan_settings.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -21,15 +22,20 @@ namespace korvo::scanner {
 // Results(), and stop between two candidates once IsTimedOut().
 class ScanContext {
  public:
-  // The time-out starts here.
+  // The time-out starts here, and what the scan may cost.
   explicit ScanContext(GrayImage gray, const ScanSettings& settings = {});
 
-  // A part of the image, to be scanned in what is left of the time.
+  // A part of the image, to be scanned in what is left of both.
   ScanContext CutOut(const Rectangle& area) const;
 
   const ScanSettings& Settings() const { return settings_; }
   BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
-  bool IsTimedOut() const { return deadline_ && std::chrono::steady_clock::now() >= *deadline_; }
+  // Whether the time is up, or the picture has cost this reader enough.
+  bool IsTimedOut() const {
+    return work_->IsReached() || (deadline_ && std::chrono::steady_clock::now() >= *deadline_);
+  }
+  // Each reader may cost so much, see WorkLimit.
+  void BeginTurn() { work_->BeginTurn(); }
 
   DecodeResultList& Results() { return results_; }
 
@@ -81,6 +87,7 @@ class ScanContext {
 
   ScanSettings settings_;
   std::optional<std::chrono::steady_clock::time_point> deadline_;
+  std::shared_ptr<WorkLimit> work_;  // one for all parts
   struct Views {
     std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged, smoothed;
     std::shared_ptr<std::vector<ScanContext>> patterned;  // cut out, none where it is all of it

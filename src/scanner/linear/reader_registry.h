@@ -73,6 +73,7 @@ class ReaderSet {
   bool IsEmpty() const { return plugins_.IsEmpty(); }
   DecodeResultList DecodeLine(ScanLine& line) const {
     DecodeResultList found;
+    WorkLimit::Count(300 * std::ssize(line.GetRuns()));
     plugins_.DecodeAll(line, found);
     return found;
   }

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <vector>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner {
@@ -74,6 +75,7 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   // Of larger modules in pixels no more is seen by looking between these.
   constexpr float kAside = 0.2f, kLargeModule = 4;  // by photographs
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
+  WorkLimit::Count(300 * int64_t{width} * height);
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
   const auto nearest = [&](float x, float y) -> int {

@@ -238,6 +238,7 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
     // The addresses of several symbols may lead to the same one.
     if (symbol && !isRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols.push_back(std::move(*symbol));
+      WorkLimit::Forgive();
       vain = 0;
     }
   }

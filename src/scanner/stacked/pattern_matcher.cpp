@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "symbology/pdf417_tables.h"
 
 namespace korvo::scanner {
@@ -172,6 +173,7 @@ PatternSet::PatternSet(std::span<const Widths> patterns, const Print& print)
 
 LikelyPattern PatternSet::Match(const Modules& modules) const {
   constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
+  WorkLimit::Count(100 + static_cast<int64_t>(modules_ * count_) / 6);
   std::array<float, kMostBlocks * kLanes> scores;
   const TopScores top = Correlate(values_.data(), modules.data(), scores.data(), modules_, blocks_);
   LikelyPattern match{-1, top.first, top.second};

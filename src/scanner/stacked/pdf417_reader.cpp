@@ -405,6 +405,7 @@ class Pass {
     // Guards that seem to go on into the next symbol lead to the same one again.
     if (symbol && !IsRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols_.push_back(std::move(*symbol));
+      WorkLimit::Forgive();
     } else {
       ++vain_;
       looksLeft_ -= attempt.Looks();

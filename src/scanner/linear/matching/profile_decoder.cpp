@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/least_squares.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/linear/matching/fitted_drawing.h"
@@ -127,6 +128,7 @@ class Drawing final : public FittedDrawing {
       drawn_[first + i] -= own[i];
       wanted[i] = ink_[first + i] - drawn_[first + i];
     }
+    WorkLimit::Count(part.stride * part.length);
     Products(part.columns.data(), part.stride, part.length, wanted, products);
     int best = 0;
     float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;

@@ -129,8 +129,13 @@ class Pass {
     if (!symbol) return;
     constexpr float kSmall = 3.5f;
     readSmall_ |= Length(centre.module[0]) < kSmall;
-    symbols_.push_back(std::move(*symbol));
+    Add(std::move(*symbol), centre);
+  }
+
+  void Add(AztecSymbol symbol, const AztecCentreCandidate& centre) {
+    symbols_.push_back(std::move(symbol));
     read_.Add(centre);
+    WorkLimit::Forgive();
   }
 
   // Some programs blacken each pixel that a dark module touches, which leaves little of light ones.
@@ -153,8 +158,7 @@ class Pass {
     part.Read({centre.centre - place, centre.module});
     for (AztecSymbol& symbol : part.symbols_) {
       for (PointF& corner : symbol.corners) corner = corner + place;
-      symbols_.push_back(std::move(symbol));
-      read_.Add(centre);
+      Add(std::move(symbol), centre);
     }
   }
 
@@ -189,8 +193,7 @@ class Pass {
         auto symbol = ReadUnmixed(image_, rings, effort_);
         if (!symbol) return;
         effort_ = before + kMostVain / 4;  // where one is, others may be
-        symbols_.push_back(std::move(*symbol));
-        read_.Add(centre);
+        Add(std::move(*symbol), centre);
       });
       return effort_ >= 0 && !context_.IsTimedOut();
     });

@@ -304,6 +304,7 @@ class Pass {
     const auto [topLeft, topRight, bottomRight, bottomLeft] = corners;
     symbols_.push_back({std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}});
     places_.Add(RoundCorners(symbols_.back().corners));
+    WorkLimit::Forgive();
     return true;
   }
 

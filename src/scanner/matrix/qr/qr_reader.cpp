@@ -253,8 +253,13 @@ class Pass {
            fitted->grid.Corners());
       return Outcome::kUnread;
     }
-    findings_.symbols.push_back(std::move(*symbol));
+    Add(std::move(*symbol));
     return Outcome::kRead;
+  }
+
+  void Add(QrSymbol symbol) {
+    findings_.symbols.push_back(std::move(symbol));
+    WorkLimit::Forgive();
   }
 
   void DecodeMicroCandidate(const FinderCandidate& finder) {
@@ -264,7 +269,7 @@ class Pass {
       if (!symbol) continue;
       std::erase_if(findings_.unreadable,
                     [&](const PointQuad& corners) { return IsInside(finder.centre, corners); });
-      findings_.symbols.push_back(std::move(*symbol));
+      Add(std::move(*symbol));
       return;
     }
     // One among many is hardly a blurred symbol's.
@@ -373,6 +378,7 @@ class Search {
         if (!symbol) return;
         places.Add(RoundCorners(symbol->corners));
         symbols_.push_back(std::move(*symbol));
+        WorkLimit::Forgive();
         vain = 0;
       });
       return vain < kMostVain && !context_.IsTimedOut();

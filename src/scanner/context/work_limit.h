@@ -1,0 +1,44 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace korvo::scanner {
+
+// How much may be done for a picture, whatever it shows: somebody may make one that keeps readers
+// busy, and send it again and again.
+//
+// Work is counted instead of time, so that a picture gives the same texts on every machine, however
+// busy. The few functions that every candidate for a symbol goes through call Count(), and readers
+// ask ScanContext::IsTimedOut() between two candidates. What led to a matrix or stacked symbol is
+// free: a page may be full of them.
+class WorkLimit {
+ public:
+  explicit WorkLimit(int64_t pixels) : left_(kForPixel * std::max(pixels, kLeastPixels)) {}
+
+  // A step stands for a nanosecond or so.
+  static void Count(int64_t steps) { done_ += steps; }
+  // What was done since somebody last asked has led to a symbol, and doesn't count.
+  static void Forgive() { done_ = asked_; }
+
+  // The next reader's turn. Each may do half of what those before it left.
+  void BeginTurn() {
+    left_ -= done_ - begin_;
+    begin_ = asked_ = done_;
+  }
+  bool IsReached() const {
+    asked_ = done_;
+    return done_ - begin_ > left_ / 2;
+  }
+
+ private:
+  // By worst_pictures; no page of crowds, sheets and sharp may need more than half of it. A smaller
+  // picture may cost as much as this one: often it shows a symbol that is hard to read.
+  static constexpr int64_t kForPixel = 80, kLeastPixels = 4'000'000;
+
+  static inline constinit thread_local int64_t done_ = 0, asked_ = 0;
+
+  int64_t left_, begin_ = done_;
+};
+
+}  // namespace korvo::scanner
