@@ -139,7 +139,7 @@ LikelyPattern CodewordTrail::Settle(CodewordPlace& place, int row) const {
       }
     };
     const PointD module = place.along * (1.0 / kCodeword), height = place.down * 0.7;
-    attempt({}, module * 2);
+    attempt({}, module * 2);  // seen from aside, each may be a module longer than the one before
     attempt(module, {});
     attempt({}, module);
     attempt(height, {});

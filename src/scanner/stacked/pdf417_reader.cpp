@@ -106,7 +106,7 @@ class Attempt {
   }
 
   std::array<PointD, 4> Corners(const CodewordTrail& trail, int firstColumn) const {
-    static_assert(kStart == kCodeword);
+    static_assert(kStart == kCodeword);  // so that columns count both
     const int last = firstColumn + size_.columns - 1;
     const double begin = firstColumn - 2, end = last + 1 + End(trail, last) / kCodeword;
     const double top = -0.5, bottom = size_.rows - 0.5;
