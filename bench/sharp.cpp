@@ -1,9 +1,10 @@
 // sharp COUNT [SEED [TYPE [SURROUNDING]]]: COUNT pictures with symbols as a computer draws them,
 // sharp and clean, in all that stands around them on paper: how many we miss, asked for all types
-// and for theirs alone, and which wrong texts we read. Each picture comes from its own seed, SEED
-// and those after it; "-" stands for every type. Type and surrounding come from the seed, too,
-// where they are not asked for. A line for each picture with a fault tells what zxing-cpp and zbar
-// read of what we miss. SAVE=folder in the environment keeps those pictures.
+// and for theirs alone, and which wrong texts we read, also where somebody asks for another type.
+// Each picture comes from its own seed, SEED and those after it; "-" stands for every type. Type
+// and surrounding come from the seed, too, where they are not asked for. A line for each picture
+// with a fault tells what zxing-cpp and zbar read of what we miss. SAVE=folder in the environment
+// keeps those pictures.
 
 #include <algorithm>
 #include <cmath>
@@ -438,6 +439,12 @@ void Tally::Add(uint32_t seed, const SharpKind& kind, const Surrounding& surroun
   for (const Label& label : scene.labels) {
     if (!label.isHidden) ++counts_[{label.kind->name, surrounding.name}].drawn;
   }
+  const auto tellWrong = [&](const Verdict& verdict, const std::string& asked) {
+    for (const Found& wrong : verdict.wrong) {
+      ++counts_[{kind.name, surrounding.name}].wrong;
+      story += "\n  WRONG " + std::string(NameOf(wrong.type)) + " '" + wrong.text + "'" + asked;
+    }
+  };
   for (const bool isOwnTypeOnly : {false, true}) {
     const auto found = Scan(scene.page, isOwnTypeOnly ? kind.type : kEveryType);
     const Verdict verdict = Judge(scene, found, isOwnTypeOnly);
@@ -446,13 +453,12 @@ void Tally::Add(uint32_t seed, const SharpKind& kind, const Surrounding& surroun
       if (missed.insert(text.text).second) ++counts_[{label->kind->name, surrounding.name}].lost;
       story += "\n  lost " + label->kind->name + " '" + text.text + "'" + asked;
     }
-    for (const Found& wrong : verdict.wrong) {
-      ++counts_[{kind.name, surrounding.name}].wrong;
-      story += "\n  WRONG " + std::string(NameOf(wrong.type)) + " '" + wrong.text + "'" + asked;
-    }
+    tellWrong(verdict, asked);
     if (isOwnTypeOnly || scene.labels.size() > 1) continue;
     for (const Found& one : found) ++names_[kind.name][NameOf(one.type)];
   }
+  const SharpKind& other = AnyKind(dice);
+  tellWrong(Judge(scene, Scan(scene.page, other.type), true), " (asked for " + other.name + ")");
   if (story.empty()) return;
   const auto readings = Race(scene.page, kind.type);
   for (size_t i = 1; i < readings.size(); ++i) {
