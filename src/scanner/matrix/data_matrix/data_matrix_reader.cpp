@@ -52,27 +52,16 @@ class Pass {
   void ReadPale() {
     std::vector<Rectangle> areas = LonePrints::FindAreas(plain_, HasRead());
     std::erase_if(areas, [&](const Rectangle& area) { return IsFilled(area); });
-    if (areas.empty()) return;
-    // The edges of a lone symbol are the longest; other things are full of shorter ones.
-    const size_t most = HasRead() ? kMostUnread : 5;
-    GrayImage binary(image_.Width(), image_.Height(), 255);
-    for (const int reach : {4, 12}) {  // for small modules and for large ones
-      std::vector<DataMatrixFinderL> finders;
-      for (const Rectangle& area : areas) {
-        const GrayImage part = LonePrints::Threshold(image_, area, reach);
-        for (int y = 0; y < part.Height(); ++y) {
-          std::copy_n(part.Row(y), part.Width(), binary.Row(area.y + y) + area.x);
-        }
-        const PointF place{static_cast<float>(area.x), static_cast<float>(area.y)};
-        const auto found = FindIn(BitImage(part), 1);
-        for (const DataMatrixFinderL& finder :
-             std::span(found).first(std::min(most, found.size()))) {
-          finders.push_back(finder.Moved(place));
-        }
-      }
-      ReadAllPlain(binary, finders);
-      ReadDrawn(Unread(finders));
+    // The words of a page are many, too, but low.
+    constexpr size_t kMostAtFirst = 12;
+    if (!HasRead() && areas.size() > kMostAtFirst) {
+      const auto height = [](const Rectangle& area) { return std::min(area.width, area.height); };
+      std::ranges::stable_sort(areas, std::greater(), height);
+      ReadPale(std::span(areas).first(kMostAtFirst));
+      if (!HasRead()) return;
+      areas.erase(areas.begin(), areas.begin() + kMostAtFirst);
     }
+    ReadPale(areas);
   }
   // Looks for symbols across the edges of shadows.
   void ReadShaded(const ImageView& view) {
@@ -102,6 +91,30 @@ class Pass {
 
  private:
   static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
+
+  void ReadPale(std::span<const Rectangle> areas) {
+    if (areas.empty()) return;
+    // The edges of a lone symbol are the longest; other things are full of shorter ones.
+    const size_t most = HasRead() ? kMostUnread : 5;
+    GrayImage binary(image_.Width(), image_.Height(), 255);
+    for (const int reach : {4, 12}) {  // for small modules and for large ones
+      std::vector<DataMatrixFinderL> finders;
+      for (const Rectangle& area : areas) {
+        const GrayImage part = LonePrints::Threshold(image_, area, reach);
+        for (int y = 0; y < part.Height(); ++y) {
+          std::copy_n(part.Row(y), part.Width(), binary.Row(area.y + y) + area.x);
+        }
+        const PointF place{static_cast<float>(area.x), static_cast<float>(area.y)};
+        const auto found = FindIn(BitImage(part), 1);
+        for (const DataMatrixFinderL& finder :
+             std::span(found).first(std::min(most, found.size()))) {
+          finders.push_back(finder.Moved(place));
+        }
+      }
+      ReadAllPlain(binary, finders);
+      ReadDrawn(Unread(finders));
+    }
+  }
 
   void ReadDotted(int side) {
     constexpr int kLeastDot = 6, kLeastModules = 8;
