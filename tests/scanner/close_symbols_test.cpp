@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 #include <set>
 #include <string>
 
 #include "common/text.h"
 #include "scanner/scan_pipeline.h"
+#include "scanner/stacked/stacked_recognizer.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -63,6 +65,38 @@ TEST(CloseSymbols, AreReadRightBelowMuchHigherOnes) {
   ScanContext context(GrayImage(page.pixels, page.width), {});
   ScanPipeline(context.Settings()).Process(context);
   EXPECT_EQ(context.Results().size(), 2);
+}
+
+// A page of `count` times `count` symbols, of each of which one module in so many is wrong.
+GrayPicture PaveWithPdf417(int count, int wrongOneIn) {
+  constexpr int kModule = 2;
+  const GrayPicture symbol = peers::DrawZint({.symbology = 55, .height = 16}, "Korvo", kModule, 0);
+  const int width = symbol.width + 20, height = symbol.height + 4;
+  GrayPicture page(count * width, count * height);
+  std::mt19937 random(1);
+  for (int i = 0; i < count * count; ++i) {
+    GrayPicture damaged = symbol;
+    for (int y = 0; y < symbol.height; y += kModule) {
+      for (int x = 0; x < symbol.width; x += kModule) {
+        if (wrongOneIn == 0 || random() % wrongOneIn != 0) continue;
+        const uint8_t other = 255 - symbol.At(x, y);
+        peers::Paste(damaged, GrayPicture(kModule, kModule, other), x, y);
+      }
+    }
+    peers::Paste(page, damaged, i % count * width, i / count * height);
+  }
+  return page;
+}
+
+// No time-out is set: whether they cost enough does not depend on the machine.
+TEST(CloseSymbols, CostNoMoreThanTheirPageIsWorth) {
+  const auto costsTooMuch = [](const GrayPicture& page) {
+    ScanContext context(GrayImage(page.pixels, page.width), {.readTypes = BarCodeReadType::Pdf417});
+    StackedRecognizer::Process(context);
+    return context.IsTimedOut();
+  };
+  EXPECT_FALSE(costsTooMuch(PaveWithPdf417(16, 0)));
+  EXPECT_TRUE(costsTooMuch(PaveWithPdf417(16, 15)));
 }
 
 }  // namespace

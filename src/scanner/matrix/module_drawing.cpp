@@ -7,6 +7,7 @@
 #include "common/matrix.h"
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/least_squares.h"
 #include "scanner/matrix/module_grid.h"
 
@@ -176,6 +177,7 @@ void ModuleDrawing::Look(const Rectangle& part) {
 
 const FloatImage& ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down,
                                       int number) {
+  WorkLimit::Count(6 * int64_t{part_.width} * part_.height);
   SpreadAll(dark, part_, across, down, spare_, drawn_[number]);
   return drawn_[number];
 }
