@@ -303,10 +303,9 @@ class Pass {
     });
   }
   bool IsKnown(const DataMatrixFinderL& finder) const {
+    const float most = finder.module / 2;
     return std::ranges::any_of(known_, [&](const DataMatrixFinderL& other) {
-      const auto isNear = [&](PointF a, PointF b) {
-        return std::hypot(a.x - b.x, a.y - b.y) < finder.module / 2;
-      };
+      const auto isNear = [&](PointF a, PointF b) { return Dot(a - b, a - b) < most * most; };
       return isNear(finder.corner, other.corner) && isNear(finder.upper, other.upper) &&
              isNear(finder.right, other.right);
     });
