@@ -11,6 +11,24 @@
 namespace korvo::scanner {
 namespace {
 
+// Where a bar ends, to a part of a pixel: about so many times `down` below its middle, where a
+// walker saw it, whose steps are longer.
+double EndNear(const GreyPlane& plane, const WalkedBar& bar, double end) {
+  constexpr double kReach = 0.4;  // to both sides, in distances from bar to bar
+  const double centre = (bar.top + bar.foot) / 2, sign = end < centre ? -1 : 1;
+  const double step = sign / Length(bar.down);
+  const auto light = [&](double place) { return plane.At(bar.middle + bar.down * place); };
+  const float middle = (light(centre) + light(end + sign * kReach)) / 2;
+  double place = end - sign * std::min(kReach, std::abs(end - centre));
+  float here = light(place);
+  for (; sign * place < sign * end + kReach; place += step) {
+    const float next = light(place + step);
+    if (here < middle && next >= middle) return place + step * (middle - here) / (next - here);
+    here = next;
+  }
+  return end;
+}
+
 // Where the bars of a row stand. From aside, the next one is ever nearer, they get shorter, and
 // lean more and more; on bent paper the row bends, too.
 class RowCourse {
@@ -25,8 +43,15 @@ class RowCourse {
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
-    if (!isDrawn) FitLean(plane, bars);
-    FitEnds(bars);
+    std::vector<WalkedBar> ends = bars;
+    if (!isDrawn) {
+      FitLean(plane, bars);
+      for (size_t i = 0; i < bars.size(); ++i) {
+        ends[i].top = EndNear(plane, bars[i], bars[i].top);
+        ends[i].foot = EndNear(plane, bars[i], bars[i].foot);
+      }
+    }
+    FitEnds(ends);
   }
 
   // The number of the last bar; the first is 0.

@@ -152,6 +152,21 @@ TEST(PostalRecognizer, ReadsAnyNumberOfDigitsWhoseBarsWereRoundedToPixels) {
   }
 }
 
+// The ends of such bars must not seem to lie on a curve.
+TEST(PostalRecognizer, FollowsLongRowsOfUnevenBars) {
+  constexpr double kModule = 3.82;
+  const auto modules = peers::DrawZint({.symbology = 82}, "87709891378", 1, 5);
+  peers::GrayPicture page(ToInt(modules.width * kModule), ToInt(modules.height * kModule));
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) {
+      page.At(x, y) = modules.At(ToInt((x + 0.5) / kModule), ToInt((y + 0.5) / kModule));
+    }
+  }
+  const DecodeResultList results = Read(peers::Turn(page, 180));
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_EQ(results[0].Text(), u"87709891378");
+}
+
 // A picture that is scaled to whole pixels may end one of them before its last bar does.
 TEST(PostalRecognizer, ReadsSymbolsWhoseLastBarLacksAPixel) {
   std::mt19937 random(3);
