@@ -128,7 +128,7 @@ class Drawing final : public FittedDrawing {
       drawn_[first + i] -= own[i];
       wanted[i] = ink_[first + i] - drawn_[first + i];
     }
-    WorkLimit::Count(part.stride * part.length);
+    WorkLimit::Count(part.stride * part.length / 8);  // so many at once
     Products(part.columns.data(), part.stride, part.length, wanted, products);
     int best = 0;
     float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
