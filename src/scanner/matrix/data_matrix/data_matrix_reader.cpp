@@ -11,7 +11,6 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/context/read_places.h"
-#include "scanner/imaging/dots.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_drawn_reader.h"
@@ -78,10 +77,9 @@ class Pass {
   }
 
   // Looks for symbols of dots that touch each other, whose edges are nearly straight in a smaller
-  // picture. How small, depends on the dots: scattered greys fray the edges of small modules.
+  // picture. How small, depends on the dots.
   void ReadDotted() {
-    if (HasDots(image_)) ReadDotted(3);
-    ReadDotted(4);
+    for (const int side : {3, 4}) ReadDotted(side);
   }
 
   bool HasRead() const { return !symbols_.empty(); }

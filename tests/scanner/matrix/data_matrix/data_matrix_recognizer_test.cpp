@@ -85,6 +85,16 @@ TEST(DataMatrixRecognizer, ReadsSymbolsOfTouchingDots) {
   }
 }
 
+// Small dots leave straight edges in one of the smaller pictures only.
+TEST(DataMatrixRecognizer, ReadsSymbolsOfSmallDots) {
+  for (const char* text : {"PXD2RNRL4GR", "9782S9TRWGP28", "CS2A97MNJD0X5SMAX7HP2H"}) {
+    const GrayPicture modules = peers::DrawZint({.symbology = kDataMatrix}, text, 1, 5);
+    const DecodeResultList results = ScanPicture(peers::DrawDots(modules, 6, 5.7));
+    ASSERT_EQ(results.size(), 1) << text;
+    EXPECT_EQ(ToUtf8(results[0].Text()), text);
+  }
+}
+
 // As software scales them: wherever modules begin, most pixels show several of them.
 TEST(DataMatrixRecognizer, ReadsModulesOfHardlyMoreThanAPixel) {
   constexpr int k8x32 = 26, k12x26 = 27;
