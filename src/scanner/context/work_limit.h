@@ -11,7 +11,7 @@ namespace korvo::scanner {
 // Work is counted instead of time, so that a picture gives the same texts on every machine, however
 // busy. The few functions that every candidate for a symbol goes through call Count(), and readers
 // ask ScanContext::IsTimedOut() between two candidates. What led to a matrix or stacked symbol is
-// free: a page may be full of them.
+// free: a page may be full of them. Each thread counts its own: the one that makes a limit scans.
 class WorkLimit {
  public:
   explicit WorkLimit(int64_t pixels) : left_(kForPixel * std::max(pixels, kLeastPixels)) {}
