@@ -103,22 +103,6 @@ GrayPicture Damage(GrayPicture modules, bool areBars, Dice& dice) {
   }
 }
 
-GrayPicture Enlarge(const GrayPicture& modules, double factor, bool isRounded) {
-  GrayPicture picture(std::max(1, ToInt(modules.width * factor)),
-                      std::max(1, ToInt(modules.height * factor)));
-  if (!isRounded) {
-    peers::Paste(picture, peers::Resize(modules, factor), 0, 0);
-    return picture;
-  }
-  for (int y = 0; y < picture.height; ++y) {
-    const int row = std::min(ToInt(y / factor), modules.height - 1);
-    for (int x = 0; x < picture.width; ++x) {
-      picture.At(x, y) = modules.At(std::min(ToInt(x / factor), modules.width - 1), row);
-    }
-  }
-  return picture;
-}
-
 std::vector<GrayPicture> MakeTiles(int side, Dice& dice) {
   std::vector<const SharpKind*> kinds;
   for (int i = dice.Once(2) ? 1 : 1 + dice.Seed() % 4; i > 0; --i) {
@@ -131,7 +115,8 @@ std::vector<GrayPicture> MakeTiles(int side, Dice& dice) {
   for (int i = Around(dice, 1, 30); i >= 0; --i) {
     const SharpKind& kind = *kinds[i % kinds.size()];
     const GrayPicture symbol = Damage(DrawModules(kind, dice), kind.lowest > 0, dice);
-    const GrayPicture tile = Enlarge(symbol, module, isRounded);
+    const GrayPicture tile =
+        isRounded ? peers::ResizeRounded(symbol, module) : peers::Resize(symbol, module);
     tiles.push_back(CutOut(tile, {0, 0, std::min(tile.width, std::max(largest, 20)),
                                   std::min(tile.height, std::max(largest, 20))}));
   }

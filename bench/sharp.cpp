@@ -49,24 +49,14 @@ struct Scene {
 
 // Smooth edges by area, or each module's edges at the nearest pixel.
 GrayPicture Scale(const GrayPicture& modules, double factor, bool isRounded) {
-  if (!isRounded) {
-    // What a symbol leaves of its last pixels is paper.
-    GrayPicture onPaper(modules.width + 1, modules.height + 1);
-    peers::Paste(onPaper, modules, 0, 0);
-    const GrayPicture large = peers::Resize(onPaper, factor);
-    GrayPicture picture(ToInt(std::ceil(modules.width * factor - 1e-6)),
-                        ToInt(std::ceil(modules.height * factor - 1e-6)));
-    peers::Paste(picture, large, 0, 0);
-    return picture;
-  }
-  GrayPicture picture(std::max(1, ToInt(std::round(modules.width * factor))),
-                      std::max(1, ToInt(std::round(modules.height * factor))));
-  for (int y = 0; y < picture.height; ++y) {
-    const int row = std::min(ToInt((y + 0.5) / factor), modules.height - 1);
-    for (int x = 0; x < picture.width; ++x) {
-      picture.At(x, y) = modules.At(std::min(ToInt((x + 0.5) / factor), modules.width - 1), row);
-    }
-  }
+  if (isRounded) return peers::ResizeRounded(modules, factor);
+  // What a symbol leaves of its last pixels is paper.
+  GrayPicture onPaper(modules.width + 1, modules.height + 1);
+  peers::Paste(onPaper, modules, 0, 0);
+  const GrayPicture large = peers::Resize(onPaper, factor);
+  GrayPicture picture(ToInt(std::ceil(modules.width * factor - 1e-6)),
+                      ToInt(std::ceil(modules.height * factor - 1e-6)));
+  peers::Paste(picture, large, 0, 0);
   return picture;
 }
 

@@ -113,6 +113,23 @@ GrayPicture Resize(const GrayPicture& picture, double factor) {
   return result;
 }
 
+GrayPicture ResizeRounded(const GrayPicture& picture, double factor) {
+  const auto scaled = [&](int size) {
+    return std::max(1, static_cast<int>(std::round(size * factor)));
+  };
+  const auto source = [&](int place, int size) {
+    return std::min(static_cast<int>((place + 0.5) / factor), size - 1);
+  };
+  GrayPicture result(scaled(picture.width), scaled(picture.height));
+  for (int y = 0; y < result.height; ++y) {
+    const int row = source(y, picture.height);
+    for (int x = 0; x < result.width; ++x) {
+      result.At(x, y) = picture.At(source(x, picture.width), row);
+    }
+  }
+  return result;
+}
+
 GrayPicture DrawDots(const GrayPicture& modules, int pitch, double width) {
   GrayPicture picture(modules.width * pitch, modules.height * pitch);
   for (int y = 0; y < picture.height; ++y) {

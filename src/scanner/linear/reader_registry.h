@@ -6,6 +6,7 @@
 #include <span>
 
 #include "scanner/context/failures.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/linear/matching/scan_line.h"
 #include "symbology/types.h"
 

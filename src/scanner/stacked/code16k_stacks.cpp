@@ -14,7 +14,6 @@
 #include "scanner/linear/readers/code16k_reader.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
-#include "scanner/stacked/stacked_recognizer.h"
 #include "scanner/stacked/symbol_frame.h"
 #include "symbology/element_patterns.h"
 
@@ -180,7 +179,7 @@ class Stack {
          {At(0, -0.5), At(kRow, -0.5), At(kRow, count - 0.5), At(0, count - 0.5)}) {
       result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
     }
-    result.angle = StackedRecognizer::SymbolAngle(result.points);
+    result.angle = SymbolAngle(result.points);
     result.confidence = 100;
     return result;
   }

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <iterator>
-#include <numbers>
 #include <vector>
 
 #include "scanner/context/read_types.h"
@@ -22,6 +20,7 @@
 #include "scanner/stacked/pdf417_reader.h"
 #include "scanner/stacked/segment_finder.h"
 #include "scanner/stacked/sightings.h"
+#include "scanner/stacked/symbol_frame.h"
 
 namespace korvo::scanner {
 namespace {
@@ -41,7 +40,7 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
   for (const PointD corner : symbol.corners) {
     result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
   }
-  result.angle = StackedRecognizer::SymbolAngle(result.points);
+  result.angle = SymbolAngle(result.points);
   const std::vector<uint8_t> bytes = symbol.text.text.GetBytes();
   result.rawData.assign(bytes.begin(), bytes.end());
   result.macroFields = symbol.text.macroFields;
@@ -160,16 +159,6 @@ void StackedRecognizer::ProcessHard(ScanContext& context) {
   int looksLeft = Pdf417Reader::MostLooks(context.Gray());
   LookHarder(context, sought.pdf417 || sought.micro,
              [&](const Rectangle& place) { ReadHard(place, context, sought, looksLeft); });
-}
-
-float StackedRecognizer::SymbolAngle(std::span<const Point> corners) {
-  const Point topLeft = corners[0], topRight = corners[1], bottomRight = corners[2],
-              bottomLeft = corners[3];
-  const int down = std::abs(topLeft.y - bottomLeft.y), aside = std::abs(topLeft.x - bottomLeft.x);
-  const bool isUpright = topLeft.y == topRight.y && bottomLeft.y == bottomRight.y && aside == 0 &&
-                         topRight.x == bottomRight.x;
-  if (isUpright) return down < std::abs(topLeft.x - topRight.x) ? 0 : 90;
-  return static_cast<float>(std::atan2(aside, down) * 180 / std::numbers::pi);
 }
 
 }  // namespace korvo::scanner

@@ -1,9 +1,5 @@
 #pragma once
 
-#include <span>
-
-#include "common/geometry.h"
-
 namespace korvo::scanner {
 
 class ScanContext;
@@ -24,10 +20,6 @@ struct StackedRecognizer {
   // turned ones, those of few rows, and MicroPDF417 symbols whose bars cannot be told apart one by
   // one.
   static void ProcessHard(ScanContext& context);
-
-  // Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
-  // whatever side. An upright symbol has 0, or 90 where it is higher than wide.
-  static float SymbolAngle(std::span<const Point> corners);
 };
 
 }  // namespace korvo::scanner

@@ -1,7 +1,10 @@
 #include "scanner/stacked/symbol_frame.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <iterator>
+#include <numbers>
 #include <vector>
 
 #include "scanner/imaging/least_squares.h"
@@ -57,6 +60,16 @@ std::optional<RowPlaces> RowPlaces::Fit(std::span<const SeenRow> seen, int rows)
   const auto right = std::ranges::count_if(
       seen, [&](const SeenRow& a) { return std::abs(a.place - fit.At(a.row)) < slope; });
   return 2 * right > std::ssize(seen) ? std::optional(fit) : std::nullopt;
+}
+
+float SymbolAngle(std::span<const Point> corners) {
+  const Point topLeft = corners[0], topRight = corners[1], bottomRight = corners[2],
+              bottomLeft = corners[3];
+  const int down = std::abs(topLeft.y - bottomLeft.y), aside = std::abs(topLeft.x - bottomLeft.x);
+  const bool isUpright = topLeft.y == topRight.y && bottomLeft.y == bottomRight.y && aside == 0 &&
+                         topRight.x == bottomRight.x;
+  if (isUpright) return down < std::abs(topLeft.x - topRight.x) ? 0 : 90;
+  return static_cast<float>(std::atan2(aside, down) * 180 / std::numbers::pi);
 }
 
 }  // namespace korvo::scanner

@@ -6,6 +6,7 @@
 #include <optional>
 #include <span>
 
+#include "common/geometry.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
@@ -100,5 +101,9 @@ struct RowPlaces {
   // None where less than two rows are known, or half of them are wrong.
   static std::optional<RowPlaces> Fit(std::span<const SeenRow> seen, int rows);
 };
+
+// Degrees, from the corners of a symbol, its top left one first: how far its left edge leans, to
+// whatever side. An upright symbol has 0, or 90 where it is higher than wide.
+float SymbolAngle(std::span<const Point> corners);
 
 }  // namespace korvo::scanner

@@ -154,15 +154,8 @@ TEST(PostalRecognizer, ReadsAnyNumberOfDigitsWhoseBarsWereRoundedToPixels) {
 
 // The ends of such bars must not seem to lie on a curve.
 TEST(PostalRecognizer, FollowsLongRowsOfUnevenBars) {
-  constexpr double kModule = 3.82;
   const auto modules = peers::DrawZint({.symbology = 82}, "87709891378", 1, 5);
-  peers::GrayPicture page(ToInt(modules.width * kModule), ToInt(modules.height * kModule));
-  for (int y = 0; y < page.height; ++y) {
-    for (int x = 0; x < page.width; ++x) {
-      page.At(x, y) = modules.At(ToInt((x + 0.5) / kModule), ToInt((y + 0.5) / kModule));
-    }
-  }
-  const DecodeResultList results = Read(peers::Turn(page, 180));
+  const DecodeResultList results = Read(peers::Turn(peers::ResizeRounded(modules, 3.82), 180));
   ASSERT_EQ(results.size(), 1);
   EXPECT_EQ(results[0].Text(), u"87709891378");
 }

@@ -12,6 +12,7 @@
 #include "common/numbers.h"
 #include "generator/renderer_factory.h"
 #include "scanner/scan_pipeline.h"
+#include "scanner/stacked/symbol_frame.h"
 #include "tests/support/pages.h"
 #include "tests/support/pattern_picture.h"
 #include "tests/support/wear.h"
@@ -38,17 +39,6 @@ std::string Tell(const GrayPicture& picture, BarCodeReadType types = AllSupporte
     lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
   }
   return lines;
-}
-
-// A picture with a pixel for each module as computers enlarge it: some modules are a pixel wider.
-GrayPicture Rounded(const GrayPicture& modules, double module) {
-  GrayPicture picture(ToInt(modules.width * module), ToInt(modules.height * module));
-  for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < picture.width; ++x) {
-      picture.At(x, y) = modules.At(ToInt((x + 0.5) / module), ToInt((y + 0.5) / module));
-    }
-  }
-  return picture;
 }
 
 TEST(StackedRecognizer, ReadsAllSizesAtAnyTurn) {
@@ -99,7 +89,7 @@ TEST(StackedRecognizer, ReadsTruncatedSymbolsOfWholePixels) {
       for (const int columns : {3, 5, 8, 12}) {
         const GrayPicture modules = peers::DrawZint(
             {.symbology = kTruncated, .option1 = 1, .option2 = columns, .option3 = rows}, "417", 1);
-        EXPECT_EQ(Tell(Rounded(modules, module), Pdf417), "Pdf417 417\n")
+        EXPECT_EQ(Tell(peers::ResizeRounded(modules, module), Pdf417), "Pdf417 417\n")
             << module << " pixels a module, " << rows << " rows, " << columns << " columns";
       }
     }
@@ -112,7 +102,7 @@ TEST(StackedRecognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
   for (const double module : {1.82, 2.32, 4.96}) {
     for (const int rows : {3, 4, 6, 11}) {
       for (const int columns : {1, 3, 5, 8}) {
-        const GrayPicture symbol = Rounded(
+        const GrayPicture symbol = peers::ResizeRounded(
             peers::DrawZint(
                 {.symbology = kTruncated, .option1 = 1, .option2 = columns, .option3 = rows}, "417",
                 1, 0),
@@ -252,7 +242,8 @@ TEST(StackedRecognizer, ReadsMicroPdf417OfAnyNumberOfRows) {
       } catch (const std::runtime_error&) {
         break;  // so much does not fit
       }
-      EXPECT_EQ(Tell(Rounded(modules, kModule), MicroPdf417), "MicroPdf417 " + text + "\n")
+      EXPECT_EQ(Tell(peers::ResizeRounded(modules, kModule), MicroPdf417),
+                "MicroPdf417 " + text + "\n")
           << columns << " columns";
     }
   }
@@ -408,7 +399,7 @@ TEST(StackedRecognizer, MeasuresHowFarTheLeftEdgeLeans) {
       {{{{10, 0}, {10, 20}, {0, 21}, {0, 0}}}, 90},
   };
   for (const auto& c : cases) {
-    EXPECT_FLOAT_EQ(StackedRecognizer::SymbolAngle(c.corners), c.angle);
+    EXPECT_FLOAT_EQ(SymbolAngle(c.corners), c.angle);
   }
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 
 namespace korvo::scanner {
 namespace {

@@ -286,11 +286,11 @@ class Pass {
     return frames;
   }
 
-  // Several views show the same edges.
   struct Place {
     Size modules;  // none where no size fits
     PointQuad corners;
   };
+  // Several views show the same edges.
   bool IsVain(const Place& place) const {
     constexpr float kMostAside = 0.003f;  // of a side
     const float most = kMostAside * Length(place.corners[2] - place.corners[0]);
@@ -300,6 +300,7 @@ class Pass {
                                 [&](PointF a, PointF b) { return Length(a - b) < most; });
     });
   }
+
   bool IsKnown(const DataMatrixFinderL& finder) const {
     const float most = finder.module / 2;
     return std::ranges::any_of(known_, [&](const DataMatrixFinderL& other) {

@@ -143,15 +143,8 @@ TEST(DataBar, IsReadOneModuleAwayFromAFrameWithBarsOfWholePixels) {
                  kFrame);
     peers::Paste(modules, bars, kFrame + 1, kFrame + kAbove);
     for (const double module : {1.7, 1.8, 2.0, 2.5, 3.0}) {
-      peers::GrayPicture page(static_cast<int>(modules.width * module),
-                              static_cast<int>(modules.height * module));
-      for (int y = 0; y < page.height; ++y) {
-        for (int x = 0; x < page.width; ++x) {
-          page.At(x, y) = modules.At(static_cast<int>((x + 0.5) / module),
-                                     static_cast<int>((y + 0.5) / module));
-        }
-      }
-      EXPECT_EQ(ScanPicture(page).size(), 1) << text << ", " << module << " pixels a module";
+      EXPECT_EQ(ScanPicture(peers::ResizeRounded(modules, module)).size(), 1)
+          << text << ", " << module << " pixels a module";
     }
   }
 }

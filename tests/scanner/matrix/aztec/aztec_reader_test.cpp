@@ -151,26 +151,14 @@ TEST(AztecReader, ReadsSmallSymbolsOnLargePages) {
   }
 }
 
-// As programs do that know no greys: some modules are a pixel wide there, and others two.
-GrayPicture Round(const GrayPicture& modules, double size) {
-  const int side = static_cast<int>(modules.width * size);
-  GrayPicture picture(side, side);
-  for (int y = 0; y < side; ++y) {
-    for (int x = 0; x < side; ++x) {
-      picture.At(x, y) =
-          modules.At(static_cast<int>((x + 0.5) / size), static_cast<int>((y + 0.5) / size));
-    }
-  }
-  return picture;
-}
-
+// Some modules are a pixel wide there, and others two.
 TEST(AztecReader, ReadsModulesRoundedToWholePixels) {
   int read = 0;
   for (int i = 0; i < 200; ++i) {
     const std::string text = std::to_string(1000 + i) + (i < 100 ? "" : "H0exCGERY9jZVgKq");
     const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 4);
     const double size = 1.7 + i % 100 * 0.01;
-    read += Read(Round(modules, size)) == text + "\n";
+    read += Read(peers::ResizeRounded(modules, size)) == text + "\n";
   }
   EXPECT_GE(read, 198);
 }
@@ -180,7 +168,8 @@ TEST(AztecReader, ReadsRoundedModulesThatStandOnACorner) {
   for (int i = 0; i < 280; ++i) {
     const std::string text = std::to_string(1000 + i);
     const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 4);
-    const GrayPicture picture = peers::Turn(Round(modules, 2 + i / 4 * 0.01), 45 + i % 4 * 90);
+    const GrayPicture picture =
+        peers::Turn(peers::ResizeRounded(modules, 2 + i / 4 * 0.01), 45 + i % 4 * 90);
     const auto results = ScanPicture(picture, {.readTypes = BarCodeReadType::Aztec});
     read += results.size() == 1 && ToUtf8(results[0].Text()) == text;
   }

@@ -222,16 +222,7 @@ TEST(QrReader, ReadsWornMicroQr) {
 // As programs do that know no greys: the finder pattern looks tilted there.
 TEST(QrReader, ReadsMicroQrWithModulesRoundedToWholePixels) {
   const GrayPicture modules = peers::DrawZint({.symbology = kMicroQr}, "404", 1, 4);
-  constexpr double kSize = 1.88;
-  const int side = static_cast<int>(modules.width * kSize);
-  GrayPicture picture(side, side);
-  for (int y = 0; y < side; ++y) {
-    for (int x = 0; x < side; ++x) {
-      picture.At(x, y) =
-          modules.At(static_cast<int>((x + 0.5) / kSize), static_cast<int>((y + 0.5) / kSize));
-    }
-  }
-  EXPECT_EQ(Read(picture, false, true), "404\n");
+  EXPECT_EQ(Read(peers::ResizeRounded(modules, 1.88), false, true), "404\n");
 }
 
 // No module of these can be told by itself.
