@@ -211,16 +211,13 @@ class Attempt {
 
 std::vector<StackedSymbol> ReadAll(const ScanContext& context,
                                    std::span<const SymbolFrame> frames) {
-  std::vector<StackedSymbol> symbols;
-  const auto isRead = [&](PointD place) {
-    return std::ranges::any_of(symbols, [&](const auto& s) { return s.Contains(place); });
-  };
+  StackedSymbols symbols;
   // Addresses of neighbours may look like those of one wide symbol.
   const auto isAnyRead = [&](const SymbolFrame& frame) {
     const FrameLine line = frame.LineAt(0.5, 0.5);
     constexpr double kMiddle = kAddress / 2.0;
-    return isRead(line.At(kMiddle)) || isRead(line.At(frame.modules / 2)) ||
-           isRead(line.At(frame.modules - kMiddle));
+    return symbols.Contains(line.At(kMiddle)) || symbols.Contains(line.At(frame.modules / 2)) ||
+           symbols.Contains(line.At(frame.modules - kMiddle));
   };
   constexpr int kMostVain = 50;  // in a row; by camera, where none took more than 30
   int vain = 0;
@@ -236,13 +233,13 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
       });
     }
     // The addresses of several symbols may lead to the same one.
-    if (symbol && !isRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
-      symbols.push_back(std::move(*symbol));
+    if (symbol && !symbols.Contains(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
+      symbols.Add(std::move(*symbol));
       WorkLimit::Forgive();
       vain = 0;
     }
   }
-  return symbols;
+  return symbols.Take();
 }
 
 }  // namespace korvo::scanner::MicroPdf417Reader

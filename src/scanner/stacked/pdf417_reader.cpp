@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "scanner/context/failures.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/stacked/codeword_reader.h"
 #include "scanner/stacked/codeword_trail.h"
 #include "scanner/stacked/module_line.h"
@@ -15,14 +16,24 @@
 #include "symbology/pdf417_tables.h"
 
 namespace korvo::scanner {
+namespace {
 
-bool StackedSymbol::Contains(PointD place) const {
-  for (size_t i = 0; i < corners.size(); ++i) {
-    const PointD corner = corners[i], next = corners[(i + 1) % corners.size()];
-    if (Cross(next - corner, place - corner) < 0) return false;
-  }
-  return true;
+Point RoundPlace(PointD place) { return Geometry::RoundPoint(Geometry::ToPointF(place)); }
+
+}  // namespace
+
+std::array<Point, 4> StackedSymbol::RoundCorners() const {
+  std::array<Point, 4> rounded;
+  std::ranges::transform(corners, rounded.begin(), RoundPlace);
+  return rounded;
 }
+
+void StackedSymbols::Add(StackedSymbol symbol) {
+  places_.Add(symbol.RoundCorners());
+  symbols_.push_back(std::move(symbol));
+}
+
+bool StackedSymbols::Contains(PointD place) const { return places_.Contains(RoundPlace(place)); }
 
 namespace Pdf417Reader {
 namespace {
@@ -298,8 +309,15 @@ SymbolEdge EdgeOf(const Guard& guard, PointD top, PointD bottom) {
 
 // None where both guards do not belong together.
 std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
+  constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;
   if (start.isStop || !stop.isStop) return std::nullopt;
-  const auto pointAlike = [](PointD a, PointD b) { return Dot(Unit(a), Unit(b)) > 0.5; };
+  // Of thousands on a page most lie behind the start, or much too far away.
+  const double reach = Dot(stop.edge - start.edge, start.way) / Dot(start.way, start.way);
+  if (reach <= 0 || reach > 2 * kMost) return std::nullopt;
+  const auto pointAlike = [](PointD a, PointD b) {
+    const double product = Dot(a, b);
+    return product > 0 && 4 * product * product > Dot(a, a) * Dot(b, b);
+  };
   const PointD top = stop.top - start.top, bottom = stop.bottom - start.bottom;
   const double heights = start.Height() / stop.Height();
   if (heights < 0.4 || heights > 2.5 || !pointAlike(start.way, stop.way) ||
@@ -311,7 +329,6 @@ std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
   const SymbolEdge right = EdgeOf(stop, Unit(top), Unit(bottom));
   const double modules =
       Length(right.At(0.5) - left.At(0.5)) / std::sqrt(left.module * right.module);
-  constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;
   const bool isPossible = modules > kLeast && modules < kMost;
   return isPossible ? std::optional(SymbolFrame{left, right, modules}) : std::nullopt;
 }
@@ -359,14 +376,14 @@ class Pass {
         Try(Lean(guard, lean), guard.blur);
       }
     }
-    return std::move(symbols_);
+    return symbols_.Take();
   }
 
  private:
   // Whether too many attempts failed: more than some, and than symbols were read.
   bool IsVain() const {
     constexpr size_t kMostVain = 500;
-    return vain_ >= kMostVain + symbols_.size() || context_.IsTimedOut();
+    return vain_ >= kMostVain + symbols_.Count() || context_.IsTimedOut();
   }
 
   // Two guards and what lies between them.
@@ -389,10 +406,7 @@ class Pass {
     return ends;
   }
 
-  bool IsRead(PointD place) const {
-    return std::ranges::any_of(symbols_, [&](const auto& s) { return s.Contains(place); });
-  }
-  bool IsRead(const Guard& guard) const { return IsRead(guard.Middle()); }
+  bool IsRead(const Guard& guard) const { return symbols_.Contains(guard.Middle()); }
 
   void Try(const SymbolFrame& frame, int blur) {
     if (IsVain()) return;
@@ -403,8 +417,8 @@ class Pass {
       context_.Note([&] { return ScanNote("PDF417", attempt.Missing(), frame.Corners()); });
     }
     // Guards that seem to go on into the next symbol lead to the same one again.
-    if (symbol && !IsRead(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
-      symbols_.push_back(std::move(*symbol));
+    if (symbol && !symbols_.Contains(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
+      symbols_.Add(std::move(*symbol));
       WorkLimit::Forgive();
     } else {
       ++vain_;
@@ -415,7 +429,7 @@ class Pass {
   const ScanContext& context_;
   const GrayImage& image_;
   const std::span<const Guard> guards_;
-  std::vector<StackedSymbol> symbols_;
+  StackedSymbols symbols_;
   size_t vain_ = 0;  // attempts
   int& looksLeft_;
   Failures failures_;

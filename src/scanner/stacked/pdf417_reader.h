@@ -2,8 +2,10 @@
 
 #include <array>
 #include <span>
+#include <utility>
 #include <vector>
 
+#include "scanner/context/read_places.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/stacked/guard_finder.h"
 #include "scanner/stacked/pdf417_high_level_decoder.h"
@@ -15,7 +17,20 @@ struct StackedSymbol {
   bool isMicro = false;
   std::array<PointD, 4> corners;  // clockwise from its own top left
 
+  std::array<Point, 4> RoundCorners() const;
+};
+
+// A page may hold so many that asking each for a place would take longer than to read it.
+class StackedSymbols {
+ public:
+  void Add(StackedSymbol symbol);
   bool Contains(PointD place) const;
+  size_t Count() const { return symbols_.size(); }
+  std::vector<StackedSymbol> Take() { return std::move(symbols_); }
+
+ private:
+  std::vector<StackedSymbol> symbols_;
+  ReadPlaces places_;
 };
 
 // Reads PDF417 symbols between their guards, or beside one of them: truncated symbols have no

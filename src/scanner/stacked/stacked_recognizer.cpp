@@ -1,13 +1,13 @@
 #include "scanner/stacked/stacked_recognizer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <vector>
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
-#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/stacked/address_finder.h"
 #include "scanner/stacked/bar_tiles.h"
@@ -37,9 +37,8 @@ struct Sought {
 DecodeResult ToResult(const StackedSymbol& symbol) {
   DecodeResult result(symbol.text.text.GetText(),
                       symbol.isMicro ? BarCodeReadType::MicroPdf417 : BarCodeReadType::Pdf417);
-  for (const PointD corner : symbol.corners) {
-    result.points.push_back(Geometry::RoundPoint(Geometry::ToPointF(corner)));
-  }
+  const std::array<Point, 4> corners = symbol.RoundCorners();
+  result.points.assign(corners.begin(), corners.end());
   result.angle = SymbolAngle(result.points);
   const std::vector<uint8_t> bytes = symbol.text.text.GetBytes();
   result.rawData.assign(bytes.begin(), bytes.end());
