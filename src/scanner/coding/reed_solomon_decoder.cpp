@@ -42,9 +42,13 @@ std::optional<std::vector<int>> ReedSolomonDecoder::Decode(std::span<const int> 
                                         (twoS + erased + 1) / 2);
   if (!polynomials) return std::nullopt;
   const auto& [sigma, omega] = *polynomials;
-  const GfPoly locator = sigma.Multiply(erasureLocator);
-  const std::vector<int> locations = FindErrorLocations(locator, count);
-  if (std::ssize(locations) != locator.Degree()) return std::nullopt;
+  std::vector<int> locations = FindErrorLocations(sigma, count);
+  if (std::ssize(locations) != sigma.Degree()) return std::nullopt;
+  for (const int index : erasures) {
+    const int location = field_.Exp(count - 1 - index);
+    if (std::ranges::find(locations, location) != locations.end()) return std::nullopt;
+    locations.push_back(location);
+  }
   const std::vector<int> magnitudes = FindErrorMagnitudes(omega, locations);
   for (size_t i = 0; i < locations.size(); ++i) {
     int& codeword = corrected[count - 1 - field_.Log(locations[i])];
@@ -87,10 +91,22 @@ std::optional<std::pair<GfPoly, GfPoly>> ReedSolomonDecoder::RunEuclidean(GfPoly
 }
 
 std::vector<int> ReedSolomonDecoder::FindErrorLocations(const GfPoly& sigma, int codewords) const {
+  const int period = field_.Size() - 1;
+  // Its values at the inverses of all locations. From one to the next the logarithm of each term
+  // falls by its degree.
+  std::vector<int> values(codewords);
+  for (int degree = 0; degree <= sigma.Degree(); ++degree) {
+    const int coefficient = sigma.Coefficient(degree);
+    if (coefficient == 0) continue;
+    int power = field_.Log(coefficient);
+    for (int& value : values) {
+      value = field_.Add(value, field_.Exp(power));
+      power += power < degree ? period - degree : -degree;
+    }
+  }
   std::vector<int> locations;
   for (int i = 0; i < codewords; ++i) {
-    const int location = field_.Exp(i);
-    if (sigma.EvaluateAt(field_.Inverse(location)) == 0) locations.push_back(location);
+    if (values[i] == 0) locations.push_back(field_.Exp(i));
   }
   return locations;
 }
