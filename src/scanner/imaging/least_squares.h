@@ -9,6 +9,13 @@ namespace korvo::scanner {
 template <size_t N>
 class LeastSquares {
  public:
+  // What Add() sums up, for those who know it without: the products of bases i and j at [i][j],
+  // where j isn't less, and those of base i and the values at [i][N].
+  using Sums = std::array<std::array<double, N + 1>, N>;
+
+  LeastSquares() = default;
+  explicit LeastSquares(const Sums& sums) : m_(sums) {}
+
   void Add(const std::array<double, N>& bases, double value, double weight = 1) {
     for (size_t i = 0; i < N; ++i) {
       const double base = weight * bases[i];
@@ -37,7 +44,7 @@ class LeastSquares {
   }
 
  private:
-  std::array<std::array<double, N + 1>, N> m_{};
+  Sums m_{};
 };
 
 }  // namespace korvo::scanner

@@ -5,61 +5,96 @@
 #include <numeric>
 #include <vector>
 
+#include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
 #include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner {
+namespace {
 
-void ModuleBlur::Learn(const std::array<bool, 9>& light, int seen) {
-  std::array<double, 10> bases;
-  std::ranges::copy(light, bases.begin());
-  bases[9] = 1;
-  equations_.Add(bases, seen);
+// So many modules at once, which the compiler must know to work on them side by side.
+constexpr int kTogether = 8;
+
+// Adds to each module of a row what it lacks to look, once blurred, as it is seen.
+KORVO_VECTORIZED void AddMissing(const std::array<float, 9>& k, const FloatImage& seen,
+                                 FloatImage& sharp, int y, float* __restrict missing) {
+  const float *a = sharp.Row(y), *c = sharp.Row(y + 2), *here = seen.Row(y);
+  float* b = sharp.Row(y + 1);
+  for (int first = 0; first < seen.Width(); first += kTogether) {
+    for (int x = first; x < first + kTogether; ++x) {
+      missing[x] = here[x] - (k[0] * a[x] + k[1] * a[x + 1] + k[2] * a[x + 2] +  //
+                              k[3] * b[x] + k[4] * b[x + 1] + k[5] * b[x + 2] +  //
+                              k[6] * c[x] + k[7] * c[x + 1] + k[8] * c[x + 2]);
+    }
+  }
+  for (int first = 0; first < seen.Width(); first += kTogether) {
+    for (int x = first; x < first + kTogether; ++x) {
+      b[x + 1] = std::min(std::max(b[x + 1] + missing[x], 0.0f), 1.0f);
+    }
+  }
 }
+
+}  // namespace
 
 void ModuleBlur::LearnAll(const GrayImage& centres, const GrayImage& modules) {
   const int width = centres.Width(), height = centres.Height();
+  // Of three modules above each other, and three such columns side by side.
+  const auto column = [&](int x, int y) {
+    const auto isLight = [&](int row) { return modules.GetPixel(x, row) >= ModuleGrid::kUnknown; };
+    return isLight(y - 1) | isLight(y) << 3 | isLight(y + 1) << 6;
+  };
   for (int y = 0; y < height; ++y) {
+    unsigned light = column(-1, y) << 1 | column(0, y) << 2;
     for (int x = 0; x < width; ++x) {
-      std::array<bool, 9> light;
-      for (int i = 0; i < 9; ++i) {
-        light[i] = modules.GetPixel(x + i % 3 - 1, y + i / 3 - 1) >= ModuleGrid::kUnknown;
-      }
+      light = (light >> 1 & 0b011011011) | column(x + 1, y) << 2;
       Learn(light, centres.Row(y)[x]);
     }
   }
+}
+
+LeastSquares<10> ModuleBlur::Equations() const {
+  // All places where some modules are light at least, whatever the others are.
+  std::array<uint64_t, 512> seen = seen_;
+  for (size_t bit = 1; bit < seen.size(); bit *= 2) {
+    for (size_t from = 0; from < seen.size(); from += 2 * bit) {
+      for (size_t i = from; i < from + bit; ++i) seen[i] += seen[i + bit];
+    }
+  }
+  // A base for each module, and one for black.
+  LeastSquares<10>::Sums sums{};
+  for (size_t i = 0; i < 10; ++i) {
+    const size_t light = 1 << i & 511;
+    for (size_t j = i; j < 10; ++j) {
+      sums[i][j] = static_cast<double>(seen[light | (1 << j & 511)] / kOne);
+    }
+    sums[i][10] = static_cast<double>(seen[light] % kOne);
+  }
+  return LeastSquares<10>(sums);
 }
 
 // Blurring the result should give what is seen: what is missing is added.
 GrayImage ModuleBlur::Undo(const GrayImage& centres) const {
   const int width = centres.Width(), height = centres.Height();
   // Black, and so much more for each light one among a module and its neighbours.
-  const auto solution = equations_.Solve(0.01);
+  const auto solution = Equations().Solve(0.01);
   std::array<float, 9> k;
   std::copy_n(solution.begin(), 9, k.begin());
   const float black = static_cast<float>(solution[9]);
   const float whole = std::max(std::accumulate(k.begin(), k.end(), 0.0f), 1.0f);
-  // 0 for black, 1 for white, with a frame of paper around.
-  FloatImage sharp(width + 2, height + 2, 1);
+  for (float& factor : k) factor /= whole;
+  // 0 for black, 1 for white. There is a frame of paper around, and on the right whatever makes
+  // rows full: white that no blur makes dark.
+  const int full = (width + kTogether - 1) / kTogether * kTogether;
+  FloatImage seen(full, height, 1e9f), sharp(full + 2, height + 2, 1), missing(full, 1);
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
-      sharp.Row(y + 1)[x + 1] = std::clamp((centres.Row(y)[x] - black) / whole, 0.0f, 1.0f);
+      const float light = (centres.Row(y)[x] - black) / whole;
+      seen.Row(y)[x] = light;
+      sharp.Row(y + 1)[x + 1] = std::clamp(light, 0.0f, 1.0f);
     }
   }
-  std::vector<float> missing(width + 1);
   for (int round = 0; round < 12; ++round) {
-    for (int y = 1; y <= height; ++y) {
-      const float *a = sharp.Row(y - 1), *c = sharp.Row(y + 1);
-      const uint8_t* seen = centres.Row(y - 1);
-      float* b = sharp.Row(y);
-      for (int x = 1; x <= width; ++x) {
-        const float blurred = k[0] * a[x - 1] + k[1] * a[x] + k[2] * a[x + 1] +  //
-                              k[3] * b[x - 1] + k[4] * b[x] + k[5] * b[x + 1] +  //
-                              k[6] * c[x - 1] + k[7] * c[x] + k[8] * c[x + 1];
-        missing[x] = (seen[x - 1] - black - blurred) / whole;
-      }
-      for (int x = 1; x <= width; ++x) b[x] = std::min(std::max(b[x] + missing[x], 0.0f), 1.0f);
-    }
+    for (int y = 0; y < height; ++y) AddMissing(k, seen, sharp, y, missing.Row(0));
   }
   GrayImage result(width, height);
   for (int y = 0; y < height; ++y) {
@@ -155,9 +190,8 @@ GrayImage Threshold(const GrayImage& centres) {
   return modules;
 }
 
-GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed) {
+GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed, GrayImage modules) {
   // Each time fewer modules are mistaken, and the blur is better known.
-  GrayImage modules = Threshold(centres);
   for (int round = 0; round < 3; ++round) {
     for (size_t i = 0; i < fixed.Data().size(); ++i) {
       const uint8_t module = fixed.Data()[i];
@@ -168,6 +202,11 @@ GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed) {
     modules = Threshold(blur.Undo(centres));
   }
   return modules;
+}
+
+bool AreAlike(const GrayImage& modules, const GrayImage& others) {
+  const auto isLight = [](uint8_t module) { return module >= ModuleGrid::kUnknown; };
+  return std::ranges::equal(modules.Data(), others.Data(), {}, isLight, isLight);
 }
 
 }  // namespace GridSampler

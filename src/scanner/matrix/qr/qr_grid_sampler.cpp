@@ -30,9 +30,9 @@ ModuleBlur MeasureBlur(const GrayImage& centres) {
   const auto look = [&](int left, int top) {
     for (int y = 0; y < 7; ++y) {
       for (int x = 0; x < 7; ++x) {
-        std::array<bool, 9> light;
+        unsigned light = 0;
         for (int i = 0; i < 9; ++i) {
-          light[i] = SquarePattern::kFinder.IsLight(x + i % 3 - 4, y + i / 3 - 4);
+          light |= SquarePattern::kFinder.IsLight(x + i % 3 - 4, y + i / 3 - 4) << i;
         }
         blur.Learn(light, centres.Row(top + y)[left + x]);
       }
