@@ -377,9 +377,11 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
                                                                       : nullptr;
     }
-    constexpr float kLeastModule = 0.5f;  // in pixels; an even grey seems to have bars in each
+    // In pixels. An even grey seems to have bars in each, and the greys of letters in some lines.
+    constexpr float kLeastModule = 0.5f, kClearModule = 0.7f;  // by camera
     if (result.module < kLeastModule) return "nobody sees bars that are so narrow";
-    if (!IsClearlyRead(result) && CountLines(context, result) < kFewestRereadings) {
+    if ((result.module < kClearModule || !IsClearlyRead(result)) &&
+        CountLines(context, result) < kFewestRereadings) {
       return "too few lines read it";
     }
     if (IsOfStripes(result) && CountLines(context, result) < kFewestRereadings) {

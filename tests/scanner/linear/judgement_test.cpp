@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
+#include "scanner/barcode_scanner.h"
 #include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
@@ -138,7 +141,6 @@ TEST(Judgement, TellsNothingElseUnderDust) {
   }
 }
 
-// Some lines across a hatched page read as the same character all along.
 // A printer left out some lines of a stacked symbol: what is left of its squares looks like bars.
 TEST(Judgement, TellsNothingOfTornSquares) {
   const std::string text = "worn, but not out";
@@ -156,10 +158,17 @@ TEST(Judgement, TellsNothingOfTornSquares) {
   }
 }
 
+// Some lines across a hatched page read as the same character all along.
 TEST(Judgement, TellsNothingOfHatching) {
   for (const int pitch : {3, 5, 8}) {
     EXPECT_EQ(Told(peers::HatchingPage(585, 459, pitch), AllSupportedTypes), "") << pitch;
   }
+}
+
+// Each grey of a smooth letter may be a bar that is narrower than a pixel.
+TEST(Judgement, TellsNothingOfTheGreysOfLetters) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/letters.png")),
+            std::vector<Text>());
 }
 
 }  // namespace
