@@ -47,4 +47,43 @@ class LeastSquares {
   Sums m_{};
 };
 
+// The same for a long row of values, some at a time. It belongs into functions that are
+// KORVO_VECTORIZED.
+template <size_t N>
+class LeastSquaresOfMany {
+ public:
+  static constexpr int kLanes = 4;
+  using Lanes = double __attribute__((vector_size(kLanes * sizeof(double))));
+
+  // The next of so many values, 0 behind them: such bases change nothing.
+  static void Load(const float* from, int count, Lanes& lanes) {
+    if (count >= kLanes) {
+      for (int lane = 0; lane < kLanes; ++lane) lanes[lane] = from[lane];
+      return;
+    }
+    lanes = Lanes{};
+    for (int lane = 0; lane < count; ++lane) lanes[lane] = from[lane];
+  }
+
+  void Add(const std::array<Lanes, N>& bases, const Lanes& values) {
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = i; j < N; ++j) m_[i][j] += bases[i] * bases[j];
+      m_[i][N] += bases[i] * values;
+    }
+  }
+
+  typename LeastSquares<N>::Sums Total() const {
+    typename LeastSquares<N>::Sums total{};
+    for (size_t i = 0; i < N; ++i) {
+      for (size_t j = i; j <= N; ++j) {
+        for (int lane = 0; lane < kLanes; ++lane) total[i][j] += m_[i][j][lane];
+      }
+    }
+    return total;
+  }
+
+ private:
+  std::array<std::array<Lanes, N + 1>, N> m_{};
+};
+
 }  // namespace korvo::scanner

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
@@ -14,6 +15,43 @@ KORVO_VECTORIZED void Measure(const PaperLight& light, const float* __restrict g
                               float* __restrict ink) {
   const PaperLight here = light;
   for (int i = 0; i < count; ++i) ink[i] = here.InkOf(grey[i], PaperLight::Along(i, count));
+}
+
+KORVO_VECTORIZED float SumOfSquares(const float* __restrict a, const float* __restrict b,
+                                    size_t count) {
+  constexpr size_t kAtOnce = 16;
+  float sums[kAtOnce] = {}, sum = 0;
+  size_t i = 0;
+  for (; i + kAtOnce <= count; i += kAtOnce) {
+    for (size_t k = 0; k < kAtOnce; ++k) sums[k] += (a[i + k] - b[i + k]) * (a[i + k] - b[i + k]);
+  }
+  for (; i < count; ++i) sum += (a[i] - b[i]) * (a[i] - b[i]);
+  return std::accumulate(sums, sums + kAtOnce, sum);
+}
+
+using Squares = LeastSquaresOfMany<4>;
+using Lanes = Squares::Lanes;
+
+// What explains a difference between picture and drawing at each step: that the bars lie farther to
+// the right, are stretched, are bent, and are wider.
+KORVO_VECTORIZED LeastSquares<4>::Sums ComparePlaces(const float* __restrict ink,
+                                                     const float* __restrict drawn, int count,
+                                                     bool hasInkSpread) {
+  Squares squares;
+  Lanes steps{0, 1, 2, 3}, before, here, behind, seen;
+  for (int i = 1; i + 1 < count; i += Squares::kLanes) {
+    const int left = count - 1 - i;
+    Squares::Load(drawn + i - 1, left, before);
+    Squares::Load(drawn + i, left, here);
+    Squares::Load(drawn + i + 1, left, behind);
+    Squares::Load(ink + i, left, seen);
+    const Lanes change = (behind - before) * (FittedDrawing::kSteps / 2.);
+    const Lanes size = change < 0 ? -change : change;
+    const Lanes module = steps / FittedDrawing::kSteps + FittedDrawing::ModuleAt(i);
+    squares.Add({change, change * module, change * module * module, hasInkSpread * size},
+                seen - here);
+  }
+  return squares.Total();
 }
 
 }  // namespace
@@ -57,13 +95,8 @@ void FittedDrawing::FitToPicture() {
 
 void FittedDrawing::FitPlace() {
   constexpr std::array kMostShift = {0.5, 0.05, 0.0005};  // in modules
-  LeastSquares<4> fit;
-  for (size_t i = 1; i + 1 < ink_.size(); ++i) {
-    const float change = Change(i), module = ModuleAt(i);
-    fit.Add(
-        {change, change * module, change * module * module, hasInkSpread_ ? std::abs(change) : 0},
-        ink_[i] - drawn_[i]);
-  }
+  const LeastSquares<4> fit(
+      ComparePlaces(ink_.data(), drawn_.data(), static_cast<int>(ink_.size()), hasInkSpread_));
   const auto shift = fit.Solve();
   const double size = place_[1];
   for (size_t i = 0; i < place_.size(); ++i) {
@@ -87,9 +120,7 @@ void FittedDrawing::ChooseBlur() {
 }
 
 float FittedDrawing::ErrorOf(const std::vector<float>& drawn, size_t first, size_t last) const {
-  float sum = 0;
-  for (size_t i = first; i < last; ++i) sum += (ink_[i] - drawn[i]) * (ink_[i] - drawn[i]);
-  return sum;
+  return SumOfSquares(&ink_[first], &drawn[first], last - first);
 }
 
 }  // namespace korvo::scanner

@@ -15,6 +15,11 @@ class FittedDrawing {
   static constexpr int kSteps = 2;            // of a module
   static constexpr int kMargin = 2 * kSteps;  // what blur carries beyond the bars
 
+  // Where the middle of the step lies.
+  static float ModuleAt(size_t step) {
+    return (static_cast<float>(step) + 0.5f - kMargin) / kSteps;
+  }
+
   virtual ~FittedDrawing() = default;
 
   void FitToPicture();
@@ -46,11 +51,6 @@ class FittedDrawing {
                ? 0
                : (drawn_[step + 1] - drawn_[step - 1]) * kSteps / 2;
   }
-  // Where the middle of the step lies.
-  static float ModuleAt(size_t step) {
-    return (static_cast<float>(step) + 0.5f - kMargin) / kSteps;
-  }
-
   const SampleSequence& picture_;
   ModulePlace place_;
   PaperLight light_{0, 255};

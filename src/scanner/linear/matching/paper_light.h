@@ -4,8 +4,6 @@
 #include <array>
 #include <span>
 
-#include "scanner/imaging/least_squares.h"
-
 namespace korvo::scanner {
 
 // How light the paper of a symbol is and how much darker its ink: both may change evenly from one
@@ -26,15 +24,7 @@ class PaperLight {
   }
 
   // By the grey values of the picture and the ink that is drawn there.
-  void Fit(std::span<const float> grey, std::span<const float> drawn) {
-    LeastSquares<4> fit;
-    const int count = static_cast<int>(grey.size());
-    for (int i = 0; i < count; ++i) {
-      const float along = Along(i, count);
-      fit.Add({1, along, -drawn[i], -drawn[i] * along}, grey[i]);
-    }
-    light_ = fit.Solve();
-  }
+  void Fit(std::span<const float> grey, std::span<const float> drawn);
 
  private:
   std::array<double, 4> light_;  // white and contrast in the middle, each with its slope

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
@@ -120,6 +121,8 @@ class Drawing final : public FittedDrawing {
 
   bool Choose(size_t slot) {
     const BlurredPart& part = Part(slot, blur_);
+    // The mean of one pattern is the same.
+    if (part.count == 1) return std::exchange(chosen_[slot], 0) != 0;
     const int first = FirstStep(slot);
     // What the picture has here besides the other characters.
     float wanted[kMostSteps], products[kMostPatterns];
@@ -128,19 +131,17 @@ class Drawing final : public FittedDrawing {
       drawn_[first + i] -= own[i];
       wanted[i] = ink_[first + i] - drawn_[first + i];
     }
-    WorkLimit::Count(part.stride * part.length / 8);  // so many at once
+    WorkLimit::Count(part.count * part.length / 8);  // so many at once
     Products(part.columns.data(), part.stride, part.length, wanted, products);
     int best = 0;
     float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
     for (int p = 0; p < part.count; ++p) {
       const float cost = part.squares[p] - 2 * products[p];
-      if (cost < bestCost) {
-        nextCost = bestCost;
-        bestCost = cost;
-        best = p;
-      } else {
-        nextCost = std::min(nextCost, cost);
-      }
+      if (cost >= nextCost) continue;
+      nextCost = std::max(cost, bestCost);
+      if (cost >= bestCost) continue;
+      bestCost = cost;
+      best = p;
     }
     leastLead_ = std::min(leastLead_, nextCost - bestCost);
     const bool changed = best != chosen_[slot];

@@ -35,6 +35,7 @@ class ProfileScan {
     for (int before = 0; before < last; before += 2) {
       int widest = 0;
       for (int after = before + 2; after <= last && StandsOut(before, widest); after += 2) {
+        if (drawings_ == kMostDrawings) return found;
         std::optional<DecodeResult> result;
         if (StandsOut(after, widest)) {
           const BlurredPlace place = PlaceBetween(before, after, widest);
@@ -95,6 +96,7 @@ class ProfileScan {
     const float leastStep = layouts.size() > 1 ? 0.35f : 0;
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts) {
+      if (drawings_ == kMostDrawings) break;
       const float module = (place.end - place.begin) / layout.Modules();
       if (module < place.leastModule || module > place.mostModule ||
           elements < kFewestElements * layout.elements ||
@@ -108,7 +110,7 @@ class ProfileScan {
       const ModulePlace modules = {place.begin, module * (1 - growth),
                                    module * growth / layout.Modules()};
       if (decoder_.LikenessOfGuards(layout, modules) < leastLikeness) continue;
-      if (++drawings_ > kMostDrawings) break;
+      ++drawings_;
       auto reading = decoder_.Decode(layout, modules);
       if (!reading || reading->lead < leastLead_) continue;
       if (!best || reading->error < best->error) best = std::move(reading);

@@ -93,8 +93,9 @@ bool HasGuards(const Parts& parts, const Ink& picture, int modules) {
     return QuantizeCharacter(guard, ink.data());
   };
   const auto steps = static_cast<float>((parts.start.modules + parts.stop.modules) * kSteps);
-  return error(parts.start, 0) + error(parts.stop, modules - parts.stop.modules) <
-         kMostErrorOfGuards * kMostErrorOfGuards * steps;
+  const float most = kMostErrorOfGuards * kMostErrorOfGuards * steps;
+  const float ofStart = error(parts.start, 0);
+  return ofStart < most && ofStart + error(parts.stop, modules - parts.stop.modules) < most;
 }
 
 // The cheapest way from the start pattern to the stop pattern, character by character.

@@ -12,7 +12,7 @@ namespace korvo::scanner {
 struct BlurredPart {
   static constexpr int kStepsOfModule = 2;
   static constexpr int kMargin = 2 * kStepsOfModule;
-  static constexpr int kLanes = 8;  // patterns that are worked on at once
+  static constexpr int kLanes = 16;  // patterns that are worked on at once
 
   int count = 0, length = 0, stride = 0;
   std::vector<float> rows;     // pattern after pattern; the last is the mean of all
