@@ -68,6 +68,23 @@ KORVO_VECTORIZED void Correlate(std::span<const DrawnPixel> drawn, const Line& l
   }
 }
 
+// Adds what a square covers, or takes that away, of the pixels on both diagonals through one that
+// begins so far from the square's middle.
+KORVO_VECTORIZED void AddSquare(PointF from, float reach, bool isDark, Line& falling,
+                                Line& rising) {
+  // How much of a pixel is less than `reach` away from the middle.
+  const auto share = [reach](float at) {
+    return std::max(std::min(at + 1, reach) - std::max(at, -reach), 0.0f);
+  };
+  const float dark = isDark ? 1 : -1;
+  for (int i = 0; i < static_cast<int>(falling.size()); ++i) {
+    const float aside = static_cast<float>(i - kMostAside);
+    const float inRow = dark * share(from.y + aside);
+    falling[i] += inRow * share(from.x + aside);
+    rising[i] += inRow * share(from.x - aside);
+  }
+}
+
 }  // namespace
 
 // The row and the column through a pixel, as far as sides around it are even.
@@ -211,31 +228,26 @@ float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const
   const auto [centre, module] = place;
   const size_t last = areDark_.size() - 1;
   const auto reachOf = [&](size_t square) { return (static_cast<float>(square) + 0.5f) * module; };
-  // How much of a pixel is less than `reach` away from the centre.
-  const auto share = [](float from, float reach) {
-    return std::max(std::min(from + 1, reach) - std::max(from, -reach), 0.0f);
-  };
-  const auto drawnAt = [&](PointF from) {
-    float dark = areDark_[last];
-    for (size_t i = 0; i < last; ++i) {
-      if (areDark_[i] == areDark_[i + 1]) continue;
-      const float inside = share(from.x, reachOf(i)) * share(from.y, reachOf(i));
-      dark += areDark_[i] ? inside : -inside;
-    }
-    return dark;
-  };
   const Point middle{ToInt(centre.x), ToInt(centre.y)};
+  const PointF from{middle.x - centre.x, middle.y - centre.y};
+  // Both ways at 45 degrees, side by side.
+  Line falling, rising;
+  falling.fill(areDark_[last]);
+  rising = falling;
+  for (size_t i = 0; i < last; ++i) {
+    if (areDark_[i] != areDark_[i + 1]) AddSquare(from, reachOf(i), areDark_[i], falling, rising);
+  }
   const int reach = ToInt(reachOf(last) - 0.5f);
   float count = 0, sum = 0, squares = 0, drawn = 0, drawnSquares = 0, products = 0;
+  const auto add = [&](float dark, float pixel) {
+    ++count;
+    sum += pixel, squares += pixel * pixel;
+    drawn += dark, drawnSquares += dark * dark;
+    products += pixel * dark;
+  };
   for (int i = -reach; i <= reach; ++i) {
-    for (const int x : {middle.x + i, middle.x - i}) {
-      const int y = middle.y + i;
-      const float dark = drawnAt({x - centre.x, y - centre.y}), pixel = 255 - image.GetPixel(x, y);
-      ++count;
-      sum += pixel, squares += pixel * pixel;
-      drawn += dark, drawnSquares += dark * dark;
-      products += pixel * dark;
-    }
+    add(falling[kMostAside + i], 255 - image.GetPixel(middle.x + i, middle.y + i));
+    add(rising[kMostAside + i], 255 - image.GetPixel(middle.x - i, middle.y + i));
   }
   const float variance = squares - sum * sum / count,
               ofDrawn = drawnSquares - drawn * drawn / count;

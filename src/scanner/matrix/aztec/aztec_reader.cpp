@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -87,24 +88,32 @@ class Pass {
     const auto stop = [&] { return context_.IsTimedOut(); };
     AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
+    const std::vector<DrawnSquares::Place> drawn = FindDrawn();
+    int effort = effort_;
+    ReadDrawn(drawn, IsTiny, effort, failures);
     for (const float level : levels) {
-      AztecDetector::FindCentres(image_, view_.Threshold(level), known, 1, stop,
-                                 [&](const AztecCentreCandidate& centre) {
-                                   const size_t before = symbols_.size();
-                                   if (read_.Has(centre.centre)) return true;
-                                   failures.Guard([&] { Read(centre); });
-                                   if (symbols_.size() == before && &view_ == &context_.Plain()) {
-                                     failures.Guard([&] { ReadThinned(centre); });
-                                   }
-                                   return symbols_.size() > before;
-                                 });
+      AztecDetector::FindCentres(
+          image_, view_.Threshold(level), known, 1, stop, [&](const AztecCentreCandidate& centre) {
+            const auto isSettled = [&] { return settled_.Has(centre.centre); };
+            if (isSettled()) return true;
+            failures.Guard([&] { Read(centre); });
+            if (!isSettled() && &view_ == &context_.Plain()) {
+              failures.Guard([&] { ReadThinned(centre); });
+            }
+            return isSettled();
+          });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
-    if (&view_ == &context_.Plain()) ReadDrawn(failures);
-    for (AztecSymbol& symbol : symbols_) {
-      for (PointF& corner : symbol.corners) corner = view_.ToScanned(corner);
-    }
+    ReadDrawn(drawn, std::not_fn(IsTiny), effort_, failures);
+    for (AztecSymbol& symbol : symbols_) ToScanned(symbol.corners);
     return std::move(symbols_);
+  }
+
+  // The corners of symbols that are as plain as can be and say nothing: they will not at another
+  // scale either, nor to any other reader.
+  std::vector<PointQuad> TakeUnreadable() {
+    for (PointQuad& corners : unreadable_) ToScanned(corners);
+    return std::move(unreadable_);
   }
 
   // Whether something has the rings of a symbol, but could not be read.
@@ -120,22 +129,25 @@ class Pass {
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
     if (Fit(core, Rings(kCompactRings)) < kLeastShare)
       return Note("no rings around a dark middle", core);
-    sawUnread_ = true;
     const bool mayBeFull =
         HasFullRings(GridSampler::Threshold(GridSampler::SampleCentres(core, image_)));
     // What surrounds the rings of a compact symbol may look like more of them.
-    auto symbol = mayBeFull ? ReadKind(core, false) : std::nullopt;
-    if (!symbol) symbol = ReadKind(core, true);
-    if (!symbol) return;
-    constexpr float kSmall = 3.5f;
-    readSmall_ |= Length(centre.module[0]) < kSmall;
-    Add(std::move(*symbol), centre);
+    const bool isSettled =
+        (mayBeFull && ReadKind(core, false, centre)) || ReadKind(core, true, centre);
+    sawUnread_ |= !isSettled;
   }
 
   void Add(AztecSymbol symbol, const AztecCentreCandidate& centre) {
+    readSmall_ |= Length(centre.module[0]) < kSmall;
     symbols_.push_back(std::move(symbol));
-    read_.Add(centre);
+    settled_.Add(centre);
     WorkLimit::Forgive();
+  }
+
+  void AddUnreadable(const PointQuad& corners, const AztecCentreCandidate& centre) {
+    unreadable_.push_back(corners);
+    settled_.Add(centre);
+    Note("plain modules that say nothing", corners);
   }
 
   // Some programs blacken each pixel that a dark module touches, which leaves little of light ones.
@@ -162,7 +174,8 @@ class Pass {
     }
   }
 
-  std::optional<AztecSymbol> ReadKind(ModuleGrid core, bool isCompact) {
+  // Returns whether there is nothing more to be read here.
+  bool ReadKind(ModuleGrid core, bool isCompact, const AztecCentreCandidate& centre) {
     if (!isCompact) Fit(core, Rings(kFullRings));
     // Where blur hides them, ReadBlurred() comes back.
     const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(core, image_));
@@ -171,37 +184,67 @@ class Pass {
     if (!candidate) {
       effort_ -= EffortFor(modules.Width() * modules.Height());
       Note("rings, but not what tells the symbol's size around them", core);
-      return std::nullopt;
+      return false;
     }
     const int side = candidate->Layout().size;
-    auto symbol = ReadAround(core, *candidate);
+    auto [symbol, unreadable] = ReadAround(core, *candidate);
     effort_ += symbol ? side * side : -EffortFor(side * side);
-    if (!symbol) Note("modules around the rings that cannot be read", core);
-    return symbol;
+    if (symbol) {
+      Add(std::move(*symbol), centre);
+    } else if (unreadable) {
+      AddUnreadable(*unreadable, centre);
+    } else {
+      Note("modules around the rings that cannot be read", core);
+    }
+    return symbol || unreadable;
   }
 
-  // What a computer drew with modules of one or two pixels.
-  void ReadDrawn(Failures& failures) {
+  // The rings that a computer drew with modules of one or two pixels.
+  std::vector<DrawnSquares::Place> FindDrawn() const {
     static const DrawnSquares kRings(std::array{true, false, true, false, true});
+    std::vector<DrawnSquares::Place> drawn;
+    if (&view_ != &context_.Plain()) return drawn;
     AztecCentreMap known(1);
     kRings.FindAll(view_, [&](const DrawnSquares::Place& rings) {
-      if (read_.Has(rings.centre) || known.Has(rings.centre)) return true;
-      const AztecCentreCandidate centre{rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
-      known.Add(centre);
-      failures.Guard([&] {
-        const int before = effort_;
-        auto symbol = ReadUnmixed(image_, rings, effort_);
-        if (!symbol) return;
-        effort_ = before + kMostVain / 4;  // where one is, others may be
-        Add(std::move(*symbol), centre);
-      });
-      return effort_ >= 0 && !context_.IsTimedOut();
+      if (known.Has(rings.centre)) return true;
+      known.Add(CentreOf(rings));
+      drawn.push_back(rings);
+      return !context_.IsTimedOut();
     });
+    return drawn;
+  }
+  static AztecCentreCandidate CentreOf(const DrawnSquares::Place& rings) {
+    return {rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
   }
 
-  void Note(const char* why, const ModuleGrid& core) const {
+  // A threshold tells modules of hardly more than a pixel only by chance.
+  static bool IsTiny(const DrawnSquares::Place& rings) { return rings.module < 1.5f; }
+
+  // Reads some of them, as long as there is `effort` left.
+  template <typename IsWanted>
+  void ReadDrawn(std::span<const DrawnSquares::Place> drawn, IsWanted isWanted, int& effort,
+                 Failures& failures) {
+    for (const DrawnSquares::Place& rings : drawn) {
+      if (effort < 0 || context_.IsTimedOut()) return;
+      if (!isWanted(rings) || settled_.Has(rings.centre)) continue;
+      failures.Guard([&] {
+        const int before = effort;
+        auto [symbol, unreadable] = ReadUnmixed(image_, rings, effort);
+        if (unreadable) AddUnreadable(*unreadable, CentreOf(rings));
+        if (!symbol) return;
+        effort = before + kMostVain / 4;  // where one is, others may be
+        Add(std::move(*symbol), CentreOf(rings));
+      });
+    }
+  }
+
+  void ToScanned(PointQuad& corners) const {
+    for (PointF& corner : corners) corner = view_.ToScanned(corner);
+  }
+
+  void Note(const char* why, const ModuleGrid& core) const { Note(why, core.Corners()); }
+  void Note(const char* why, PointQuad corners) const {
     context_.Note([&] {
-      PointQuad corners = core.Corners();
       for (PointF& corner : corners) corner = corner + place_;
       return ScanNote("Aztec", why, view_, corners);
     });
@@ -217,8 +260,7 @@ class Pass {
     return share;
   }
 
-  std::optional<AztecSymbol> ReadAround(const ModuleGrid& core,
-                                        const AztecSymbolCandidate& candidate) const {
+  AztecAttempt ReadAround(const ModuleGrid& core, const AztecSymbolCandidate& candidate) const {
     const symbology::AztecLayout& layout = candidate.Layout();
     PointQuad corners = core.Corners();
     std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
@@ -229,11 +271,37 @@ class Pass {
       ModuleGrid grid = start;
       const float share = Grow(grid, fixed, isBent);
       if (share == 0) continue;
-      if (auto symbol = Decode(grid, fixed, candidate)) return symbol;
-      // All modules lie where the grid has them: if they say nothing now, they never will.
+      // Small modules may have been rounded to whole pixels, and seem to lie there.
+      const float side = Length(grid.At(1, 0) - grid.At(0, 0));
+      if (share > 0.9f && side > kSmall) {
+        const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
+        if (ArePlain(modules, grid)) {
+          auto text = candidate.Decode(modules);
+          if (!text) return {std::nullopt, grid.Corners()};
+          return {AztecSymbol{std::move(*text), grid.Corners()}, std::nullopt};
+        }
+      }
+      if (auto symbol = Decode(grid, fixed, candidate)) return {std::move(symbol), std::nullopt};
       if (share > 0.95f) break;
     }
-    return std::nullopt;
+    return {};
+  }
+
+  // Whether hardly any of the modules that the picture shows is neither dark nor light.
+  bool ArePlain(const GrayImage& modules, const ModuleGrid& grid) const {
+    const float width = static_cast<float>(image_.Width());
+    const float height = static_cast<float>(image_.Height());
+    int doubtful = 0, all = 0;
+    for (int y = 0; y < modules.Height(); ++y) {
+      const ModuleGrid::Line line(grid, y + 0.5f);
+      for (int x = 0; x < modules.Width(); ++x) {
+        const PointF place = line.At(x + 0.5f);
+        if (!(place.x >= 0 && place.x < width && place.y >= 0 && place.y < height)) continue;
+        ++all;
+        doubtful += std::abs(modules.Row(y)[x] - ModuleGrid::kUnknown) < 64;
+      }
+    }
+    return 50 * doubtful < all;
   }
 
   // From the core step by step outwards: what was read there tells where the next modules lie.
@@ -272,13 +340,17 @@ class Pass {
     return AztecSymbol{std::move(*text), grid.Corners()};
   }
 
+  static constexpr float kSmall = 3.5f;  // of modules, in pixels
+
   const ImageView& view_;
   const GrayImage& image_;
   const ScanContext& context_;
   int& effort_;
   const PointF place_;
   std::vector<AztecSymbol> symbols_;
-  AztecCentreMap read_{kFullRings};  // the corners of their rings may look like more centres
+  std::vector<PointQuad> unreadable_;
+  // The centres of both. The corners of their rings may look like more.
+  AztecCentreMap settled_{kFullRings};
   bool sawUnread_ = false;
   bool readSmall_ = false;
 };
@@ -294,6 +366,7 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   const auto read = [&](const ImageView& view, std::span<const float> levels) {
     Pass pass(view, context, effort);
     symbols = pass.ReadAll(levels);
+    for (const PointQuad& corners : pass.TakeUnreadable()) context.Cover(RoundCorners(corners));
     sawUnread |= pass.SawUnread();
     readSmall |= pass.ReadSmall();
     return !symbols.empty() || context.IsTimedOut();

@@ -15,6 +15,14 @@ struct AztecSymbol {
   PointQuad corners{};  // clockwise from the top left one
 };
 
+// What comes of looking at one.
+struct AztecAttempt {
+  std::optional<AztecSymbol> symbol;
+  // The corners of one whose modules are all clear to see: if they say nothing now, they never
+  // will, to no reader.
+  std::optional<PointQuad> unreadable;
+};
+
 namespace AztecReader {
 
 // All Aztec symbols of a scanned image; fewer where its time is up.
@@ -25,8 +33,7 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
 // The one around these rings, which a computer drew: however small its modules are.
 //
 // Takes the modules that it looks at from `effort`, and stops where none is left.
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
-                                       int& effort);
+AztecAttempt ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings, int& effort);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

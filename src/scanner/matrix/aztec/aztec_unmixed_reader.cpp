@@ -30,20 +30,28 @@ bool HasRings(const GrayImage& modules) {
     wrong += known != ModuleGrid::kUnknown &&
              (known < ModuleGrid::kUnknown) != (core.Data()[i] < ModuleGrid::kUnknown);
   }
-  return wrong < 4;
+  return wrong < 8;
 }
 
-std::optional<AztecSymbol> ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact,
-                                    int layers) {
+// Whether hardly any module is neither dark nor light.
+bool ArePlain(const GrayImage& modules) {
+  const auto doubtful = std::ranges::count_if(
+      modules.Data(), [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
+  return 50 * doubtful < std::ssize(modules.Data());
+}
+
+AztecAttempt ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact, int layers) {
   const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
   const GrayImage modules = UnmixModules(image, square, side);
-  if (!HasRings(modules)) return std::nullopt;
+  if (!HasRings(modules)) return {};
   const auto candidate = AztecSymbolCandidate::Read(CutMiddle(
       modules, isCompact ? AztecSymbolCandidate::kCompactCore : AztecSymbolCandidate::kFullCore));
-  if (!candidate || candidate->layers != layers) return std::nullopt;
-  auto text = candidate->Decode(TurnBack(modules, candidate->rotation));
-  if (!text) return std::nullopt;
-  return AztecSymbol{std::move(*text), CornersOf(square, candidate->rotation)};
+  if (!candidate || candidate->layers != layers) return {};
+  const PointQuad corners = CornersOf(square, candidate->rotation);
+  if (auto text = candidate->Decode(TurnBack(modules, candidate->rotation))) {
+    return {AztecSymbol{std::move(*text), corners}, std::nullopt};
+  }
+  return {std::nullopt, ArePlain(modules) ? std::optional(corners) : std::nullopt};
 }
 
 // Finds where an upright symbol may lie around its middle pixel. It ends where paper begins, but
@@ -147,12 +155,12 @@ class Surroundings {
 
 }  // namespace
 
-std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
-                                       int& effort) {
+AztecAttempt ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings, int& effort) {
   // Larger modules may have been rounded to whole pixels.
   const float mostError = rings.module < 1.7f ? 0.04f : 0.1f;
   constexpr int kEachTry = 1000;  // modules that could be read while a square is unmixed
   effort -= kEachTry;
+  AztecAttempt best;
   for (const Rectangle& square : Surroundings(image, rings.centre, rings.module).Squares()) {
     const float pixels = static_cast<float>(square.width);
     const float fewest = (pixels - 1) / rings.module * (1 - mostError);
@@ -163,13 +171,15 @@ std::optional<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquare
         const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
         // No module is smaller than a pixel.
         if (side < fewest || side > most || side > square.width) continue;
-        if (effort < 0) return std::nullopt;
+        if (effort < 0) return {};
         effort -= kEachTry + side * side;
-        if (auto symbol = ReadKind(image, square, isCompact, layers)) return symbol;
+        auto attempt = ReadKind(image, square, isCompact, layers);
+        if (attempt.symbol) return attempt;
+        if (attempt.unreadable) best = std::move(attempt);
       }
     }
   }
-  return std::nullopt;
+  return best;
 }
 
 }  // namespace korvo::scanner::AztecReader
