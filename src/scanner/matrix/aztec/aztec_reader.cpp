@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -89,22 +88,14 @@ class Pass {
     AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
     const std::vector<DrawnSquares::Place> drawn = FindDrawn();
-    int effort = effort_;
-    ReadDrawn(drawn, IsTiny, effort, failures);
+    ReadDrawn(drawn, true, failures);
     for (const float level : levels) {
       AztecDetector::FindCentres(
-          image_, view_.Threshold(level), known, 1, stop, [&](const AztecCentreCandidate& centre) {
-            const auto isSettled = [&] { return settled_.Has(centre.centre); };
-            if (isSettled()) return true;
-            failures.Guard([&] { Read(centre); });
-            if (!isSettled() && &view_ == &context_.Plain()) {
-              failures.Guard([&] { ReadThinned(centre); });
-            }
-            return isSettled();
-          });
+          image_, view_.Threshold(level), known, 1, stop,
+          [&](const AztecCentreCandidate& centre) { return Settle(centre, failures); });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
-    ReadDrawn(drawn, std::not_fn(IsTiny), effort_, failures);
+    ReadDrawn(drawn, false, failures);
     for (AztecSymbol& symbol : symbols_) ToScanned(symbol.corners);
     return std::move(symbols_);
   }
@@ -122,6 +113,19 @@ class Pass {
   bool ReadSmall() const { return readSmall_; }
 
  private:
+  // Whether there is a symbol around a centre, be it one that says nothing.
+  bool Settle(const AztecCentreCandidate& centre, Failures& failures) {
+    const auto isSettled = [&] { return settled_.Has(centre.centre); };
+    if (isSettled()) return true;
+    const bool isScanned = &view_ == &context_.Plain();
+    // Damage may hide the squares all around that a row and a column still show.
+    const DrawnSquares::Place rings{centre.centre, Length(centre.module[0])};
+    if (isScanned) ReadDrawn({&rings, 1}, true, failures);
+    if (!isSettled()) failures.Guard([&] { Read(centre); });
+    if (!isSettled() && isScanned) failures.Guard([&] { ReadThinned(centre); });
+    return isSettled();
+  }
+
   void Read(const AztecCentreCandidate& centre) {
     constexpr float kLeastShare = 0.7f;  // by photographs
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
@@ -217,16 +221,14 @@ class Pass {
     return {rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
   }
 
-  // A threshold tells modules of hardly more than a pixel only by chance.
-  static bool IsTiny(const DrawnSquares::Place& rings) { return rings.module < 1.5f; }
-
-  // Reads some of them, as long as there is `effort` left.
-  template <typename IsWanted>
-  void ReadDrawn(std::span<const DrawnSquares::Place> drawn, IsWanted isWanted, int& effort,
-                 Failures& failures) {
+  // Reads those with modules of hardly more than a pixel, which a threshold tells only by chance,
+  // or the others.
+  void ReadDrawn(std::span<const DrawnSquares::Place> drawn, bool areTiny, Failures& failures) {
+    constexpr float kTiny = 1.5f;
+    int& effort = areTiny ? effortForTiny_ : effort_;
     for (const DrawnSquares::Place& rings : drawn) {
       if (effort < 0 || context_.IsTimedOut()) return;
-      if (!isWanted(rings) || settled_.Has(rings.centre)) continue;
+      if (areTiny != (rings.module < kTiny) || settled_.Has(rings.centre)) continue;
       failures.Guard([&] {
         const int before = effort;
         auto [symbol, unreadable] = ReadUnmixed(image_, rings, effort);
@@ -346,6 +348,8 @@ class Pass {
   const GrayImage& image_;
   const ScanContext& context_;
   int& effort_;
+  int effortForTiny_ =
+      effort_;  // these take long where they touch, and leave the others their turn
   const PointF place_;
   std::vector<AztecSymbol> symbols_;
   std::vector<PointQuad> unreadable_;

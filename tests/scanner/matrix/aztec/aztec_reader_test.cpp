@@ -218,6 +218,25 @@ TEST(AztecReader, ReadsAsManyAsThereAre) {
   EXPECT_EQ(Read(page), all);
 }
 
+// Its modules are as plain as can be: nobody needs to look at them again.
+TEST(AztecReader, WhitesOutWhatIsPlainAndSaysNothing) {
+  for (const int module : {1, 5}) {
+    GrayPicture torn = peers::DrawZint({.symbology = kAztec}, "torn to pieces", module, 4);
+    const int middle = torn.width / 2, core = 6 * module;
+    for (int y = 0; y < torn.height; ++y) {
+      for (int x = 0; x < torn.width; ++x) {
+        const bool isCore = std::max(std::abs(x - middle), std::abs(y - middle)) < core;
+        if (!isCore && (x / module + 2 * (y / module)) % 5 < 2) torn.At(x, y) = 255;
+      }
+    }
+    GrayPicture page(3 * torn.width, 2 * torn.height);
+    peers::Paste(page, torn, torn.width, 0);
+    ScanContext context(GrayImage(page.pixels, page.width));
+    EXPECT_TRUE(AztecReader::ReadAll(context).empty());
+    EXPECT_EQ(std::ranges::count(context.Gray().Data(), 0), 0) << module << " pixels a module";
+  }
+}
+
 TEST(AztecReader, ReadsTurnedCrowdsOfSmallModules) {
   constexpr int kSide = 8, kPitch = 42;
   GrayPicture page(kSide * kPitch, kSide * kPitch);
