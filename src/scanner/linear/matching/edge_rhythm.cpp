@@ -60,7 +60,7 @@ EdgeRhythm::EdgeRhythm(std::span<const uint8_t> samples) {
   }
 }
 
-float EdgeRhythm::FindGrowth(double begin, double end, double modules, float leastStep) const {
+float EdgeRhythm::FindGrowth(double begin, double end, double modules) const {
   Edges edges;
   for (const Edge& edge : edges_) {
     const float part = static_cast<float>((edge.place - begin) / (end - begin));
@@ -85,8 +85,6 @@ float EdgeRhythm::FindGrowth(double begin, double end, double modules, float lea
     most = inStep;
     best = growth;
   }
-  const float all = std::accumulate(edges.weights.begin(), edges.weights.end(), 0.f);
-  if (std::sqrt(most) < leastStep * all) return 0;
   return best;
 }
 

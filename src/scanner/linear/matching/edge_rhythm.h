@@ -14,9 +14,8 @@ class EdgeRhythm {
   explicit EdgeRhythm(std::span<const uint8_t> samples);
 
   // For a symbol of so many modules between these pixels: half of what the last module is larger
-  // than the first, in mean modules. 0 where the edges keep in step by less than `leastStep`, 1
-  // being perfect.
-  float FindGrowth(double begin, double end, double modules, float leastStep) const;
+  // than the first, in mean modules.
+  float FindGrowth(double begin, double end, double modules) const;
 
  private:
   struct Edge {

@@ -76,7 +76,8 @@ class ProfileScan {
     if (layouts.empty()) return std::nullopt;
     const int elements = last - first + 1;
     auto reading = ReadBest(place, layouts, elements, false);
-    if (!reading) reading = ReadBest(place, layouts, elements, true);
+    // Long symbols show by themselves how much they grow, see ProfileDecoder.
+    if (!reading && layouts.size() == 1) reading = ReadBest(place, layouts, elements, true);
     if (!reading) return std::nullopt;
     DecodeResult result(reading->codes, first, last, reading->start, reading->stop,
                         rules_.readType);
@@ -90,10 +91,10 @@ class ProfileScan {
   std::optional<ProfileDecoder::Reading> ReadBest(const BlurredPlace& place,
                                                   const SymbolLayout::List& layouts, int elements,
                                                   bool isTilted) {
-    // Short guards tell less.
-    const float leastLikeness = layouts[0].slots[0].part->ModuleCount() < 10 ? 0.2f : 0.4f;
-    // The edges must keep in step where many layouts would have to be tried.
-    const float leastStep = layouts.size() > 1 ? 0.35f : 0;
+    // Blur leaves little of guards that have no wide elements.
+    const SymbolCharacterMatcher& guard = *layouts[0].slots[0].part;
+    const float leastLikeness =
+        guard.ModuleCount() > guard.ElementCount() ? 0.55f : 0.2f;  // by camera
     std::optional<ProfileDecoder::Reading> best;
     for (const SymbolLayout& layout : layouts) {
       if (drawings_ == kMostDrawings) break;
@@ -104,7 +105,7 @@ class ProfileScan {
         continue;
       }
       const float growth =
-          isTilted ? rhythm_.FindGrowth(place.begin, place.end, layout.Modules(), leastStep) : 0;
+          isTilted ? rhythm_.FindGrowth(place.begin, place.end, layout.Modules()) : 0;
       // Where modules grow less, the decoder finds out for itself.
       if (isTilted && std::abs(growth) < 0.02f) continue;
       const ModulePlace modules = {place.begin, module * (1 - growth),
