@@ -105,6 +105,17 @@ void FittedDrawing::FitPlace() {
   spread_ = std::clamp(spread_ + static_cast<float>(shift[3]), -0.35f, 0.35f);
 }
 
+void FittedDrawing::FitEnds() {
+  const auto sums =
+      ComparePlaces(ink_.data(), drawn_.data(), static_cast<int>(ink_.size()), hasInkSpread_);
+  const LeastSquares<2> fit({{{sums[0][0], sums[0][1], sums[0][4]}, {0, sums[1][1], sums[1][4]}}});
+  const auto [shift, stretch] = fit.Solve();
+  const double size = place_[1];
+  place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
+  place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
+  Resample();
+}
+
 void FittedDrawing::ChooseBlur() {
   std::vector<float> other(drawn_.size());
   float least = std::numeric_limits<float>::max();

@@ -41,6 +41,8 @@ class FittedDrawing {
   void MeasureInk();
   // The same where the bars were moved.
   void Resample();
+  // Moves and stretches the bars, but does not bend them.
+  void FitEnds();
   // One of the two next to it, if that is more like the picture.
   void ChooseBlur();
   // Squared, of the steps from `first` to the one before `last`.

@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "common/vectorized.h"
-#include "scanner/context/work_limit.h"
-#include "scanner/imaging/least_squares.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/linear/matching/fitted_drawing.h"
 
@@ -66,20 +64,8 @@ class Drawing final : public FittedDrawing {
   }
 
   using FittedDrawing::ChooseBlur;
+  using FittedDrawing::FitEnds;
   size_t Blur() const { return blur_; }
-
-  // Moves and stretches the symbol, but does not bend it.
-  void FitEnds() {
-    LeastSquares<2> fit;
-    for (int i = 0; i < count_; ++i) {
-      fit.Add({Change(i), Change(i) * ModuleAt(i)}, ink_[i] - drawn_[i]);
-    }
-    const auto [shift, stretch] = fit.Solve();
-    const double size = place_[1];
-    place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
-    place_[1] -= std::clamp(stretch, -0.03, 0.03) * size;
-    Resample();
-  }
 
   // The ends belong to the neighbours, too.
   float Error() const {
@@ -131,7 +117,6 @@ class Drawing final : public FittedDrawing {
       drawn_[first + i] -= own[i];
       wanted[i] = ink_[first + i] - drawn_[first + i];
     }
-    WorkLimit::Count(part.count * part.length / 8);  // so many at once
     Products(part.columns.data(), part.stride, part.length, wanted, products);
     int best = 0;
     float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
