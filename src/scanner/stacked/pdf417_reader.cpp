@@ -49,10 +49,10 @@ constexpr int kStop = symbology::ModuleCount(symbology::kPdf417Stop);
 struct Indication {
   double place;  // of the line on the edge
   bool isLeft;
-  int table = 0, value = -1;
-  float score = 0, certainty = 0;
+  int table = 0;
+  LikelyPattern codeword{};
 
-  int Row() const { return 3 * (value / 30) + table; }
+  int Row() const { return 3 * (codeword.pattern / 30) + table; }
   // What it tells of the symbol, see Pdf417RowIndicators.
   int Number() const { return isLeft ? table : (table + 2) % 3; }
 };
@@ -99,7 +99,8 @@ class Attempt {
     constexpr float kLeastCertainty = 0.5f;
     CodewordTrail trail(image_, blur_, {size_.columns + 1, size_.rows});
     for (const Indication& seen : seen_) {
-      if (seen.isLeft != isFromLeft || !Fits(seen) || seen.certainty < kLeastCertainty) continue;
+      if (seen.isLeft != isFromLeft || !Fits(seen) || seen.codeword.Certainty() < kLeastCertainty)
+        continue;
       trail.Begin({indicators, seen.Row()}, PlaceOf(seen, rows));
     }
     const int checks = symbology::Pdf417CheckCodewords(size_.level);
@@ -136,7 +137,7 @@ class Attempt {
 
   // Whether it tells the symbol's size.
   bool Fits(const Indication& seen) const {
-    return seen.Row() < size_.rows && seen.value % 30 == size_.Value(seen.Number());
+    return seen.Row() < size_.rows && seen.codeword.pattern % 30 == size_.Value(seen.Number());
   }
 
   // Where the symbol ends, in modules behind its last column. A truncated one has neither right row
@@ -176,7 +177,7 @@ class Attempt {
     for (const double aside : {0.0, -0.4, 0.4}) {
       float score = 0;
       for (int i = 0; i < kLines; ++i)
-        score += ReadIndicator(ScatteredPlace(i), isLeft, aside).score;
+        score += ReadIndicator(ScatteredPlace(i), isLeft, aside).codeword.score;
       if (score <= most) continue;
       most = score;
       best = aside;
@@ -192,7 +193,8 @@ class Attempt {
       for (const bool isLeft : {true, false}) {
         if (!(isLeft ? frame_.hasLeft : frame_.hasRight)) continue;
         const Indication seen = ReadIndicator(place(i), isLeft);
-        if (seen.value >= 0 && seen.value < kLeastOther) seen_.push_back(seen);
+        const int value = seen.codeword.pattern;
+        if (value >= 0 && value < kLeastOther) seen_.push_back(seen);
       }
     }
   }
@@ -205,26 +207,51 @@ class Attempt {
   // As it is read so many modules aside.
   Indication ReadIndicator(double place, bool isLeft, double aside = 0) const {
     const Modules modules = ReadModulesAt(place, isLeft, aside);
-    int best = 0;
-    LikelyPattern match;
+    Indication seen{place, isLeft};
+    if (isSizeSure_ && FindAmongRows(modules, seen)) return seen;
     for (int table = 0; table < 3; ++table) {
-      LikelyPattern next = StackedPatterns::Codewords(blur_, table).Match(modules);
-      if (next.score > match.score) {
-        std::swap(next, match);
-        best = table;
-      }
-      match.second = std::max(match.second, next.score);
+      Prefer(table, StackedPatterns::Codewords(blur_, table).Match(modules), seen);
     }
-    return {place, isLeft, best, match.pattern, match.score, match.Certainty()};
+    return seen;
   }
 
-  // How plain some of the indicators are that were seen. Each stays in its table.
+  // Leaves the better one of two codewords, which also knows the second best of all.
+  static void Prefer(int table, LikelyPattern next, Indication& seen) {
+    if (next.score > seen.codeword.score) {
+      std::swap(next, seen.codeword);
+      seen.table = table;
+    }
+    seen.codeword.second = std::max(seen.codeword.second, next.score);
+  }
+
+  // A symbol of known size has no more than one for each row, which takes much less time to find
+  // than one of all codewords. False where the modules show none of them plainly.
+  bool FindAmongRows(const Modules& modules, Indication& seen) const {
+    constexpr float kLeastLikeness = 0.85f;  // by camera and worst_pictures
+    Indication best = seen;
+    for (int row = 0; row < size_.rows; ++row) {
+      const int table = row % 3, value = seen.isLeft ? size_.Left(row) : size_.Right(row);
+      const PatternSet& codewords = StackedPatterns::Codewords(blur_, table);
+      Prefer(table, {value, codewords.Score(value, modules), 0}, best);
+    }
+    if (best.codeword.score < kLeastLikeness) return false;
+    seen = best;
+    return true;
+  }
+
+  // How plain some of the indicators are that were seen. Each stays in its table, or what it is.
   float Clarity() const {
     float clarity = 0;
     for (const Indication& seen : std::span(seen_).first(std::min<size_t>(seen_.size(), 12))) {
-      clarity += StackedPatterns::Codewords(blur_, seen.table)
-                     .Match(ReadModulesAt(seen.place, seen.isLeft))
-                     .Certainty();
+      const PatternSet& codewords = StackedPatterns::Codewords(blur_, seen.table);
+      const Modules modules = ReadModulesAt(seen.place, seen.isLeft);
+      LikelyPattern now = seen.codeword;
+      if (isSizeSure_) {
+        now.score = codewords.Score(now.pattern, modules);
+      } else {
+        now = codewords.Match(modules);
+      }
+      clarity += now.Certainty();
     }
     return clarity;
   }
@@ -251,7 +278,7 @@ class Attempt {
   bool Vote() {
     std::array<std::array<float, 30>, 3> votes{};
     for (const Indication& seen : seen_) {
-      votes[seen.Number()][seen.value % 30] += seen.certainty;
+      votes[seen.Number()][seen.codeword.pattern % 30] += seen.codeword.Certainty();
     }
     std::array<int, 3> numbers;
     float all = 1, right = 0;
@@ -263,7 +290,8 @@ class Attempt {
       right += *most;
     }
     size_ = {3 * numbers[0] + numbers[1] % 3 + 1, numbers[2] + 1, numbers[1] / 3};
-    constexpr float kLeastShare = 0.4f;  // by photographs
+    constexpr float kLeastShare = 0.4f, kSureShare = 0.65f;  // by photographs and camera
+    isSizeSure_ = right > kSureShare * all && IsPossible();
     return right > kLeastShare * all;
   }
 
@@ -295,6 +323,7 @@ class Attempt {
   const int blur_;
   std::vector<Indication> seen_;
   Pdf417RowIndicators size_{};
+  bool isSizeSure_ = false;
   int looks_ = 0;
   const char* missing_ = "a start or stop pattern without row indicators that agree";
 };
