@@ -130,7 +130,13 @@ ModuleGrid::ModuleGrid(Size modules, const PointQuad& corners)
     : ModuleGrid(modules, Outline(modules), corners) {}
 
 ModuleGrid::ModuleGrid(Size modules, const PointQuad& known, const PointQuad& image)
-    : modules_(modules), transform_(Homography::FromQuads(known, image)) {}
+    : modules_(modules) {
+  MapTo(known, image);
+}
+
+void ModuleGrid::MapTo(const PointQuad& known, const PointQuad& image) {
+  std::ranges::copy(Homography::FromQuads(known, image).Matrix(), projection_.begin());
+}
 
 PointF ModuleGrid::Normal(float x, float y) const {
   return {2 * x / modules_.width - 1, 2 * y / modules_.height - 1};
@@ -144,8 +150,10 @@ ModuleGrid::Terms ModuleGrid::TermsAt(PointF p) {
 }
 
 ModuleGrid::Line::Line(const ModuleGrid& grid, float y)
-    : y_(y), scale_(2.0f / grid.modules_.width), isBent_(grid.isBent_) {
-  std::ranges::copy(grid.transform_.Matrix(), m_.begin());
+    : y_(y),
+      scale_(2.0f / grid.modules_.width),
+      isBent_(grid.isBent_),
+      projection_(grid.projection_) {
   if (!grid.foldsX_.IsEmpty()) folds_ = Folds{{grid.foldsX_, y}, {grid.foldsY_, y}};
   if (!isBent_) return;
   const double n = grid.Normal(0, y).y;
@@ -190,7 +198,7 @@ float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
         At(static_cast<float>(outline[i].x + s[0] + s[1] * x + s[2] * y + common * x),
            static_cast<float>(outline[i].y + s[3] + s[4] * x + s[5] * y + aspect * common * y));
   }
-  transform_ = Homography::FromQuads(outline, corners);
+  MapTo(outline, corners);
   return edges.Share();
 }
 

@@ -12,6 +12,13 @@ namespace korvo::scanner {
 
 // Where the modules of a symbol lie in a picture. Module (x, y) covers x to x + 1 and y to y + 1.
 class ModuleGrid {
+  // Three rows that act on the column (x, y, 1).
+  using Projection = std::array<float, 9>;
+  static PointF Project(const Projection& m, float x, float y) {
+    const float w = 1 / (m[6] * x + m[7] * y + m[8]);
+    return {(m[0] * x + m[1] * y + m[2]) * w, (m[3] * x + m[4] * y + m[5]) * w};
+  }
+
  public:
   // The symbol's outer corners: those of module (0, 0) first, then clockwise for a symbol that is
   // not mirrored. Throws ArgumentException when three of them lie on a line.
@@ -20,7 +27,9 @@ class ModuleGrid {
   ModuleGrid(Size modules, const PointQuad& known, const PointQuad& image);
 
   Size Modules() const { return modules_; }
-  PointF At(float x, float y) const { return Line(*this, y).At(x); }
+  PointF At(float x, float y) const {
+    return isBent_ ? Line(*this, y).At(x) : Project(projection_, x, y);
+  }
   PointQuad Corners() const;
 
   // All places that have the same y: quicker to ask for than one by one.
@@ -40,8 +49,7 @@ class ModuleGrid {
         x += folds_->x.At(fromX);
         y += folds_->y.At(fromX);
       }
-      const float w = 1 / (m_[6] * x + m_[7] * y + m_[8]);
-      return {(m_[0] * x + m_[1] * y + m_[2]) * w, (m_[3] * x + m_[4] * y + m_[5]) * w};
+      return Project(projection_, x, y);
     }
 
    private:
@@ -57,7 +65,7 @@ class ModuleGrid {
       ShiftField::Line x, y;
     };
     std::optional<Folds> folds_;
-    std::array<float, 9> m_;
+    Projection projection_;
   };
 
   // What is known of the modules, one pixel each.
@@ -86,9 +94,12 @@ class ModuleGrid {
   void AddBend(const Terms& x, const Terms& y);
 
   Size modules_;
-  PerspectiveTransform transform_;
+  // Throws as the constructors do.
+  void MapTo(const PointQuad& known, const PointQuad& image);
+
+  Projection projection_;
   bool isBent_ = false;
-  // What is added to module coordinates before the transform.
+  // What is added to module coordinates before they are projected.
   Terms bendX_{}, bendY_{};
   ShiftField foldsX_, foldsY_;
 };

@@ -271,8 +271,10 @@ class Pass {
   void ReadDrawn(std::vector<DataMatrixFrame> guesses) {
     for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
-      drawing.Improve(4);
-      if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
+      for (int round = 0; round < 4; ++round) {
+        drawing.Improve(1);  // mostly enough
+        if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
+      }
       Note("a drawing of it that cannot be read", drawing.Corners());
     }
   }

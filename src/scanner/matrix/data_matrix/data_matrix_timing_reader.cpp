@@ -17,6 +17,7 @@ namespace {
 
 constexpr double kMostSwing = 0.45;  // radians, as seen much from aside
 constexpr int kLeastChanges = 6;
+constexpr float kBeyondDoubt = 0.95f;  // alternation; no other size has as much
 
 // A line through an edge of alternating modules.
 struct TimingLine {
@@ -172,10 +173,10 @@ class GridFinder {
   }
 
   // Moves the far corner to where both edges alternate best, if they do so at all: `hopeless` or
-  // less is not worth it.
+  // less is not worth it, and no more is needed where they are beyond doubt.
   Candidate Find(PointD far, float hopeless) const {
     Candidate best = Look(far);
-    if (best.alternation < hopeless) return best;
+    if (best.alternation < hopeless || best.alternation > kBeyondDoubt) return best;
     const PointD corner = ToDouble(finder_.corner);
     const PointD right = (ToDouble(finder_.right) - corner) * (1 / width_);
     const PointD up = (ToDouble(finder_.upper) - corner) * (1 / height_);
@@ -219,34 +220,65 @@ class GridFinder {
   PointF bend_;  // how far the middle of each side lies beside it, in modules
 };
 
-// Of all sizes whose modules are about as wide as high, as far as a fax leaves them so, and as
-// large as they seem.
+// The sizes that edges may belong to.
+class SizeFinder {
+ public:
+  explicit SizeFinder(const DataMatrixFinderL& finder)
+      : width_(Length(finder.right - finder.corner)),
+        height_(Length(finder.upper - finder.corner)),
+        module_(finder.module) {}
+
+  // Those whose modules are as large as they seem, and about as wide as high, as far as a fax leaves
+  // them so. The most likely ones come first.
+  std::vector<Size> FindAll(bool areOdd) const {
+    constexpr double kMostStretch = 2.4;
+    std::vector<Size> sizes;
+    const auto add = [&](Size modules) {
+      if (!IsStretched(modules, kMostStretch) && IsSeen(modules)) sizes.push_back(modules);
+    };
+    for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
+    using namespace DataMatrixEcc000140Decoder;
+    for (int side = kLeastSide; areOdd && side <= kMostSide; side += 2) add({side, side});
+    const auto error = [&](Size modules) {
+      return std::abs(Across(modules) + Down(modules) - 2 * module_);
+    };
+    std::ranges::stable_sort(sizes, {}, error);
+    return sizes;
+  }
+  // Whether modules are so much wider than high, or the other way round.
+  bool IsStretched(Size modules, double most) const {
+    const double across = Across(modules), down = Down(modules);
+    return across >= most * down || down >= most * across;
+  }
+
+ private:
+  double Across(Size modules) const { return width_ / modules.width; }
+  double Down(Size modules) const { return height_ / modules.height; }
+  // Of small modules the pixels at the edges may be missing.
+  bool IsSeen(Size modules) const {
+    const auto isSeen = [&](double module) {
+      return module < 2 * module_ + 0.6 && module_ < 2 * module;
+    };
+    return isSeen(Across(modules)) || isSeen(Down(modules));
+  }
+
+  const double width_, height_, module_;
+};
+
 std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& binary,
                                       const DataMatrixFinderL& finder, PointD far) {
-  const double width = Length(finder.right - finder.corner);
-  const double height = Length(finder.upper - finder.corner);
-  const auto isLike = [](double a, double b, double most) { return a < most * b && b < most * a; };
-  // Of small modules the pixels at the edges may be missing.
-  const auto isSeen = [&](double module) {
-    return module < 2 * finder.module + 0.6 && finder.module < 2 * module;
-  };
-  constexpr double kSlightStretch = 1.6, kMostStretch = 2.4;
   // Only what a computer drew is squeezed that much, and alternates at once.
+  constexpr double kSlightStretch = 1.6;
   constexpr float kHopeless = 0.1f, kHopelessSqueezed = 0.4f;
+  // Where the far corner is dark, both sides may have an odd number of modules.
+  const bool mayBeOdd = binary.GetPixel(static_cast<int>(far.x), static_cast<int>(far.y)) == 0;
+  const SizeFinder sizes(finder);
   std::vector<Candidate> candidates;
-  const auto add = [&](Size modules) {
-    const double across = width / modules.width, down = height / modules.height;
-    if (!isLike(across, down, kMostStretch)) return;
-    if (!isSeen(across) && !isSeen(down)) return;
-    const bool isSqueezed = !isLike(across, down, kSlightStretch);
+  for (const Size modules : sizes.FindAll(mayBeOdd)) {
+    const bool isSqueezed = sizes.IsStretched(modules, kSlightStretch);
     const float hopeless = isSqueezed ? kHopelessSqueezed : kHopeless;
     candidates.push_back(GridFinder(image, finder, modules).Find(far, hopeless));
-  };
-  for (const auto& size : symbology::DataMatrixSizeTable::kSizes) add({size.columns, size.rows});
-  // Where the far corner is dark, both sides have an odd number of modules.
-  if (binary.GetPixel(static_cast<int>(far.x), static_cast<int>(far.y)) == 0) {
-    using namespace DataMatrixEcc000140Decoder;
-    for (int side = kLeastSide; side <= kMostSide; side += 2) add({side, side});
+    if (candidates.back().alternation > kBeyondDoubt) break;
   }
   return candidates;
 }
