@@ -45,13 +45,10 @@ class GrayImage : public Raster<uint8_t> {
   float Bilinear(float x, float y) const {
     x = ToMiddles(x), y = ToMiddles(y);
     if (!(x >= 0 && y >= 0 && x < Width() - 1 && y < Height() - 1)) return BilinearAtEdge(x, y);
-    const int left = static_cast<int>(x), top = static_cast<int>(y);
-    const uint8_t* upper = Row(top) + left;
-    const uint8_t* lower = upper + Width();
-    const float above = upper[0] + (x - left) * (upper[1] - upper[0]);
-    const float below = lower[0] + (x - left) * (lower[1] - lower[0]);
-    return above + (y - top) * (below - above);
+    return Between(x, y);
   }
+  // The same for those who know that the image goes on for half a pixel at least to all sides.
+  float BilinearInside(float x, float y) const { return Between(ToMiddles(x), ToMiddles(y)); }
   template <typename T>
   float Bilinear(BasicPoint<T> p) const {
     return Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));
@@ -62,7 +59,15 @@ class GrayImage : public Raster<uint8_t> {
   }
 
  private:
-  // Counts from the middle of the first pixel.
+  // Both count from the middle of the first pixel.
+  float Between(float x, float y) const {
+    const int left = static_cast<int>(x), top = static_cast<int>(y);
+    const uint8_t* upper = Row(top) + left;
+    const uint8_t* lower = upper + Width();
+    const float above = upper[0] + (x - left) * (upper[1] - upper[0]);
+    const float below = lower[0] + (x - left) * (lower[1] - lower[0]);
+    return above + (y - top) * (below - above);
+  }
   float BilinearAtEdge(float x, float y) const;
 };
 

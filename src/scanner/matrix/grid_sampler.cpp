@@ -112,9 +112,14 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
   WorkLimit::Count(300 * int64_t{width} * height);
   GrayImage centres(width, height);
-  const auto between = [&](float x, float y) { return image.Bilinear(x, y); };
+  const auto between = [&](float x, float y) { return image.BilinearInside(x, y); };
+  const auto atEdge = [&](float x, float y) { return image.Bilinear(x, y); };
   const auto nearest = [&](float x, float y) -> int {
     return image.Row(static_cast<int>(y))[static_cast<int>(x)];
+  };
+  const float right = static_cast<float>(image.Width()), bottom = static_cast<float>(image.Height());
+  const auto isInside = [&](float x, float y, float reach) {
+    return x >= reach && y >= reach && x + reach < right && y + reach < bottom;
   };
   std::vector<PointF> here(width + 1), below(width + 1);
   const auto place = [&](int y, std::vector<PointF>& places) {
@@ -137,10 +142,10 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
                5;
       };
       const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
-      const bool isInside =
-          px > reach && py > reach && px + reach < image.Width() && py + reach < image.Height();
       const bool isLarge = reach > 2 * kAside * kLargeModule;
-      row[x] = static_cast<uint8_t>(isInside && isLarge ? mean(nearest) : mean(between));
+      row[x] = static_cast<uint8_t>(!isInside(px, py, reach + 0.5f) ? mean(atEdge)
+                                    : isLarge                      ? mean(nearest)
+                                                                   : mean(between));
     }
   }
   return centres;

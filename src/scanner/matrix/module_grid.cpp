@@ -16,14 +16,26 @@ namespace {
 // On both sides of an edge between two modules it is sought this many modules away.
 constexpr float kReach = 0.8f;
 
+// Whether a place is a pixel away from all edges of the image.
+bool IsInside(const GrayImage& image, PointF p) {
+  return p.x >= 1 && p.y >= 1 && p.x < image.Width() - 1 && p.y < image.Height() - 1;
+}
+
 // How far the edge lies from the middle between `first` and `last`, in modules.
 std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last, bool toLight) {
   constexpr int kSteps = 8;
   const float dx = (last.x - first.x) / kSteps, dy = (last.y - first.y) / kSteps;
   std::array<float, kSteps + 1> values;
-  for (int i = 0; i <= kSteps; ++i) {
-    const float value = image.Bilinear(first.x + i * dx, first.y + i * dy);
-    values[i] = toLight ? value : 255 - value;
+  const auto look = [&](auto between) {
+    for (int i = 0; i <= kSteps; ++i) {
+      const float value = between(first.x + i * dx, first.y + i * dy);
+      values[i] = toLight ? value : 255 - value;
+    }
+  };
+  if (IsInside(image, first) && IsInside(image, last)) {
+    look([&](float x, float y) { return image.BilinearInside(x, y); });
+  } else {
+    look([&](float x, float y) { return image.Bilinear(x, y); });
   }
   float least = values[0], greatest = least;
   for (const float value : values) {
