@@ -17,6 +17,10 @@ struct FittedGrid {
   float share;  // of the edges in the symbol's fixed patterns that are where they should be
 };
 
+// Whether the finder patterns of a grid are to be seen, on paper that may be bent. Takes much less
+// time than what follows, and ends it for most things that are no symbol.
+bool MayBeSymbol(ModuleGrid grid, const GrayImage& image);
+
 // The grid of a symbol whose corners are known roughly, laid on all patterns that every symbol of
 // its size has. Paper need not be flat. None where those patterns are not to be seen.
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image);

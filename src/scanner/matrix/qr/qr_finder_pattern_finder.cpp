@@ -8,6 +8,7 @@
 #include "common/numbers.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
+#include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
 #include "scanner/matrix/square_pattern.h"
 
@@ -281,8 +282,10 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   const auto estimate = QrModuleEstimate::ForTriple(state, image);
   if (!estimate) return false;
   const auto [size, depthB, depthC, timingB, timingC] = *estimate;
-  const ModuleGrid grid = AlignFourthCorner(
-      QrCornerGeometry::ThroughFinders(state, size, depthB, depthC), state, image);
+  const ModuleGrid rough = QrCornerGeometry::ThroughFinders(state, size, depthB, depthC);
+  // Edges of circles lie elsewhere.
+  if (!state.a.round && !QrEdgeRefiner::MayBeSymbol(rough, image)) return false;
+  const ModuleGrid grid = AlignFourthCorner(rough, state, image);
   state.size = size;
   state.timing = std::min(timingB, timingC);
   const PointQuad corners = grid.Corners();

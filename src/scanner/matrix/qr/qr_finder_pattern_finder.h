@@ -30,7 +30,7 @@ std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates);
 std::vector<QrDetectorState> Arrange(const FinderGroup& group);
 
 // Counts the modules and places the corners, by the timing patterns and the alignment pattern in
-// the corner that has no finder pattern. False where nothing there looks like a timing pattern.
+// the corner that has no finder pattern. False where nothing there looks like a symbol's patterns.
 bool EstimateCorners(QrDetectorState& state, const GrayImage& image);
 
 }  // namespace korvo::scanner::QrFinderPatternFinder

@@ -225,7 +225,7 @@ class Pass {
     const GrayImage& image = DarkOnLight(state.a);
     const PointF centres[] = {state.a.centre, state.b.centre, state.c.centre};
     if (!QrFinderPatternFinder::EstimateCorners(state, image)) {
-      Note("no timing pattern between three finder patterns", centres);
+      Note("none of a symbol's patterns between three finder patterns", centres);
       return Outcome::kUnseen;
     }
     const auto fitted = QrEdgeRefiner::RefineState(state, image);
