@@ -56,11 +56,16 @@ class BitImage {
   int Width() const { return width_; }
   int Height() const { return height_; }
   // Pixel x is bit x % 64 of word x / 64. At least one light pixel follows the last one.
-  int Words() const { return width_ / 64 + 1; }
+  int Words() const { return static_cast<int>(static_cast<unsigned>(width_) / 64 + 1); }
   const uint64_t* Row(int y) const { return words_.data() + static_cast<size_t>(y) * Words(); }
   // Outside the image everything is light.
   bool IsDark(int x, int y) const {
-    return x >= 0 && x < width_ && y >= 0 && y < height_ && (Row(y)[x / 64] >> x % 64 & 1) != 0;
+    // What is negative seems to lie far on the other side.
+    const auto column = static_cast<unsigned>(x), row = static_cast<unsigned>(y);
+    if (column >= static_cast<unsigned>(width_) || row >= static_cast<unsigned>(height_)) {
+      return false;
+    }
+    return (Row(y)[column / 64] >> column % 64 & 1) != 0;
   }
   // Makes the pixels from x `first` up to `last` light.
   void Whiten(int y, int first, int last);

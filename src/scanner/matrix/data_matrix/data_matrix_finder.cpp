@@ -585,22 +585,28 @@ class CornerFinder {
     // Nowhere in step with the lines inside of large symbols.
     constexpr std::array kPlaces = {0.62, 0.24, 0.85, 0.47, 0.09, 0.71,
                                     0.33, 0.94, 0.56, 0.18, 0.8};
-    std::array<double, 2 * kPlaces.size()> widths;
-    auto width = widths.begin();
+    struct Place {
+      PointD edge, inwards;
+      double longest;
+      bool hasEnded;
+    };
+    std::array<Place, 2 * kPlaces.size()> places;
+    auto next = places.begin();
     for (const Leg& leg : legs) {
       const double longest = std::min(leg.Length() / 5, widest + 0.5);
-      for (const double place : kPlaces) {
-        const PointD edge = leg.At(place);
-        *width = 1;
-        // Between the edges of pixels and their middles, where both ways show the same.
-        while (*width < longest && IsDark(edge + leg.inwards * (*width + 0.25))) *width += 0.5;
-        ++width;
+      for (const double place : kPlaces) *next++ = {leg.At(place), leg.inwards, longest, false};
+    }
+    // Between the edges of pixels and their middles, where both ways show the same.
+    int ended = 0;
+    for (double width = 1;; width += 0.5) {
+      for (Place& place : places) {
+        if (place.hasEnded) continue;
+        const PointD end = place.edge + place.inwards * (width + 0.25);
+        place.hasEnded = width >= place.longest || !IsDark(end);
+        ended += place.hasEnded;
+        if (ended == 3) return width;  // the least ones may be holes
       }
     }
-    // The least ones may be holes.
-    const auto third = widths.begin() + 2;
-    std::ranges::nth_element(widths, third);
-    return *third;
   }
 
   // Whether an edge is dark without gaps, and there is paper beside it.
@@ -635,8 +641,12 @@ int RowStep(const BitImage& dark) {
 
 std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bool()>& stop,
                                     const Edges& edges) {
-  std::vector<DataMatrixFinderL> found;
-  if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return found;
+  struct Found {
+    DataMatrixFinderL finder;
+    double size;  // both edges
+  };
+  std::vector<Found> found;
+  if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return {};
   const BitImage columns = dark.Columns();
   const CornerFinder corners(dark, columns, edges);
   const EdgeRows rows(dark);
@@ -644,19 +654,19 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
     if (edge.Length() * std::sqrt(1 + edge.slope * edge.slope) < edges.leastLength) return;
     if (!HasModulesBehind(rows, edge) || !IsNearlySolid(rows, edge)) return;
     for (const bool atTop : {true, false}) {
-      if (const auto corner = corners.At(edge, atTop)) found.push_back(*corner);
+      const auto l = corners.At(edge, atTop);
+      if (l) found.push_back({*l, Length(l->upper - l->corner) + Length(l->right - l->corner)});
     }
   };
   const int step = std::max(RowStep(dark), edges.leastLength);
   EdgeScanner scanner(dark, columns, step, edges.isJagged);
   if (!edges.isJagged) scanner.ScanUpright(add);  // those of dots never do
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
-  const auto size = [](const DataMatrixFinderL& l) {
-    return Geometry::Distance(l.corner, l.upper) + Geometry::Distance(l.corner, l.right);
-  };
-  std::ranges::stable_sort(found, std::greater(), size);
+  std::ranges::stable_sort(found, std::greater(), &Found::size);
   if (found.size() > kMostFound) found.resize(kMostFound);
-  return found;
+  std::vector<DataMatrixFinderL> finders;
+  for (const Found& each : found) finders.push_back(each.finder);
+  return finders;
 }
 
 }  // namespace korvo::scanner::DataMatrixFinder
