@@ -216,11 +216,12 @@ class Pass {
     }
     for (ModuleGrid& grid : grids) {
       const GrayImage fixed = DataMatrixFrame::FixedModules(grid.Modules());
-      float share = grid.Fit(image_, fixed);
-      for (int round = 0; round < 3 && share > kHopeless && share < 0.97f; ++round) {
+      float share, alternation;
+      int round = 0;
+      do {
         share = grid.Fit(image_, fixed);
-      }
-      const float alternation = DataMatrixTimingReader::Alternation(grid, image_);
+        alternation = DataMatrixTimingReader::Alternation(grid, image_);
+      } while (++round < 4 && share < 0.97f && std::min(share, alternation) > kHopeless);
       if (share < kLeastShare || alternation < kLeastAlternation) {
         Note("few modules are where its four edges should have them", grid.Corners());
         continue;
