@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 #include <mutex>
 #include <numbers>
@@ -40,50 +41,68 @@ std::array<float, 2 * kReach + 1> Kernel(double blur) {
   return kernel;
 }
 
-constexpr size_t kLanes = PatternSet::kLanes;
+// All patterns are compared in whole numbers, many at once, and then the few that are most alike in
+// full precision.
+constexpr size_t kLanes = 16, kBlock = 2 * kLanes;
+// Of loops over arrays of them the compiler makes something much slower here.
+using Lanes = int16_t __attribute__((vector_size(kLanes * sizeof(int16_t))));
 
-using Lanes = std::array<float, kLanes>;
+constexpr int kOne = 1 << 15;  // of the numbers that are multiplied; of likeness the half
+constexpr int kMostOff = 24;   // what rounding may make of the difference of two patterns
 
-// The greatest of all lanes, by halves: one after the other would take longer than the comparison.
-inline float Greatest(Lanes values) {
-  for (size_t half = kLanes / 2; half > 0; half /= 2) {
-    for (size_t lane = 0; lane < half; ++lane) {
-      values[lane] = std::max(values[lane], values[lane + half]);
-    }
+// The upper half of each product, which is a single instruction.
+inline void AddProducts(const int16_t* values, int16_t module, Lanes& sums) {
+  std::array<int16_t, kLanes> products;
+  for (size_t i = 0; i < kLanes; ++i) {
+    products[i] = static_cast<int16_t>(values[i] * module >> 16);
   }
-  return values[0];
+  Lanes all;
+  std::memcpy(&all, products.data(), sizeof all);
+  sums += all;
 }
 
-struct TopScores {
-  float first, second;
-  size_t lane;  // of the first
+// The two greatest that were seen in each lane.
+struct TopLanes {
+  std::array<int16_t, kBlock> first, second;
+
+  // The second greatest of all.
+  int Second() const {
+    int most = 0, next = 0;
+    for (size_t lane = 0; lane < kBlock; ++lane) {
+      next = std::max({next, std::min<int>(most, first[lane]), int{second[lane]}});
+      most = std::max<int>(most, first[lane]);
+    }
+    return next;
+  }
 };
 
-// Scores of all patterns, and the two best ones.
-KORVO_VECTORIZED TopScores Correlate(const float* __restrict values,
-                                     const float* __restrict modules, float* __restrict scores,
-                                     int count, size_t blocks) {
-  Lanes first{}, second{};
+inline void Keep(const Lanes& likeness, Lanes& first, Lanes& second) {
+  const Lanes lower = likeness < first ? likeness : first;
+  second = second < lower ? lower : second;
+  first = first < likeness ? likeness : first;
+}
+
+// The likeness of all patterns.
+KORVO_VECTORIZED void Correlate(const int16_t* values, const int16_t* modules, int count,
+                                size_t blocks, int16_t* likeness, TopLanes& top) {
+  Lanes firstLeft{}, firstRight{}, secondLeft{}, secondRight{};
   for (size_t block = 0; block < blocks; ++block) {
-    float sums[kLanes];
-    for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] = modules[0] * values[lane];
-    for (int i = 1; i < count; ++i) {
-      values += kLanes;
-      for (size_t lane = 0; lane < kLanes; ++lane) sums[lane] += modules[i] * values[lane];
+    Lanes left{}, right{};
+    for (int i = 0; i < count; ++i) {
+      AddProducts(values, modules[i], left);
+      AddProducts(values + kLanes, modules[i], right);
+      values += kBlock;
     }
-    values += kLanes;
-    for (size_t lane = 0; lane < kLanes; ++lane) {
-      scores[lane] = sums[lane];
-      second[lane] = std::max(second[lane], std::min(first[lane], sums[lane]));
-      first[lane] = std::max(first[lane], sums[lane]);
-    }
-    scores += kLanes;
+    Keep(left, firstLeft, secondLeft);
+    Keep(right, firstRight, secondRight);
+    std::memcpy(likeness, &left, sizeof left);
+    std::memcpy(likeness + kLanes, &right, sizeof right);
+    likeness += kBlock;
   }
-  TopScores top{Greatest(first), 0, 0};
-  while (first[top.lane] != top.first) ++top.lane;
-  first[top.lane] = second[top.lane];
-  top.second = Greatest(first);
-  return top;
+  std::memcpy(top.first.data(), &firstLeft, sizeof firstLeft);
+  std::memcpy(top.first.data() + kLanes, &firstRight, sizeof firstRight);
+  std::memcpy(top.second.data(), &secondLeft, sizeof secondLeft);
+  std::memcpy(top.second.data() + kLanes, &secondRight, sizeof secondRight);
 }
 
 using StackedPatterns::PrintOf;
@@ -105,14 +124,21 @@ std::vector<BlurredPattern> ForAllPrints(Widths pattern, BlurredPattern::Kind ki
   return patterns;
 }
 
-// The root of the sum of squares, off the mean.
-float Spread(const Modules& modules, int count) {
+struct Greys {
+  float mean, spread;  // the root of the sum of squares, off the mean
+};
+
+Greys GreysOf(const Modules& modules, int count) {
+  // Counted from one of them, so that little is lost where the contrast is low.
+  const float first = modules[0];
   float sum = 0, squares = 0;
-  for (int i = 0; i < count; ++i) {
-    sum += modules[i];
-    squares += modules[i] * modules[i];
+  for (int i = 1; i < count; ++i) {
+    const float off = modules[i] - first;
+    sum += off;
+    squares += off * off;
   }
-  return std::sqrt(std::max(squares - sum * sum / static_cast<float>(count), 1.0f));
+  const float mean = sum / static_cast<float>(count);
+  return {first + mean, std::sqrt(std::max(squares - sum * mean, 1.0f))};
 }
 
 template <int table>
@@ -156,46 +182,61 @@ BlurredPattern::BlurredPattern(Widths pattern, const Print& print, Kind kind)
 
 float BlurredPattern::Score(const Modules& modules) const {
   return std::inner_product(modules.begin(), modules.begin() + modules_, values_.begin(), 0.0f) /
-         Spread(modules, modules_);
+         GreysOf(modules, modules_).spread;
 }
 
 PatternSet::PatternSet(std::span<const Widths> patterns, const Print& print)
     : modules_(symbology::ModuleCount(patterns[0])),
       count_(patterns.size()),
-      blocks_((count_ + kLanes - 1) / kLanes),
-      values_(modules_ * blocks_ * kLanes) {
+      blocks_((count_ + kBlock - 1) / kBlock),
+      values_(modules_ * blocks_ * kBlock),
+      rounded_(values_.size()) {
   for (size_t p = 0; p < count_; ++p) {
     const BlurredPattern pattern(patterns[p], print);
-    float* values = values_.data() + p / kLanes * modules_ * kLanes + p % kLanes;
-    for (int i = 0; i < modules_; ++i) values[i * kLanes] = pattern.Values()[i];
+    int16_t* rounded = rounded_.data() + p / kBlock * modules_ * kBlock + p % kBlock;
+    for (int i = 0; i < modules_; ++i) {
+      const float value = pattern.Values()[i];
+      values_[p * modules_ + i] = value;
+      rounded[i * kBlock] = static_cast<int16_t>(std::lround(value * kOne));
+    }
   }
 }
 
 LikelyPattern PatternSet::Match(const Modules& modules) const {
-  constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kLanes - 1) / kLanes;
+  constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kBlock - 1) / kBlock;
   WorkLimit::Count(100 + static_cast<int64_t>(modules_ * count_) / 6);
-  std::array<float, kMostBlocks * kLanes> scores;
-  const TopScores top = Correlate(values_.data(), modules.data(), scores.data(), modules_, blocks_);
-  LikelyPattern match{-1, top.first, top.second};
-  if (match.score <= 0) return {};
-  size_t best = top.lane;
-  while (scores[best] != top.first) best += kLanes;
-  match.pattern = static_cast<int>(best);
-  const float length = Spread(modules, modules_);
-  match.score /= length;
-  match.second /= length;
+  const auto [mean, spread] = GreysOf(modules, modules_);
+  const float scale = kOne / spread;
+  std::array<int16_t, kMostModules> rounded;
+  for (int i = 0; i < modules_; ++i) {
+    rounded[i] = static_cast<int16_t>((modules[i] - mean) * scale);
+  }
+  std::array<int16_t, kMostBlocks * kBlock> likeness;
+  TopLanes top;
+  Correlate(rounded_.data(), rounded.data(), modules_, blocks_, likeness.data(), top);
+  const int least = top.Second() - kMostOff;
+  LikelyPattern match;
+  for (size_t lane = 0; lane < kBlock; ++lane) {
+    if (top.first[lane] < least) continue;
+    for (size_t p = lane; p < count_; p += kBlock) {
+      if (likeness[p] < least) continue;
+      const float score = Ink(static_cast<int>(p), modules) / spread;
+      match.second = std::max(match.second, std::min(match.score, score));
+      if (score <= match.score) continue;
+      match.score = score;
+      match.pattern = static_cast<int>(p);
+    }
+  }
   return match;
 }
 
 float PatternSet::Score(int pattern, const Modules& modules) const {
-  return Ink(pattern, modules) / Spread(modules, modules_);
+  return Ink(pattern, modules) / GreysOf(modules, modules_).spread;
 }
 
 float PatternSet::Ink(int pattern, const Modules& modules) const {
-  const float* values = values_.data() + pattern / kLanes * modules_ * kLanes + pattern % kLanes;
-  float sum = 0;
-  for (int i = 0; i < modules_; ++i) sum += modules[i] * values[i * kLanes];
-  return sum;
+  const float* values = values_.data() + static_cast<ptrdiff_t>(pattern) * modules_;
+  return std::inner_product(values, values + modules_, modules.begin(), 0.0f);
 }
 
 namespace StackedPatterns {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -51,8 +52,6 @@ class BlurredPattern {
 // Many patterns of as many modules, to be compared at once.
 class PatternSet {
  public:
-  static constexpr size_t kLanes = 32;  // that stand side by side
-
   PatternSet(std::span<const symbology::Widths> patterns, const Print& print);
 
   LikelyPattern Match(const Modules& modules) const;
@@ -64,7 +63,8 @@ class PatternSet {
  private:
   int modules_;
   size_t count_, blocks_;
-  std::vector<float> values_;  // by block of patterns, module and pattern
+  std::vector<float> values_;     // by pattern and module
+  std::vector<int16_t> rounded_;  // by block of patterns, module and pattern
 };
 
 // What PDF417 and MicroPDF417 symbols are made of, for each of some degrees of blur, and once more
