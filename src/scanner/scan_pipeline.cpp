@@ -47,10 +47,11 @@ ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recogni
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
-  // Readers white out what they have read.
   std::optional<GrayImage> greys;
   if (HasDots(context.Gray())) greys = MixDots(context.Gray());
   RecognizePage(context, failures);
+  // Fine modules look like dots, too: those that were read count no longer.
+  if (greys) context.CoverResults(0);
   if (greys && HasDots(context.Gray())) RecognizeMixed(context, std::move(*greys), failures);
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::OrientPatchCodes(context);

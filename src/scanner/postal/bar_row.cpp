@@ -370,6 +370,15 @@ class RowEnd {
   double width_, least_;  // of the last bar, and the least of the others
 };
 
+BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course, double up,
+                                double down) {
+  const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
+  if (!first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
+  return {.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow(),
+          .before = first.BarBehindGap(),
+          .behind = last.BarBehindGap()};
+}
+
 }  // namespace
 
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn) {
@@ -396,16 +405,7 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
     row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
   }
   row.corners = SymbolBox(course, up, down);
-  // Only codes of two heights are a code in part.
-  if (row.up.varies != row.down.varies) {
-    const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
-    row.isWhole = first.IsWhole() && last.IsWhole();
-    if (row.isWhole) {
-      row.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow();
-      row.before = first.BarBehindGap();
-      row.behind = last.BarBehindGap();
-    }
-  }
+  row.lookAround = [&plane, course, up, down] { return LookAround(plane, course, up, down); };
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;

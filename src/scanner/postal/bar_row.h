@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "scanner/postal/bar_row_walker.h"
@@ -17,11 +18,16 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
   };
   End up, down;
-  bool isWhole = true;      // so are the first bar and the last, with paper beside them
-  bool isCutClose = false;  // but one of them may lack a pixel
-  // So many bars before the first and behind the last one there is another that ends the row, with
-  // a gap between; 0 where there is none. It may be another row's.
-  int before = 0, behind = 0;
+  // What stands where the row begins and ends.
+  struct Surroundings {
+    bool isWhole = true;      // so are the first bar and the last, with paper beside them
+    bool isCutClose = false;  // but one of them may lack a pixel
+    // So many bars before the first and behind the last one there is another that ends the row,
+    // with a gap between; 0 where there is none. It may be another row's.
+    int before = 0, behind = 0;
+  };
+  // Measures them, as long as the picture lives. It takes longer than all the rest.
+  std::function<Surroundings()> lookAround;
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.

@@ -56,19 +56,19 @@ class RowReader {
                   [&] { return FourStateGroups::DecodeOriented(bars, settings_.checkMode); });
   }
 
-  // A part of such a code is one itself for every tenth check digit.
   std::optional<DecodeResult> ReadTwoHeights() const {
-    if (!row_.isWhole) return std::nullopt;
     const auto isTall = HeightClasses(row_.up.varies ? row_.up : row_.down);
     if (!isTall) return std::nullopt;
     std::string bars;
     for (const bool tall : *isTall) bars += tall ? 'H' : 'L';
     // The right way up, all bars stand on one line.
     if (row_.down.varies) std::ranges::reverse(bars);
-    const auto read = [&](BarCodeReadType type, bool isPlanet) -> std::optional<DecodeResult> {
-      if (IsPartOfLonger(isPlanet)) return std::nullopt;
-      return ReadAs(
+    const auto read = [&](BarCodeReadType type, bool isPlanet) {
+      auto result = ReadAs(
           type, [&] { return PostnetDigitTables::Decode(bars, isPlanet, settings_.checkMode); });
+      // A part of such a code is one itself for every tenth check digit.
+      if (result && IsPartOfLonger(isPlanet)) result.reset();
+      return result;
     };
     if (auto result = read(BarCodeReadType::Postnet, false)) return result;
     return read(BarCodeReadType::Planet, true);
@@ -80,8 +80,9 @@ class RowReader {
     const auto isUsual = [&](int before, int behind) {
       return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
-    const int before = row_.before, behind = row_.behind;
-    if (!isUsual(0, 0)) return row_.isCutClose || before > 0 || behind > 0;
+    const auto [isWhole, isCutClose, before, behind] = row_.lookAround();
+    if (!isWhole) return true;
+    if (!isUsual(0, 0)) return isCutClose || before > 0 || behind > 0;
     return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
            (before > 0 && behind > 0 && isUsual(before, behind));
   }

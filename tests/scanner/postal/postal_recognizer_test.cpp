@@ -284,7 +284,7 @@ TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
   };
   const auto walked = WalkBarRow(plane, {bar(10), bar(15)}, kLeastBarContrast);
   ASSERT_EQ(walked.size(), kBarsOfFive);
-  EXPECT_EQ(MeasureBarRow(plane, walked).behind, 0);
+  EXPECT_EQ(MeasureBarRow(plane, walked).lookAround().behind, 0);
 }
 
 // It is darker than bars that lie between the pixels.

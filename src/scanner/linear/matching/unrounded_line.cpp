@@ -38,7 +38,7 @@ bool MayFitGrid(std::span<const int> edges, int inkSpread, int modules) {
   constexpr double kPixel = ScanLineBase::kPartsOfPixel;
   const double module = static_cast<double>(edges.back() - inkSpread - edges.front()) / modules;
   if (module < kLeastModule * kPixel) return false;
-  WorkLimit::Count(20 * std::ssize(edges));
+  WorkLimit::Count(10 * std::ssize(edges));
   const double modulesOfPart = 1 / module;
   double most = kMostErrorAtFirst * kPixel * kPixel * static_cast<double>(edges.size());
   int origin = edges.front(), other = origin + inkSpread;

@@ -1,6 +1,7 @@
 #include "scanner/linear/readers/databar_scan_driver.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "common/numbers.h"
 #include "scanner/linear/matching/unrounded_line.h"
@@ -14,7 +15,9 @@ constexpr float kWidestSpace = 10;    // by photographs
 constexpr float kLeastModule = 0.9f;  // in pixels; by photographs
 // Almost every second module begins a run, but blur hides some and noise adds others.
 constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;  // by photographs
-constexpr size_t kMostPlaces = 6;
+// On long lines of bars a symbol may lie anywhere: so many places are worth a closer look, and so
+// many of these a try.
+constexpr size_t kMostAimed = 60, kMostPlaces = 6;
 constexpr float kLeastCertainty = 2;
 
 // Whether nearly all runs from `first` to `last` are whole pixels.
@@ -72,18 +75,17 @@ class BlurredScan {
 
   DecodeResultList Scan() {
     FindPlaces();
-    // The likeliest come first, and only some get a closer look.
-    const auto end = places_.begin() + std::min<size_t>(places_.size(), kMostPlaces);
-    std::partial_sort(places_.begin(), end, places_.end(),
-                      [](const Place& a, const Place& b) { return a.likeness > b.likeness; });
+    KeepLikeliest(kMostAimed);
+    for (Place& place : places_) place = Aim(place);
+    KeepLikeliest(kMostPlaces);
     DecodeResultList results;
-    for (auto place = places_.begin(); place != end; ++place) {
+    for (const Place& place : places_) {
       const auto overlaps = [&](const DecodeResult& known) {
-        return place->first <= known.endRun && known.startRun <= place->last;
+        return place.first <= known.endRun && known.startRun <= place.last;
       };
       if (std::ranges::any_of(results, overlaps)) continue;
-      if (auto symbol = Read(*place)) {
-        results.push_back(symbology_.ToResult(std::move(*symbol), place->first, place->last));
+      if (auto symbol = Read(place)) {
+        results.push_back(symbology_.ToResult(std::move(*symbol), place.first, place.last));
       }
     }
     return results;
@@ -94,9 +96,18 @@ class BlurredScan {
   struct Place {
     int first, last;
     const DataBarSymbology::Shape* shape;
-    double begin, end;      // in pixels
-    float likeness = -255;  // less than any
+    double begin, end;  // in pixels
+    float likeness;
+
+    double Module() const { return (end - begin) / static_cast<double>(shape->size()); }
   };
+
+  // First.
+  void KeepLikeliest(size_t count) {
+    const auto end = places_.begin() + std::min(places_.size(), count);
+    std::ranges::partial_sort(places_, end, std::greater(), &Place::likeness);
+    places_.erase(end, places_.end());
+  }
 
   void FindPlaces() {
     const RunLengthList& runs = line_.GetRuns();
@@ -129,16 +140,16 @@ class BlurredScan {
       if (module < kLeastModule) continue;
       const double quietZone = kQuietZone * module * kUnit;
       if (!HasQuietZones(first, last, quietZone)) continue;
-      places_.push_back(
-          Aim({first, last, &shape, line_.Offset(first) / kUnit, line_.Offset(last + 1) / kUnit},
-              module));
+      const double begin = line_.Offset(first) / kUnit, end = line_.Offset(last + 1) / kUnit;
+      places_.push_back({first, last, &shape, begin, end, picture_.Likeness(shape, begin, end)});
     }
   }
 
   // Blur moves the ends, and the last bars may be lost in the shade of those before.
-  Place Aim(const Place& place, double module) const {
+  Place Aim(const Place& place) const {
     // By photographs.
     constexpr double kStep = 0.7, kMostInside = 0.7, kMostOutside = 2.1;  // in modules
+    const double module = place.Module();
     Place best = place;
     for (double left = -kMostInside; left <= kMostOutside; left += kStep) {
       for (double right = -kMostInside; right <= kMostOutside; right += kStep) {
