@@ -10,6 +10,7 @@
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/locating/lone_bars.h"
+#include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/strip_scanner.h"
@@ -17,17 +18,19 @@
 namespace korvo::scanner {
 namespace {
 
+// A place and the corners of a symbol may be off by a part of its size, but a low barcode may stand
+// right above or below a high symbol.
+constexpr double kMargin = 0.2;  // by sharp
+constexpr int kMostMargin = 12;  // pixels; by sharp
+
 // Matrix symbols are full of bars. Whether a place holds nothing beside those of one that was read.
 bool LiesInside(const BarPlace& place, const DecodeResult& symbol) {
-  // A place and the corners of a symbol may be off by a part of its size, but a low barcode may
-  // stand right above or below a high symbol.
-  constexpr double kMargin = 0.2, kMost = 12;  // pixels; by sharp
   const PointD middle = MiddleOf(symbol);
   std::vector<Point> outline;
   for (const Point corner : symbol.points) {
     const PointD way{corner.x - middle.x, corner.y - middle.y};
     const auto moved = [&](double from, double off) {
-      return ToInt(from + off + std::clamp(kMargin * off, -kMost, kMost));
+      return ToInt(from + off + std::clamp<double>(kMargin * off, -kMostMargin, kMostMargin));
     };
     outline.push_back({moved(middle.x, way.x), moved(middle.y, way.y)});
   }
@@ -46,9 +49,13 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   ReadTypeResultGroups groups(context.Gray());
   if (readers.IsEmpty()) return {};
   StripScanner strips(context, readers, groups);
+  const ResultMap known(context.Results());
   const auto isRead = [&](const BarPlace& place) {
+    constexpr int kReach = kMostMargin + 1;
+    const Point corner = place.Corners()[0];
     return std::ranges::any_of(
-        context.Results(), [&](const DecodeResult& symbol) { return LiesInside(place, symbol); });
+        known.Near({corner.x - kReach, corner.y - kReach, 2 * kReach, 2 * kReach}),
+        [&](size_t i) { return LiesInside(place, context.Results()[i]); });
   };
   int number = 0;
   bool found = false, foundHere = false;

@@ -252,9 +252,15 @@ bool StripScanner::Take(const Look& look, const BarPlace& place, int number) {
         ScanStrip(Part(around, along, height), number, look,
                   i > 0 && all.empty() ? look.contrastLater : look.leastContrast);
     all.insert(symbols.begin(), symbols.end());
-    found |= groups_.IsProved(symbols);
+    found |= HasRead(symbols);
   }
   return found && (!look.mayMeetNeighbours || IsReadAt(place, 0.5));
+}
+
+bool StripScanner::HasRead(const Symbols& symbols) const {
+  if (!groups_.IsProved(symbols)) return false;
+  WorkLimit::Forgive();
+  return true;
 }
 
 bool StripScanner::HasLookedEnough() const {
@@ -346,7 +352,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
       if (context_.IsTimedOut() || ++lines_ > limits::kMaxScanLines) return found;
       strips[i] = ScanStrip(strip, number, plain_, seesFaint ? RegionScanLine::kFaint : clear,
                             round < kFirstRounds && place.Length() <= kLineOfText);
-      found |= groups_.IsProved(*strips[i]);
+      found |= HasRead(*strips[i]);
       isEmpty &= groups_.AreOfFewBars(*strips[i]);
       all.insert(strips[i]->begin(), strips[i]->end());
     }

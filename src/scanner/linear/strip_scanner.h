@@ -37,6 +37,9 @@ class StripScanner {
   // Gives the places one look of the plan after the other, until one reads a symbol.
   bool ScanHard(std::vector<BarPlace> places, int number);
   bool Take(const Look& look, const BarPlace& place, int number);
+  // Whether a strip read a symbol for certain. What that cost is forgiven: a page may be full of
+  // them.
+  bool HasRead(const Symbols& symbols) const;
 
   // Whether a symbol that was read covers the bars there, `across` being a part of the width.
   bool IsReadAt(const BarPlace& place, double across) const;
