@@ -424,14 +424,18 @@ class Pass {
   // The nearest ones, in pixels, that belong to no symbol yet: on a page full of them many stand in
   // line.
   std::vector<Choice> EndsFor(const Guard& start) const {
-    constexpr ptrdiff_t kMostEnds = 4;
+    constexpr size_t kMostEnds = 4;
     std::vector<Choice> ends;
+    const auto widthOf = [](const Choice& choice) { return choice.frame.Width(); };
     for (const Guard& end : guards_) {
-      const auto frame = Pair(start, end);
-      if (frame && !IsRead(end)) ends.push_back({&start, &end, *frame});
+      const bool isFar =
+          ends.size() == kMostEnds && Length(end.edge - start.edge) > 2 * widthOf(ends.back());
+      const auto frame = isFar ? std::nullopt : Pair(start, end);
+      if (!frame || IsRead(end)) continue;
+      const auto next = std::ranges::upper_bound(ends, frame->Width(), {}, widthOf);
+      ends.insert(next, {&start, &end, *frame});
+      if (ends.size() > kMostEnds) ends.pop_back();
     }
-    std::ranges::stable_sort(ends, {}, [](const Choice& choice) { return choice.frame.Width(); });
-    if (std::ssize(ends) > kMostEnds) ends.erase(ends.begin() + kMostEnds, ends.end());
     return ends;
   }
 
