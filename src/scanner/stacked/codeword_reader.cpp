@@ -51,7 +51,8 @@ CodewordReader::CodewordReader(const GrayImage& image, const SymbolFrame& frame,
       layout_(layout),
       leftRows_(leftRows),
       rightRows_(rightRows),
-      someRows_(ChooseRows(layout.rows)) {}
+      someRows_(ChooseRows(layout.rows)),
+      seen_(layout.rows + 2) {}
 
 std::optional<Pdf417Text> CodewordReader::Read() {
   constexpr float kLeastLikeness = 0.7f;  // by crowds: all that was read had 0.88
@@ -71,19 +72,20 @@ std::array<PointD, 4> CodewordReader::Corners(double first, double end) const {
   return {At(first, top), At(end, top), At(end, bottom), At(first, bottom)};
 }
 
-ModuleLine CodewordReader::SampleRow(int row) const {
-  ModuleLine line(-2, frame_.modules + 4);
+const ModuleLine& CodewordReader::SampleRow(int row) {
+  std::optional<ModuleLine>& line = seen_[row + 1];
+  if (line) return *line;
+  line.emplace(-2, frame_.modules + 4);
   for (const double aside : {-0.22, 0.0, 0.22}) {
     const FrameLine places = LineAt(row + aside);
-    line.Add(image_, [&](double module) { return places.At(module); });
+    line->Add(image_, [&](double module) { return places.At(module); });
   }
-  return line;
+  return *line;
 }
 
 // All rows. Blur mixes each with those above and below, which is undone again.
-std::vector<ModuleLine> CodewordReader::SampleRows() const {
-  std::vector<ModuleLine> seen, rows;
-  for (int row = -1; row <= layout_.rows; ++row) seen.push_back(SampleRow(row));
+std::vector<ModuleLine> CodewordReader::SampleRows() {
+  std::vector<ModuleLine> rows;
   const double middle = layout_.rows / 2.0, module = layout_.modules / 2.0;
   const double height = Length(At(module, middle + 0.5) - At(module, middle - 0.5)) /
                         Length(At(module + 0.5, middle) - At(module - 0.5, middle));
@@ -91,10 +93,10 @@ std::vector<ModuleLine> CodewordReader::SampleRows() const {
   const double share =
       std::erfc(height / 2 / StackedPatterns::PrintOf(blur_).blur / std::sqrt(2)) / 2;
   const auto factor = static_cast<float>(share / (1 - 2 * share));
-  for (int row = 1; row <= layout_.rows; ++row) {
-    rows.push_back(seen[row]);
-    rows.back().Subtract(seen[row - 1], factor);
-    rows.back().Subtract(seen[row + 1], factor);
+  for (int row = 0; row < layout_.rows; ++row) {
+    rows.push_back(SampleRow(row));
+    rows.back().Subtract(SampleRow(row - 1), factor);
+    rows.back().Subtract(SampleRow(row + 1), factor);
   }
   return rows;
 }
@@ -106,13 +108,9 @@ LikelyPattern CodewordReader::ReadCodeword(const ModuleLine& line, int row, doub
 // How many modules aside each column is, because paper bends and lenses distort: from both edges to
 // the middle. Returns how much they look like codewords there.
 float CodewordReader::Align() {
-  std::vector<ModuleLine> lines;
-  for (const int row : someRows_) lines.push_back(SampleRow(row));
   const auto clarityAt = [&](double from) {
     float clarity = 0;
-    for (size_t i = 0; i < lines.size(); ++i) {
-      clarity += ReadCodeword(lines[i], someRows_[i], from).score;
-    }
+    for (const int row : someRows_) clarity += ReadCodeword(SampleRow(row), row, from).score;
     return clarity;
   };
   shifts_.resize(layout_.columns.size());

@@ -47,8 +47,9 @@ class CodewordReader {
   const PatternSet& CodewordsOf(int row) const {
     return StackedPatterns::Codewords(blur_, (row + layout_.firstTable) % 3);
   }
-  ModuleLine SampleRow(int row) const;
-  std::vector<ModuleLine> SampleRows() const;
+  // Those beside the symbol are -1 and the number of rows.
+  const ModuleLine& SampleRow(int row);
+  std::vector<ModuleLine> SampleRows();
   LikelyPattern ReadCodeword(const ModuleLine& line, int row, double from) const;
   float Align();
   std::vector<LikelyPattern> ReadRows(const std::vector<ModuleLine>& lines, bool isEven) const;
@@ -59,7 +60,8 @@ class CodewordReader {
   const StackedLayout& layout_;
   const RowPlaces leftRows_, rightRows_;
   const std::vector<int> someRows_;
-  std::vector<double> shifts_;  // of the columns, in modules
+  std::vector<std::optional<ModuleLine>> seen_;  // rows, from the one above the symbol on
+  std::vector<double> shifts_;                   // of the columns, in modules
 };
 
 }  // namespace korvo::scanner
