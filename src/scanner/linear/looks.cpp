@@ -60,7 +60,7 @@ std::vector<Look> PlanLooks(BarCodeReadType types) {
     look.comparesEnds = bars == Bars::NarrowAndWide;
     plan.push_back(std::move(look));
   };
-  draw(Bars::EanUpc, kBlurredStrips.size(), kBlurredStrips.size());
+  draw(Bars::EanUpc, kBlurredStrips.size(), kFewStrips);
   draw(Bars::Modules, 2, kFewStrips);
   draw(Bars::NarrowAndWide, 1, kFewStrips);
   return plan;

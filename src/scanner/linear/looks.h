@@ -30,7 +30,8 @@ struct Look {
   std::span<const double> strips = {};
   double height = 1 / 3.0;
   double mostHeight = std::numeric_limits<double>::max();
-  // Gives up after so many strips that show nothing; on a page of labels it is worth more.
+  // Gives up after so many strips that show nothing: where a picture shows a symbol or two, and on
+  // a page of labels, which may hold hundreds.
   size_t mostVain = 1, mostVainOnPage = mostVain;
   // Whether one reading of a symbol leaves so little doubt that no further strip is needed.
   bool endsWithFirst = false;

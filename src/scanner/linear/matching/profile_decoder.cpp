@@ -23,7 +23,6 @@ constexpr size_t kBlurOfGuards = 3;
 constexpr int kStepsOfEnd = 62;
 constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;  // by photographs
 constexpr float kMostError = 0.14f, kLeastLead = 25;                // by photographs
-constexpr float kHopelessError = 0.21f;                             // after a first fit; by camera
 // Modules around the symbol that must be light, and how much ink each may have. The first has some
 // of the symbol's own.
 constexpr int kQuietModules = 4;         // by photographs
@@ -229,10 +228,7 @@ std::optional<ProfileDecoder::Reading> ProfileDecoder::Read(const SymbolLayout& 
                                                             const ModulePlace& place,
                                                             size_t blur) const {
   Drawing drawing(line_, layout.slots, layout.steps, place, blur);
-  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) {
-    if (i > 0 && drawing.Error() > kHopelessError) return std::nullopt;
-    drawing.FitToPicture();
-  }
+  for (int i = 0; i < kMostRounds && drawing.ChooseCharacters(); ++i) drawing.FitToPicture();
   const float error = drawing.Error();
   const float lead = drawing.LeastLead() / (error * error);
   if (error > kMostError || lead < kLeastLead || !drawing.FitsEverywhere()) return std::nullopt;
