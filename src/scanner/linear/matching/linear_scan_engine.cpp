@@ -164,6 +164,8 @@ template <typename Engine, typename Symbology>
 DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& symbology) {
   // What elements measure on average: in pixels, where rounding matters, and in modules.
   constexpr float kWidestRounded = 8, kWidestElement = 2.5f;  // by sharp
+  // In elements: what is wider stands between two symbols.
+  constexpr float kWidestRun = 5;
   // Pictures of stripes have quiet zones everywhere, and long lines of them.
   constexpr int kMostTries = 40, kMostEdges = 50'000;
   constexpr int kUnit = ScanLineBase::kPartsOfPixel, kOthers = 10;  // one run of so many; by sharp
@@ -174,14 +176,17 @@ DecodeResultList DecodeRoundedLine(const ScanLineBase& line, const Symbology& sy
   for (int first = FindStart(line, 1, symbology); first < end - elements;
        first = FindStart(line, first + 2, symbology)) {
     const int most = symbology.ModuleCount() > 0 ? first + elements : end - 1;
-    int next = first, others = 0;
+    int next = first, others = 0, widest = 0;
     for (int last = first + elements - 1; last < most; last += 2) {
       // Letters beside such bars have other runs.
-      for (; next <= last; ++next) others += line.GetRuns()[next] % kUnit != 0;
+      for (; next <= last; ++next) {
+        others += line.GetRuns()[next] % kUnit != 0;
+        widest = std::max(widest, line.GetRuns()[next]);
+      }
       if (others > kOthers) break;
       if (kOthers * others > last - first) continue;
       const float element = line.WidthOf(first, last) / (last - first + 1);
-      if (element > kWidestRounded) break;
+      if (element > kWidestRounded || widest > kWidestRun * kUnit * element) break;
       if (!StandsBetweenQuietZones(line, first, last, symbology, element / kWidestElement))
         continue;
       if (++tries > kMostTries || edgesLeft <= 0) return found;

@@ -4,6 +4,8 @@
 #include <optional>
 #include <span>
 
+#include "scanner/context/work_limit.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -130,6 +132,7 @@ class FineScan {
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
     if (module < kLeastModule || module > kLargestModule || !line_.Context().Plain().MayBeDrawn())
       return false;
+    WorkLimit::Count(50);
     const Grid about{second - module, module};
     const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
     if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
