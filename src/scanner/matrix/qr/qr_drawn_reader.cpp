@@ -45,7 +45,7 @@ std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& uncl
 }
 
 bool IsSame(const UnclearQrSymbol& a, const UnclearQrSymbol& b) {
-  const auto near = 0.25f * Length(a.corners[1] - a.corners[0]) / static_cast<float>(a.size);
+  const float near = 0.25f * a.Module();
   const auto isNear = [&](int i) { return Length(a.corners[i] - b.corners[i]) < near; };
   return a.size == b.size && isNear(0) && isNear(1) && isNear(3);
 }

@@ -4,6 +4,7 @@
 
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/qr_decoder.h"
 
 namespace korvo::scanner {
@@ -14,6 +15,9 @@ struct UnclearQrSymbol {
   int size;           // modules a side
   PointQuad corners;  // as ModuleGrid takes them, in the scanned image
   float likeness;     // of those patterns: 1 at best
+
+  // The side of one, in pixels.
+  float Module() const { return Length(corners[1] - corners[0]) / static_cast<float>(size); }
 };
 
 namespace QrDrawnReader {

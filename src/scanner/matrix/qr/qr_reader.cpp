@@ -37,8 +37,10 @@ using QrFinderPatternFinder::FinderGroup;
 
 // How often a pass may fail to see a symbol between finder patterns, and to read one that it saw,
 // before it reads the next. A page full of symbols has more finder patterns than one that only some
-// views show.
-constexpr int kMostUnseen = 200, kMostUnseenHarder = 20, kMostUnread = 10;  // by crowds
+// views show. But the likeliest come first, so that each three count for more the less they stand
+// like those of a symbol.
+constexpr float kMostUnseen = 200, kMostUnseenHarder = 100, kForDoubt = 20;  // by crowds
+constexpr int kMostUnseenPairs = 20, kMostUnread = 10;
 
 constexpr float kBeyondDoubt = 0.85f;  // by photographs
 
@@ -133,7 +135,7 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context, int mostUnseen)
+  Pass(const ImageView& view, const ScanContext& context, float mostUnseen)
       : view_(view), image_(view.Image()), context_(context), mostUnseen_(mostUnseen) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
@@ -168,7 +170,7 @@ class Pass {
   }
 
   void ReadDamagedQr() {
-    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenHarder);
+    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenPairs);
     RemoveNearCandidates();
   }
 
@@ -205,15 +207,18 @@ class Pass {
     context_.Note([&] { return ScanNote("QR Code", why, view_, corners); });
   }
 
-  void DecodeCandidates(const std::vector<FinderGroup>& groups, int mostUnseen) {
-    int unseen = 0, unread = 0;
+  void DecodeCandidates(const std::vector<FinderGroup>& groups, float mostUnseen) {
+    float unseen = 0;
+    int unread = 0;
     for (const FinderGroup& group : groups) {
+      const float effort = group.third ? std::max(kForDoubt * group.doubt, 1.0f) : 1;
       for (QrDetectorState& state : QrFinderPatternFinder::Arrange(group)) {
-        if (context_.IsTimedOut() || unseen == mostUnseen || unread == kMostUnread) return;
+        if (context_.IsTimedOut() || unseen >= mostUnseen || unread == kMostUnread) return;
         if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
         Outcome outcome = Outcome::kUnread;
         failures_.Guard([&] { outcome = DecodeCandidate(state); });
-        unseen = outcome == Outcome::kRead ? 0 : unseen + (outcome == Outcome::kUnseen);
+        if (outcome == Outcome::kUnseen) unseen += effort;
+        if (outcome == Outcome::kRead) unseen = 0;
         unread = outcome == Outcome::kRead ? 0 : unread + (outcome == Outcome::kUnread);
       }
     }
@@ -311,7 +316,7 @@ class Pass {
   const GrayImage& image_;
   GrayImage inverted_;
   const ScanContext& context_;
-  const int mostUnseen_;
+  const float mostUnseen_;
   std::vector<FinderCandidate> finders_;
   // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
   std::vector<FinderCandidate> silent_;
@@ -323,7 +328,7 @@ class Pass {
 };
 
 Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
-                  const ScanContext& context, int mostUnseen) {
+                  const ScanContext& context, float mostUnseen) {
   Pass pass(view, context, mostUnseen);
   for (const float level : levels) {
     pass.FindFinders(level);
@@ -350,7 +355,7 @@ class Search {
   Search(ScanContext& context, bool qr, bool micro) : context_(context), qr_(qr), micro_(micro) {}
 
   // Returns whether that was the last look worth its time.
-  bool Look(const ImageView& view, std::span<const float> levels, int mostUnseen = kMostUnseen) {
+  bool Look(const ImageView& view, std::span<const float> levels, float mostUnseen = kMostUnseen) {
     if (context_.IsTimedOut() || isTexture_) return true;
     Findings findings = ReadPass(view, levels, qr_, micro_, context_, mostUnseen);
     leastOther_ = std::min(findings.leastOther, findings.IsEmpty() ? leastOther_ : kNoOther);
@@ -390,7 +395,6 @@ class Search {
   // For finder patterns with modules of one or two pixels that belong to no symbol yet: others are
   // as plain without it.
   void LookAtSmall() {
-    constexpr float kSmall = 3.5f;  // as blur or a slant may show them
     if (leastOther_ > kSmall) return;
     if (const ImageView* enlarged = context_.Enlarged()) Look(*enlarged, kMiddle);
   }
@@ -413,7 +417,9 @@ class Search {
       const PointF middle = (unclear.corners[0] + unclear.corners[2]) * 0.5f;
       if (IsRead(middle)) continue;
       const size_t known = symbols_.size();
-      if (unclear.likeness > kBeyondDoubt && vain < 10) ReadCutOut(unclear);
+      if (unclear.likeness > kBeyondDoubt && unclear.Module() < kSmall && vain < 10) {
+        ReadCutOut(unclear);
+      }
       if (symbols_.size() > known) {
         vain = 0;
         continue;
@@ -445,8 +451,7 @@ class Search {
     const PointQuad& corners = unclear.corners;
     const auto [left, right] = std::ranges::minmax(corners, {}, &PointF::x);
     const auto [top, bottom] = std::ranges::minmax(corners, {}, &PointF::y);
-    const int margin =
-        ToInt(kQuietZone * Length(corners[1] - corners[0]) / static_cast<float>(unclear.size)) + 1;
+    const int margin = ToInt(kQuietZone * unclear.Module()) + 1;
     const Rectangle area =
         GrayImageOps::ClampRect(context_.Gray(), {ToInt(left.x) - margin, ToInt(top.y) - margin,
                                                   ToInt(right.x - left.x) + 2 * margin,
@@ -462,6 +467,9 @@ class Search {
       symbols_.push_back(std::move(symbol));
     }
   }
+
+  // Of modules that are plainer in a larger picture, as blur or a slant may show them.
+  static constexpr float kSmall = 3.5f;
 
   ScanContext& context_;
   const bool qr_, micro_;
