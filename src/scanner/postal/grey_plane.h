@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/vectors.h"
@@ -67,6 +68,7 @@ class GreyPlane {
   // At equal distances on a line.
   template <size_t kCount>
   std::array<float, kCount> Line(PointD from, PointD step) const {
+    WorkLimit::Count(5 * kCount);  // with what is done with them
     std::array<float, kCount> line;
     const PointD to = from + step * (kCount - 1.0);
     if (!IsInside(from) || !IsInside(to)) {
