@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <numeric>
+#include <utility>
 
 #include "common/numbers.h"
 #include "scanner/imaging/least_squares.h"
@@ -339,24 +340,34 @@ class RowEnd {
     return ink / kParts;
   }
 
-  // So many bars away from the last one, and so far below the middle.
-  float LightAt(double away, double height) const {
+  // So many bars away from the last one.
+  struct Place {
+    PointD middle, down;
+  };
+  Place PlaceAt(double away) const {
     const double bar = (side_ < 0 ? 0 : course_.Last()) + side_ * away;
-    return plane_.At(course_.At(bar) + course_.DownAt(bar) * height);
+    return {course_.At(bar), course_.DownAt(bar)};
   }
+  // So far below the middle.
+  float LightAt(const Place& place, double height) const {
+    return plane_.At(place.middle + place.down * height);
+  }
+  float LightAt(double away, double height) const { return LightAt(PlaceAt(away), height); }
   // 0 on paper, 1 in a bar.
   float ToInk(float light) const { return (paper_ - light) / std::max(paper_ - black_, 1.f); }
   // Where all bars are black.
   float InkAt(double away) const {
-    return ToInk((LightAt(away, -0.2) + LightAt(away, 0) + LightAt(away, 0.2)) / 3);
+    const Place place = PlaceAt(away);
+    return ToInk((LightAt(place, -0.2) + LightAt(place, 0) + LightAt(place, 0.2)) / 3);
   }
 
   // At either end of the bars or between: of some only the tips may be left.
   bool IsAnyInkAt(double away) const {
     constexpr double kTip = 0.2, kAside = 0.1;
+    const Place place = PlaceAt(away);
     for (const double height : {kTip - up_, 0.0, down_ - kTip}) {
-      const float light =
-          LightAt(away, height - kAside) + LightAt(away, height) + LightAt(away, height + kAside);
+      const float light = LightAt(place, height - kAside) + LightAt(place, height) +
+                          LightAt(place, height + kAside);
       if (ToInk(light / 3) > 0.5f) return true;
     }
     return false;
@@ -381,6 +392,13 @@ BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
 
 }  // namespace
 
+BarRow ToldBarRow(const std::vector<WalkedBar>& bars) {
+  BarRow row;
+  row.up = ToldEnds(bars, [](const WalkedBar& bar) { return -bar.top; });
+  row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
+  return row;
+}
+
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn) {
   constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
   const RowCourse course(plane, bars, isDrawn);
@@ -401,8 +419,9 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
   if (isDrawn) {
-    row.up = ToldEnds(bars, [](const WalkedBar& bar) { return -bar.top; });
-    row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
+    BarRow told = ToldBarRow(bars);
+    row.up = std::move(told.up);
+    row.down = std::move(told.down);
   }
   row.corners = SymbolBox(course, up, down);
   row.lookAround = [&plane, course, up, down] { return LookAround(plane, course, up, down); };

@@ -246,6 +246,7 @@ class PostalScanEngine {
   std::optional<DecodeResult> ReadBars(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
                                        bool isDrawn = false) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
+    if (isDrawn && !ReadBarRow(ToldBarRow(bars), context_.Settings())) return std::nullopt;
     return ReadBarRow(MeasureBarRow(plane, bars, isDrawn), context_.Settings());
   }
 
