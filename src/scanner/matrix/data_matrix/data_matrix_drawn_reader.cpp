@@ -192,8 +192,10 @@ struct Timing {
     constexpr double kMostError = 0.05;    // of a pixel; other sizes have ten times as much
     constexpr double kMostAtFirst = 0.25;  // where a quarter of a pixel may be missing
     constexpr double kFirstStep = 0.25, kStep = 0.05;
+    constexpr double kNone = 0.01;  // as the greys of a picture have it
     Division best;
     double least = Error(best.Edges(from, to, modules));
+    if (least < kNone * kNone * modules) return best;
     const auto look = [&](const Division& division) {
       const double error = Error(division.Edges(from, to, modules));
       if (error >= least) return;
