@@ -34,7 +34,7 @@ class Pass {
 
   // What a computer drew with modules of a pixel or two.
   void ReadSharp() {
-    constexpr size_t kMostRead = 10000;
+    constexpr size_t kMostRead = 100'000;
     DataMatrixDrawnReader::FindAll(image_, plain_.Dark(), [&](const auto& symbol) {
       Add(DataMatrixEcc200Decoder::Decode(symbol.modules), symbol.corners);
       return symbols_.size() < kMostRead && !context_.IsTimedOut();
