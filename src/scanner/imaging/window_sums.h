@@ -4,6 +4,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "common/vectorized.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -46,10 +47,10 @@ class WindowSums {
     for (int x = 0; x < width; ++x) running[x] = total += columns_[x];
     std::fill_n(running + width, radius_, total);
 
-    const Sum* first = running_.data();
-    for (int x = 0; x < width; ++x) sums_[x] = ToFloat(first[x + window] - first[x]);
+    const Sum *first = running_.data(), *last = first + window;
+    Compute(sums_, [&](size_t x) { return ToFloat(last[x] - first[x]); });
     const float rows = Count(y_, image_.Height());
-    for (int x = 0; x < width; ++x) areas_[x] = rows * columnCounts_[x];
+    Compute(areas_, [&](size_t x) { return rows * columnCounts_[x]; });
   }
 
   const float* Sums() const { return sums_.data(); }
@@ -71,11 +72,20 @@ class WindowSums {
   }
   void AddRow(int y) {
     const T* row = image_.Row(y);
-    for (size_t x = 0; x < columns_.size(); ++x) columns_[x] += row[x];
+    Compute(columns_, [&](size_t x) { return columns_[x] + row[x]; });
   }
   void SubtractRow(int y) {
     const T* row = image_.Row(y);
-    for (size_t x = 0; x < columns_.size(); ++x) columns_[x] -= row[x];
+    Compute(columns_, [&](size_t x) { return columns_[x] - row[x]; });
+  }
+  // Many values at once.
+  template <typename Value, typename ValueAt>
+  static void Compute(std::vector<Value>& values, ValueAt valueAt) {
+    InBlocks(values.size(), [&](size_t first, auto count) {
+      Value block[kVectorizedBlock];
+      for (size_t i = 0; i < count; ++i) block[i] = valueAt(first + i);
+      std::copy_n(block, count, &values[first]);
+    });
   }
 
   const Raster<T>& image_;

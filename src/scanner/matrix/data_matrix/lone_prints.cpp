@@ -56,11 +56,18 @@ bool HidesPrint(const GrayImage& calm, const GrayImage& binary, const Rectangle&
   return false;
 }
 
-KORVO_VECTORIZED void CompareWithMeans(const uint8_t* __restrict row, const float* __restrict sums,
-                                       const float* __restrict areas, uint8_t* __restrict result,
-                                       int width) {
+KORVO_VECTORIZED void CompareWithMeans(const uint8_t* row, const float* sums, const float* areas,
+                                       uint8_t* result, int width) {
   constexpr float kPaper = 0.975f;  // of the mean, at least
-  for (int x = 0; x < width; ++x) result[x] = row[x] * areas[x] > kPaper * sums[x] ? 255 : 0;
+  InBlocks(width, [&](size_t first, auto count) {
+    uint8_t block[kVectorizedBlock];
+    for (size_t i = 0; i < count; ++i) {
+      const size_t x = first + i;
+      const int32_t isLight = row[x] * areas[x] > kPaper * sums[x];
+      block[i] = static_cast<uint8_t>(-isLight);
+    }
+    std::copy_n(block, count, result + first);
+  });
 }
 
 }  // namespace
