@@ -47,8 +47,12 @@ class GrayImage : public Raster<uint8_t> {
     if (!(x >= 0 && y >= 0 && x < Width() - 1 && y < Height() - 1)) return BilinearAtEdge(x, y);
     return Between(x, y);
   }
-  // The same for those who know that the image goes on for half a pixel at least to all sides.
+  // The same for places that have all four.
   float BilinearInside(float x, float y) const { return Between(ToMiddles(x), ToMiddles(y)); }
+  // Whether this place has, and a little around it.
+  bool IsInside(PointF p) const {
+    return p.x >= 1 && p.y >= 1 && p.x < Width() - 1 && p.y < Height() - 1;
+  }
   template <typename T>
   float Bilinear(BasicPoint<T> p) const {
     return Bilinear(static_cast<float>(p.x), static_cast<float>(p.y));

@@ -16,11 +16,6 @@ namespace {
 // On both sides of an edge between two modules it is sought this many modules away.
 constexpr float kReach = 0.8f;
 
-// Whether a place is a pixel away from all edges of the image.
-bool IsInside(const GrayImage& image, PointF p) {
-  return p.x >= 1 && p.y >= 1 && p.x < image.Width() - 1 && p.y < image.Height() - 1;
-}
-
 // How far the edge lies from the middle between `first` and `last`, in modules.
 std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last, bool toLight) {
   constexpr int kSteps = 8;
@@ -32,7 +27,7 @@ std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last,
       values[i] = toLight ? value : 255 - value;
     }
   };
-  if (IsInside(image, first) && IsInside(image, last)) {
+  if (image.IsInside(first) && image.IsInside(last)) {
     look([&](float x, float y) { return image.BilinearInside(x, y); });
   } else {
     look([&](float x, float y) { return image.Bilinear(x, y); });

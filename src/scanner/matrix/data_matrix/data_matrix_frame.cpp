@@ -52,12 +52,14 @@ class Likeness {
     // Of larger modules in pixels no more is seen by looking between these.
     constexpr float kLargeModule = 5;
     const bool isLarge = Dot(module, module) > kLargeModule * kLargeModule;
+    const bool isInside = image_.IsInside(from) && image_.IsInside(to);
     // Kept out of memory, which pixels might be part of for all that the compiler knows.
     float grays = 0, squares = 0, products = 0;
     int count = 0, lights = 0;
     for (int i = 0; i < modules; i += apart, p = p + step) {
-      const float gray =
-          isLarge ? static_cast<float>(image_.GetPixel(p)) : image_.Bilinear(p.x, p.y);
+      const float gray = isLarge    ? static_cast<float>(image_.GetPixel(p))
+                         : isInside ? image_.BilinearInside(p.x, p.y)
+                                    : image_.Bilinear(p.x, p.y);
       const bool light = isLight(i);
       ++count;
       lights += light;
