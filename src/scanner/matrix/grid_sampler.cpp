@@ -154,39 +154,37 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
 GrayImage Threshold(const GrayImage& centres) {
   constexpr int kAround = 4;
   const int width = centres.Width(), height = centres.Height();
-  // The middle between the dark modules' mean and that of the light ones.
-  IntImage lightValues(width, height), lightCounts(width, height);
+  // The middle between the dark modules' mean and that of the light ones. These are summed up with
+  // their number, in multiples of kOne: all greys together are less.
+  constexpr int kOne = 1 << 16;
+  FloatImage allSums(width, height);
+  IntImage light(width, height);
   WindowSums all(centres, kAround);
   for (int y = 0; y < height; ++y) {
     all.MoveToNextRow();
     const float *sums = all.Sums(), *areas = all.Areas();
     const uint8_t* row = centres.Row(y);
-    int32_t *values = lightValues.Row(y), *counts = lightCounts.Row(y);
-    for (int x = 0; x < width; ++x) {
-      const int32_t isLight = row[x] * areas[x] > sums[x];
-      counts[x] = isLight;
-      values[x] = isLight * row[x];
-    }
+    int32_t* marks = light.Row(y);
+    for (int x = 0; x < width; ++x) marks[x] = row[x] * areas[x] > sums[x] ? kOne + row[x] : 0;
+    std::copy_n(sums, width, allSums.Row(y));
   }
   const auto [least, greatest] = std::ranges::minmax(centres.Data());
   // Where nothing stands out, small differences say little.
   const float leastContrast = (greatest - least) / 4.0f + 1;
   GrayImage modules(width, height);
-  WindowSums again(centres, kAround);
-  WindowSums values(lightValues, kAround), counts(lightCounts, kAround);
+  WindowSums lights(light, kAround);
   for (int y = 0; y < height; ++y) {
-    again.MoveToNextRow();
-    values.MoveToNextRow();
-    counts.MoveToNextRow();
-    const float *sums = again.Sums(), *areas = again.Areas();
-    const float *lightSums = values.Sums(), *lights = counts.Sums();
+    lights.MoveToNextRow();
+    const float *sums = allSums.Row(y), *areas = lights.Areas(), *lightSums = lights.Sums();
     const uint8_t* row = centres.Row(y);
     uint8_t* result = modules.Row(y);
     for (int x = 0; x < width; ++x) {
+      const int sum = static_cast<int>(lightSums[x]);
+      const float count = static_cast<float>(sum / kOne), values = static_cast<float>(sum % kOne);
       // Where all are equal, both means are the same.
-      const float light = std::max(lights[x], 1.0f), dark = std::max(areas[x] - lights[x], 1.0f);
-      const float lightMean = lights[x] > 0 ? lightSums[x] / light : sums[x] / areas[x];
-      const float darkMean = (sums[x] - lightSums[x]) / dark;
+      const float dark = std::max(areas[x] - count, 1.0f);
+      const float lightMean = count > 0 ? values / count : sums[x] / areas[x];
+      const float darkMean = (sums[x] - values) / dark;
       const float contrast = std::max(leastContrast, (lightMean - darkMean) / 2);
       const float value = (row[x] - (lightMean + darkMean) / 2) / contrast;
       result[x] = static_cast<uint8_t>(std::min(std::max(128 + 128 * value, 0.0f), 255.0f));
