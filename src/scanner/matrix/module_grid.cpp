@@ -241,6 +241,11 @@ void ModuleGrid::Bend(std::span<const Shift> shifts) {
   AddBend(across.Solve(kRestraint), down.Solve(kRestraint));
 }
 
+void ModuleGrid::BendSides(PointF offset) {
+  const double x = offset.x, y = offset.y;
+  AddBend({x, 0, 0, 0, 0, -x}, {y, 0, 0, -y});
+}
+
 void ModuleGrid::AddBend(const Terms& x, const Terms& y) {
   for (int i = 0; i < kTerms; ++i) {
     bendX_[i] += x[i];

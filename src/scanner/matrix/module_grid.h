@@ -82,6 +82,9 @@ class ModuleGrid {
     PointF place, offset;
   };
   void Bend(std::span<const Shift> shifts);
+  // Parabolas for sides: so many modules beside the line between two corners lies the middle of the
+  // upright ones and of the others.
+  void BendSides(PointF offset);
 
  private:
   // Up to the fourth degree in x and y.

@@ -196,21 +196,8 @@ class GridFinder {
     ModuleGrid grid(modules_,
                     {PointF{0, 0}, {width_ - 0.5f, 0.5f}, {width_, height_}, {0, height_}},
                     {finder_.upper, Geometry::ToPointF(far), finder_.right, finder_.corner});
-    if (bend_ != PointF{}) Bend(grid);
+    if (bend_ != PointF{}) grid.BendSides(bend_);
     return {grid, Alternation(grid, image_)};
-  }
-
-  void Bend(ModuleGrid& grid) const {
-    constexpr float kParts[] = {0, 0.25f, 0.5f, 0.75f, 1};
-    std::vector<ModuleGrid::Shift> shifts;
-    for (const float y : kParts) {
-      for (const float x : kParts) {
-        // Parabolas between the ends of each side.
-        const PointF offset{4 * y * (1 - y) * bend_.x, 4 * x * (1 - x) * bend_.y};
-        shifts.push_back({{x * width_, y * height_}, offset});
-      }
-    }
-    grid.Bend(shifts);
   }
 
   const GrayImage& image_;
