@@ -114,11 +114,11 @@ void CodewordTrail::AddNeighbours(Point codeword) {
 
 Modules CodewordTrail::ReadModules(const CodewordPlace& place) const {
   Modules modules{};
+  const PointD half = place.along * (0.5 / kCodeword);  // a module
   for (const double aside : {-0.2, 0.2}) {
-    for (int i = 0; i < kCodeword; ++i) {
-      for (const double part : {0.25, 0.75}) {
-        modules[i] += 255 - image_.Bilinear(place.At((i + part) / kCodeword, aside));
-      }
+    const PointD from = place.At(0, aside) + half * 0.5;
+    for (int i = 0; i < 2 * kCodeword; ++i) {
+      modules[i / 2] += 255 - image_.Bilinear(from + half * i);
     }
   }
   return modules;

@@ -8,6 +8,8 @@
 #include <span>
 #include <utility>
 
+#include "scanner/context/work_limit.h"
+
 namespace korvo::scanner {
 namespace {
 
@@ -102,12 +104,14 @@ void SightingChains::Add(int line, const Sighting& sighting) {
   const auto first = std::ranges::lower_bound(older, along - kMostShift, {}, &Chain::along);
   for (Chain& chain : older.subspan(first - older.begin())) {
     if (chain.along > along + kMostShift) break;
+    WorkLimit::Count(20);
     if (chain.lastLine == line) continue;
     const auto distance = Distance(chain.sightings.back(), newcomer);
     if (!distance || (nearest && *distance >= least)) continue;
     nearest = &chain;
     least = *distance;
   }
+  WorkLimit::Count(100);
   constexpr size_t kMostOpen = 200;  // a line full of them shows a texture
   if (nearest) {
     nearest->sightings.push_back(sighting);

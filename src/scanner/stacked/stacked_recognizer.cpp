@@ -8,6 +8,7 @@
 
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/stacked/address_finder.h"
 #include "scanner/stacked/bar_tiles.h"
@@ -79,6 +80,7 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
     EdgeLines lines(tiles.Crossing(way, effort.leastRatio), corner, way,
                     IsStraight(way) ? effort.step : effort.aslantStep);
     while (const EdgeLine* line = lines.Next()) {
+      WorkLimit::Count(20 * static_cast<int64_t>(line->edges.size()));
       look(*line, chains);
       chains.EndLine(line->number);
     }

@@ -42,8 +42,7 @@ struct FrameLine {
   double modules, bend;
 
   PointD At(double module) const {
-    const double part = module / modules;
-    return Between(from, to, bend * part / (1 + (bend - 1) * part));
+    return Between(from, to, bend * module / (modules + (bend - 1) * module));
   }
 };
 
