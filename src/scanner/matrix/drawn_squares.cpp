@@ -9,6 +9,7 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/shapes/square_middles.h"
@@ -179,11 +180,11 @@ class DrawnSquares::Profile {
   std::vector<DrawnPixel> pixels_;
 };
 
-DrawnSquares::DrawnSquares(std::span<const bool> areDark, float largestModule)
+DrawnSquares::DrawnSquares(std::span<const bool> areDark, float leastModule, float largestModule)
     : areDark_(areDark.begin(), areDark.end()) {
-  constexpr float kLeastModule = 1, kNext = 1.02f;
-  for (float module = kLeastModule; module <= largestModule; module *= kNext) {
-    profiles_.emplace_back(areDark, module);
+  constexpr float kFirst = 1, kNext = 1.02f;
+  for (float module = kFirst; module <= largestModule; module *= kNext) {
+    if (module >= leastModule) profiles_.emplace_back(areDark, module);
   }
 }
 
@@ -198,6 +199,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
   float most = kLeastAbout;
   for (const Profile& profile : profiles_) {
     if (profile.module > mostModule) break;
+    WorkLimit::Count(60);
     const auto x = profile.FindMiddle(cross.row);
     const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
     if (!y) continue;
@@ -225,6 +227,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
 }
 
 float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const {
+  WorkLimit::Count(150);
   const auto [centre, module] = place;
   const size_t last = areDark_.size() - 1;
   const auto reachOf = [&](size_t square) { return (static_cast<float>(square) + 0.5f) * module; };

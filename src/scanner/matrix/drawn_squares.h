@@ -20,9 +20,10 @@ class DrawnSquares {
     float module;  // pixels
   };
 
-  // Whether each square is dark, from the middle module outwards. No module has more than 2.5
-  // pixels a side, or fewer where that is told.
-  explicit DrawnSquares(std::span<const bool> areDark, float largestModule = 2.5f);
+  // Whether each square is dark, from the middle module outwards, and between which sizes modules
+  // are sought: none has less than a pixel a side.
+  explicit DrawnSquares(std::span<const bool> areDark, float leastModule = 1,
+                        float largestModule = 2.5f);
   ~DrawnSquares();
 
   // Calls see(place) for each, and perhaps again where pixels lie around its centre, until that

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/pixel_shares.h"
 
@@ -114,6 +115,7 @@ std::vector<int> FindRows(const FloatImage& ink, int modules) {
 }  // namespace
 
 GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side) {
+  WorkLimit::Count(50 * int64_t{side} * side);
   GrayImage modules(side, side);
   const auto fill = [&](auto inkAt) {
     for (int y = 0; y < side; ++y) {

@@ -87,15 +87,14 @@ class Pass {
     const auto stop = [&] { return context_.IsTimedOut(); };
     AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
-    const std::vector<DrawnSquares::Place> drawn = FindDrawn();
-    ReadDrawn(drawn, true, failures);
+    if (isScanned_) ReadTiny(failures);
     for (const float level : levels) {
       AztecDetector::FindCentres(
           image_, view_.Threshold(level), known, 1, stop,
           [&](const AztecCentreCandidate& centre) { return Settle(centre, failures); });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
-    ReadDrawn(drawn, false, failures);
+    if (isScanned_) ReadDrawn(failures);
     for (AztecSymbol& symbol : symbols_) ToScanned(symbol.corners);
     return std::move(symbols_);
   }
@@ -117,12 +116,11 @@ class Pass {
   bool Settle(const AztecCentreCandidate& centre, Failures& failures) {
     const auto isSettled = [&] { return settled_.Has(centre.centre); };
     if (isSettled()) return true;
-    const bool isScanned = &view_ == &context_.Plain();
     // Damage may hide the squares all around that a row and a column still show.
     const DrawnSquares::Place rings{centre.centre, Length(centre.module[0])};
-    if (isScanned) ReadDrawn({&rings, 1}, true, failures);
+    if (isScanned_ && rings.module < kTiny) ReadUnmixedAt(rings, effortForTiny_, failures);
     if (!isSettled()) failures.Guard([&] { Read(centre); });
-    if (!isSettled() && isScanned) failures.Guard([&] { ReadThinned(centre); });
+    if (!isSettled() && isScanned_) failures.Guard([&] { ReadThinned(centre); });
     return isSettled();
   }
 
@@ -203,41 +201,43 @@ class Pass {
     return symbol || unreadable;
   }
 
-  // The rings that a computer drew with modules of one or two pixels.
-  std::vector<DrawnSquares::Place> FindDrawn() const {
-    static const DrawnSquares kRings(std::array{true, false, true, false, true});
-    std::vector<DrawnSquares::Place> drawn;
-    if (&view_ != &context_.Plain()) return drawn;
-    AztecCentreMap known(1);
-    kRings.FindAll(view_, [&](const DrawnSquares::Place& rings) {
-      if (known.Has(rings.centre)) return true;
-      known.Add(CentreOf(rings));
-      drawn.push_back(rings);
-      return !context_.IsTimedOut();
-    });
-    return drawn;
+  // What a computer drew with modules of hardly more than a pixel. A threshold tells them only by
+  // chance.
+  void ReadTiny(Failures& failures) {
+    static const DrawnSquares kRings(kAreDark, 1, kTiny);
+    ReadAllDrawn(kRings, effortForTiny_, failures);
   }
-  static AztecCentreCandidate CentreOf(const DrawnSquares::Place& rings) {
-    return {rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
+  // The same with modules up to twice as large, which may have been rounded to whole pixels.
+  void ReadDrawn(Failures& failures) {
+    static const DrawnSquares kRings(kAreDark, kTiny);
+    ReadAllDrawn(kRings, effort_, failures);
   }
 
-  // Reads those with modules of hardly more than a pixel, which a threshold tells only by chance,
-  // or the others.
-  void ReadDrawn(std::span<const DrawnSquares::Place> drawn, bool areTiny, Failures& failures) {
-    constexpr float kTiny = 1.5f;
-    int& effort = areTiny ? effortForTiny_ : effort_;
-    for (const DrawnSquares::Place& rings : drawn) {
-      if (effort < 0 || context_.IsTimedOut()) return;
-      if (areTiny != (rings.module < kTiny) || settled_.Has(rings.centre)) continue;
-      failures.Guard([&] {
-        const int before = effort;
-        auto [symbol, unreadable] = ReadUnmixed(image_, rings, effort);
-        if (unreadable) AddUnreadable(*unreadable, CentreOf(rings));
-        if (!symbol) return;
-        effort = before + kMostVain / 4;  // where one is, others may be
-        Add(std::move(*symbol), CentreOf(rings));
-      });
-    }
+  void ReadAllDrawn(const DrawnSquares& squares, int& effort, Failures& failures) {
+    if (effort < 0) return;
+    AztecCentreMap known(1);
+    squares.FindAll(view_, [&](const DrawnSquares::Place& rings) {
+      if (known.Has(rings.centre)) return true;
+      known.Add(CentreOf(rings));
+      ReadUnmixedAt(rings, effort, failures);
+      return effort >= 0 && !context_.IsTimedOut();
+    });
+  }
+
+  void ReadUnmixedAt(const DrawnSquares::Place& rings, int& effort, Failures& failures) {
+    if (effort < 0 || settled_.Has(rings.centre)) return;
+    failures.Guard([&] {
+      const int before = effort;
+      auto [symbol, unreadable] = ReadUnmixed(image_, rings, effort);
+      if (unreadable) AddUnreadable(*unreadable, CentreOf(rings));
+      if (!symbol) return;
+      effort = before + kMostVain / 4;  // where one is, others may be
+      Add(std::move(*symbol), CentreOf(rings));
+    });
+  }
+
+  static AztecCentreCandidate CentreOf(const DrawnSquares::Place& rings) {
+    return {rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
   }
 
   void ToScanned(PointQuad& corners) const {
@@ -342,11 +342,13 @@ class Pass {
     return AztecSymbol{std::move(*text), grid.Corners()};
   }
 
-  static constexpr float kSmall = 3.5f;  // of modules, in pixels
+  static constexpr float kSmall = 3.5f, kTiny = 1.5f;  // of modules, in pixels
+  static constexpr std::array kAreDark = {true, false, true, false, true};
 
   const ImageView& view_;
   const GrayImage& image_;
   const ScanContext& context_;
+  const bool isScanned_ = &view_ == &context_.Plain();  // as it is
   int& effort_;
   int effortForTiny_ =
       effort_;  // these take long where they touch, and leave the others their turn

@@ -370,7 +370,8 @@ class Search {
   // What a computer drew with modules of hardly more than a pixel.
   void ReadDrawn() {
     constexpr float kLargestModule = 1.8f;  // others are told one by one
-    static const DrawnSquares kFinder(std::array{true, true, false, true, false}, kLargestModule);
+    static const DrawnSquares kFinder(std::array{true, true, false, true, false}, 1,
+                                      kLargestModule);
     constexpr int kMostVain = 20;
     int vain = 0;
     ReadPlaces places;
