@@ -96,7 +96,7 @@ TEST(CloseSymbols, CostNoMoreThanTheirPageIsWorth) {
     return context.IsTimedOut();
   };
   EXPECT_FALSE(costsTooMuch(PaveWithPdf417(16, 0)));
-  EXPECT_TRUE(costsTooMuch(PaveWithPdf417(16, 15)));
+  EXPECT_TRUE(costsTooMuch(PaveWithPdf417(16, 12)));
 }
 
 }  // namespace

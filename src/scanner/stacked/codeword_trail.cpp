@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scanner/context/work_limit.h"
 #include "symbology/pdf417_tables.h"
 
 namespace korvo::scanner {
@@ -114,6 +115,7 @@ void CodewordTrail::AddNeighbours(Point codeword) {
 
 Modules CodewordTrail::ReadModules(const CodewordPlace& place) const {
   Modules modules{};
+  WorkLimit::Count(16 * kCodeword);
   const PointD half = place.along * (0.5 / kCodeword);  // a module
   for (const double aside : {-0.2, 0.2}) {
     const PointD from = place.At(0, aside) + half * 0.5;

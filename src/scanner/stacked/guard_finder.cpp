@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
 
@@ -109,6 +110,7 @@ std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sightin
   for (const int print : {1, 4, StackedPatterns::kFat}) tryBlur(print);
   if (best.score < kLeastAtFirst) return std::nullopt;
   for (const double step : {0.6, 0.3, 0.15, 0.07}) {
+    WorkLimit::Count(800);
     const double middleBegin = best.begin, middleEnd = best.end;
     const BlurredPattern& pattern = shape.Pattern(best.blur);
     for (const double endStep : {-step, 0.0, step}) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/stacked/pattern_matcher.h"
@@ -22,6 +23,7 @@ class ModuleLine {
   // Adds a line across the image, of which place(module) tells where it runs.
   template <typename Place>
   void Add(const GrayImage& image, Place place) {
+    WorkLimit::Count(5 * std::ssize(sums_));
     float sum = 0;
     for (size_t i = 1; i < sums_.size(); ++i) {
       sum += 255 - image.Bilinear(place(first_ + (i - 0.5) / kSamples));
@@ -63,6 +65,7 @@ class ModuleLine {
 inline Modules ReadModules(const GrayImage& image, const FrameLine& line, double from, int count) {
   const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
   Modules modules;
+  WorkLimit::Count(10 * count);
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
   return modules;
 }
