@@ -110,7 +110,7 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   // Of larger modules in pixels no more is seen by looking between these.
   constexpr float kAside = 0.2f, kLargeModule = 4;  // by photographs
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
-  WorkLimit::Count(300 * int64_t{width} * height);
+  WorkLimit::Count(40 * int64_t{width} * height);  // and to decode them
   GrayImage centres(width, height);
   const auto between = [&](float x, float y) { return image.BilinearInside(x, y); };
   const auto atEdge = [&](float x, float y) { return image.Bilinear(x, y); };
@@ -194,6 +194,7 @@ GrayImage Threshold(const GrayImage& centres) {
 }
 
 GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed, GrayImage modules) {
+  WorkLimit::Count(80 * std::ssize(centres.Data()));
   // Each time fewer modules are mistaken, and the blur is better known.
   for (int round = 0; round < 3; ++round) {
     for (size_t i = 0; i < fixed.Data().size(); ++i) {

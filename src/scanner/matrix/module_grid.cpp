@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
@@ -122,6 +123,7 @@ EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayIma
            row[x + 1]);
     });
   }
+  WorkLimit::Count(60 * int64_t{edges.expected});
   return edges;
 }
 

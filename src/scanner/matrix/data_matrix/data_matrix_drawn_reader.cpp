@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/pixel_shares.h"
@@ -326,6 +327,7 @@ std::vector<Symbol> FindAt(const GrayImage& image, const Corner& corner) {
   if (!patch) return {};
   const FloatImage dark = patch->Darkness();
   if (dark.IsEmpty()) return {};
+  WorkLimit::Count(15 * std::ssize(dark.Data()));
   const auto sides = Measure(dark);
   if (!sides) return {};
   const auto [left, top, right, bottom] = *sides;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <span>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/module_grid.h"
@@ -22,6 +23,7 @@ class Likeness {
 
   float Of(const PointQuad& c) {
     constexpr float kPaper = 0.7f;  // modules beside the edges
+    WorkLimit::Count(600);
     count_ = grays_ = squares_ = lights_ = products_ = 0;
     const auto lookAlong = [&](PointF a, PointF b, PointF inwards, int modules, bool isSolid) {
       Look(a - inwards * kPaper, b - inwards * kPaper, modules, [](int) { return true; });

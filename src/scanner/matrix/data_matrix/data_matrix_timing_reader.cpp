@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
@@ -274,6 +275,7 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
 
 float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const int columns = grid.Modules().width, rows = grid.Modules().height;
+  WorkLimit::Count(8 * int64_t{columns + rows});
   float right = 0, squares = 0;
   const auto look = [&](int count, auto place) {
     float before = 0, here = 0;

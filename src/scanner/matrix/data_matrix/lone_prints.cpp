@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/window_sums.h"
 #include "scanner/shapes/patterned_areas.h"
@@ -90,6 +91,7 @@ std::vector<Rectangle> FindAreas(const ImageView& view, bool ofAnySize) {
 }
 
 GrayImage Threshold(const GrayImage& image, const Rectangle& area, int reach) {
+  WorkLimit::Count(int64_t{area.width} * area.height);
   // Noise would tear solid edges.
   const GrayImage part = GrayImageOps::BoxMean(GrayImageOps::Crop(image, area), 1);
   GrayImage result(part.Width(), part.Height(), kUnwritten);
