@@ -65,20 +65,30 @@ TEST(ScanPipeline, KeepsWhatWasReadBeforeTheTimeWasUp) {
   EXPECT_EQ(Scan({{QR, slow}, {QR, Report<QR>}}, {.timeoutMs = 5}), "QR ");
 }
 
+// What is read may take more than what is sought in vain, but no picture takes for ever.
 TEST(ScanPipeline, LeavesTimeToOthersWhereAReaderWouldNeverEnd) {
+  constexpr int64_t kSteps = 1'000'000;
   const ScanStage endless = [](ScanContext& context) {
-    while (!context.IsTimedOut()) WorkLimit::Count(1000);
+    while (!context.IsTimedOut()) WorkLimit::Count(kSteps);
     Report<QR>(context);
   };
   const ScanStage readsMany = [](ScanContext& context) {
     int read = 0;
-    for (; read < 1'000'000 && !context.IsTimedOut(); ++read) {
-      WorkLimit::Count(1'000'000);
+    for (; read < 120 && !context.IsTimedOut(); ++read) {
+      WorkLimit::Count(kSteps);
       WorkLimit::Forgive();
     }
-    if (read == 1'000'000) Report<Aztec>(context);
+    if (read == 120) Report<Aztec>(context);
   };
-  EXPECT_EQ(Scan({{QR, endless}, {QR, endless}, {Aztec, readsMany}}), "QR QR Aztec ");
+  const ScanStage readsOn = [](ScanContext& context) {
+    while (!context.IsTimedOut()) {
+      WorkLimit::Count(kSteps);
+      WorkLimit::Forgive();
+    }
+    Report<DataMatrix>(context);
+  };
+  EXPECT_EQ(Scan({{QR, endless}, {Aztec, readsMany}, {DataMatrix, readsOn}, {QR, Report<QR>}}),
+            "DataMatrix QR Aztec ");
 }
 
 TEST(ScanPipeline, CoversWhatOthersShallNotLookAt) {

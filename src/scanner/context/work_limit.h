@@ -10,35 +10,41 @@ namespace korvo::scanner {
 //
 // Work is counted instead of time, so that a picture gives the same texts on every machine, however
 // busy. The few functions that every candidate for a symbol goes through call Count(), and readers
-// ask ScanContext::IsTimedOut() between two candidates. What led to a matrix or stacked symbol is
-// free: a page may be full of them. Each thread counts its own: the one that makes a limit scans.
+// ask ScanContext::IsTimedOut() between two candidates. Each thread counts its own: the one that
+// makes a limit scans.
 class WorkLimit {
  public:
-  explicit WorkLimit(int64_t pixels) : left_(kForPixel * std::max(pixels, kLeastPixels)) {}
+  explicit WorkLimit(int64_t pixels)
+      : left_(kForPixel * std::max(pixels, kLeastPixels)), end_(done_ + forgiven_ + left_) {}
 
   // A step stands for a nanosecond or so.
   static void Count(int64_t steps) { done_ += steps; }
-  // What was done since somebody last asked has led to a symbol, and doesn't count.
-  static void Forgive() { done_ = asked_; }
+  // What was done since somebody last asked has led to a symbol. A page may be full of them: that
+  // is held against the picture, but not against the reader.
+  static void Forgive() {
+    forgiven_ += done_ - asked_;
+    done_ = asked_;
+  }
 
-  // The next reader's turn. Each may do half of what those before it left.
+  // The next reader's turn. Each may do half of what those before it left, in vain.
   void BeginTurn() {
     left_ -= done_ - begin_;
     begin_ = asked_ = done_;
   }
   bool IsReached() const {
     asked_ = done_;
-    return done_ - begin_ > left_ / 2;
+    return done_ - begin_ > left_ / 2 || done_ + forgiven_ > end_;
   }
 
  private:
-  // By worst_pictures; no page of crowds, sheets and sharp may need more than half of it. A smaller
-  // picture may cost as much as this one: often it shows a symbol that is hard to read.
+  // By worst_pictures; no page of crowds, sheets and sharp may need more than two thirds of it. A
+  // smaller picture may cost as much as this one: often it shows a symbol that is hard to read.
   static constexpr int64_t kForPixel = 80, kLeastPixels = 4'000'000;
 
-  static inline constinit thread_local int64_t done_ = 0, asked_ = 0;
+  static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 
   int64_t left_, begin_ = done_;
+  const int64_t end_;
 };
 
 }  // namespace korvo::scanner
