@@ -20,7 +20,7 @@ namespace {
 // On a page with so many of them the rest is worth a closer look.
 constexpr size_t kPageOfSymbols = 5;  // by sheets
 // What stands by itself: in pixels; and how many may say nothing, one after the other.
-constexpr int kLeastSide = 24, kMostVain = 50;
+constexpr int kLeastSide = 24, kMostVain = 20;
 // No reader looks harder at larger pictures than at the page itself.
 constexpr int64_t kMostPixels = 1'000'000;
 
