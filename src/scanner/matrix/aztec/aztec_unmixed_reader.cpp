@@ -33,13 +33,6 @@ bool HasRings(const GrayImage& modules) {
   return wrong < 8;
 }
 
-// Whether hardly any module is neither dark nor light.
-bool ArePlain(const GrayImage& modules) {
-  const auto doubtful = std::ranges::count_if(
-      modules.Data(), [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
-  return 50 * doubtful < std::ssize(modules.Data());
-}
-
 AztecAttempt ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact, int layers) {
   const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
   const GrayImage modules = UnmixModules(image, square, side);

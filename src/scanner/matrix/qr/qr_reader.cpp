@@ -29,6 +29,7 @@
 #include "scanner/matrix/qr/qr_unmixed_reader.h"
 #include "scanner/matrix/ray_outline.h"
 #include "scanner/matrix/square_pattern.h"
+#include "scanner/matrix/unmixed_modules.h"
 
 namespace korvo::scanner::QrReader {
 namespace {
@@ -56,7 +57,7 @@ struct Attempt {
 };
 
 // Whether these are clearly the modules of a symbol that stands upright.
-bool ArePlain(const GrayImage& modules) {
+bool ArePlainlySymbol(const GrayImage& modules) {
   const int last = modules.Width() - 1;
   int wrong = 0;
   for (int y = 0; y < 7; ++y) {
@@ -67,9 +68,7 @@ bool ArePlain(const GrayImage& modules) {
       }
     }
   }
-  const auto doubtful = std::ranges::count_if(
-      modules.Data(), [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
-  return wrong < 4 && doubtful < std::ssize(modules.Data()) / 50;
+  return wrong < 4 && ArePlain(modules);
 }
 
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
@@ -88,7 +87,7 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
     if (round == 3) return {};
     const float share = grid.Bend(image, modules);
     if (share < 0.6f) return {};
-    if (share > 0.99f && ArePlain(modules)) return {std::nullopt, true};
+    if (share > 0.99f && ArePlainlySymbol(modules)) return {std::nullopt, true};
   }
 }
 
@@ -375,12 +374,18 @@ class Search {
     constexpr int kMostVain = 20;
     int vain = 0;
     ReadPlaces places;
+    std::vector<PointQuad> silent;
     Failures failures;
     kFinder.FindAll(context_.Plain(), [&](const DrawnSquares::Place& finder) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
       ++vain;
       failures.Guard([&] {
-        auto symbol = QrUnmixedReader::Read(context_.Gray(), finder, qr_, micro_);
+        auto [symbol, unreadable] = QrUnmixedReader::Read(context_.Gray(), finder, qr_, micro_);
+        if (unreadable) {
+          places.Add(RoundCorners(*unreadable));
+          silent.push_back(*unreadable);
+          --vain;
+        }
         if (!symbol) return;
         places.Add(RoundCorners(symbol->corners));
         symbols_.push_back(std::move(*symbol));
@@ -390,6 +395,7 @@ class Search {
       return vain < kMostVain && !context_.IsTimedOut();
     });
     for (const QrSymbol& symbol : symbols_) context_.Cover(RoundCorners(symbol.corners));
+    for (const PointQuad& corners : silent) context_.Cover(RoundCorners(corners));
     hasFound_ = !symbols_.empty();
   }
 

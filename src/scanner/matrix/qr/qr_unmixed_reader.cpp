@@ -67,23 +67,27 @@ bool HasFinderPatterns(const GrayImage& modules) {
   return wrong < 4;
 }
 
-std::optional<QrSymbol> ReadSize(const GrayImage& image, const Rectangle& square, int side) {
+Attempt ReadSize(const GrayImage& image, const Rectangle& square, int side) {
   const GrayImage modules = UnmixModules(image, square, side);
+  // The one finder pattern of a Micro QR Code doesn't tell its size.
+  const bool isSure = side > kLargestMicro && ArePlain(modules);
+  Attempt attempt;
   for (int quarters = 0; quarters < 4; ++quarters) {
     const GrayImage upright = TurnBack(modules, quarters);
     if (!HasFinderPatterns(upright)) continue;
-    auto symbol = QrDecoder::Decode(upright);
-    if (!symbol) continue;
-    symbol->PlaceAt(CornersOf(square, quarters));
-    return symbol;
+    const PointQuad corners = CornersOf(square, quarters);
+    if (auto symbol = QrDecoder::Decode(upright)) {
+      symbol->PlaceAt(corners);
+      return {std::move(symbol), std::nullopt};
+    }
+    if (isSure) attempt.unreadable = corners;
   }
-  return std::nullopt;
+  return attempt;
 }
 
 }  // namespace
 
-std::optional<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
-                             bool micro) {
+Attempt Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr, bool micro) {
   constexpr float kMostError = 0.02f;  // of a module
   const auto [middle, module] = finder;
   const int reach = ToInt(3.5f * module);
@@ -92,17 +96,20 @@ std::optional<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& 
   const int most = ToInt(std::ceil(kLargest * module));
   // The finder pattern has a module of paper around it, too.
   const Rectangle square = Grow(image, pattern, ToInt(module) + 1, most);
-  if (std::max(square.width, square.height) > most) return std::nullopt;
-  if (std::abs(square.width - square.height) > 1) return std::nullopt;
+  if (std::max(square.width, square.height) > most) return {};
+  if (std::abs(square.width - square.height) > 1) return {};
   const float pixels = static_cast<float>(square.width);
+  Attempt best;
   for (int side = kSmallest; side <= square.width; side += side < kLargestMicro ? 2 : 4) {
     const bool isMicro = side <= kLargestMicro;
     if (isMicro ? !micro : !qr) continue;
     const float modules = static_cast<float>(side) * module;
     if (modules < (pixels - 1) * (1 - kMostError) || modules > pixels * (1 + kMostError)) continue;
-    if (auto symbol = ReadSize(image, square, side)) return symbol;
+    Attempt attempt = ReadSize(image, square, side);
+    if (attempt.symbol) return attempt;
+    if (attempt.unreadable) best = std::move(attempt);
   }
-  return std::nullopt;
+  return best;
 }
 
 }  // namespace korvo::scanner::QrUnmixedReader

@@ -10,7 +10,13 @@
 // computer drew them. One finder pattern is enough: the symbol ends where its quiet zone begins.
 namespace korvo::scanner::QrUnmixedReader {
 
-std::optional<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
-                             bool micro);
+struct Attempt {
+  std::optional<QrSymbol> symbol;
+  // The corners of one whose modules are all clear to see: if they say nothing now, they never
+  // will, to no reader.
+  std::optional<PointQuad> unreadable;
+};
+
+Attempt Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr, bool micro);
 
 }  // namespace korvo::scanner::QrUnmixedReader

@@ -289,23 +289,25 @@ TEST(QrReader, ReadsASymbolBesideOneThatIsEasierToRead) {
 
 // Nobody else need search one that is plain to see and says nothing.
 TEST(QrReader, CoversWhatNobodyCanRead) {
-  constexpr int kModule = 4, kQuietZone = 4;
-  GrayPicture wrong = DrawQr("Wrong", kModule, 5);
-  for (int y = 9; y < 27; ++y) {
-    for (int x = 9; x < 27; ++x) {
-      if ((7 * x + 5 * y + x * y) % 3 != 0) continue;
-      const int left = (x + kQuietZone) * kModule, top = (y + kQuietZone) * kModule;
-      const uint8_t other = 255 - wrong.At(left, top);
-      peers::Paste(wrong, GrayPicture(kModule, kModule, other), left, top);
+  constexpr int kQuietZone = 4;
+  for (const int module : {1, 4}) {
+    GrayPicture wrong = DrawQr("Wrong", module, 5);
+    for (int y = 9; y < 27; ++y) {
+      for (int x = 9; x < 27; ++x) {
+        if ((7 * x + 5 * y + x * y) % 3 != 0) continue;
+        const int left = (x + kQuietZone) * module, top = (y + kQuietZone) * module;
+        const uint8_t other = 255 - wrong.At(left, top);
+        peers::Paste(wrong, GrayPicture(module, module, other), left, top);
+      }
     }
+    const GrayPicture right = DrawQr("Right", module, 5);
+    GrayPicture page(wrong.width + right.width, right.height);
+    peers::Paste(page, wrong, 0, 0);
+    peers::Paste(page, right, wrong.width, 0);
+    ScanContext context(GrayImage(page.pixels, page.width));
+    ASSERT_EQ(QrReader::ReadAll(context, true, false).size(), 1u);
+    EXPECT_EQ(std::ranges::count(context.Gray().Data(), 0), 0) << module << " pixels a module";
   }
-  const GrayPicture right = DrawQr("Right", kModule, 5);
-  GrayPicture page(wrong.width + right.width, right.height);
-  peers::Paste(page, wrong, 0, 0);
-  peers::Paste(page, right, wrong.width, 0);
-  ScanContext context(GrayImage(page.pixels, page.width));
-  ASSERT_EQ(QrReader::ReadAll(context, true, false).size(), 1u);
-  EXPECT_EQ(std::ranges::count(context.Gray().Data(), 0), 0);
 }
 
 // As designers and engravers like them, finder patterns and all.
