@@ -137,7 +137,10 @@ LikelyPattern CodewordTrail::Settle(CodewordPlace& place, int row) const {
         const CodewordPlace next{before.begin + begin * way, before.along + along * way,
                                  before.down};
         const LikelyPattern other = match(ReadModules(next));
-        if (other.score > seen.score) seen = other, place = next;
+        if (other.score <= seen.score) continue;
+        seen = other;
+        place = next;
+        break;
       }
     };
     const PointD module = place.along * (1.0 / kCodeword), height = place.down * 0.7;
