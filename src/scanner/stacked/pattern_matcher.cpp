@@ -8,6 +8,7 @@
 #include <numbers>
 #include <numeric>
 #include <optional>
+#include <utility>
 
 #include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
@@ -65,14 +66,14 @@ inline void AddProducts(const int16_t* values, int16_t module, Lanes& sums) {
 struct TopLanes {
   std::array<int16_t, kBlock> first, second;
 
-  // The second greatest of all.
-  int Second() const {
+  // The greatest of all, and the next one.
+  std::pair<int, int> Greatest() const {
     int most = 0, next = 0;
     for (size_t lane = 0; lane < kBlock; ++lane) {
       next = std::max({next, std::min<int>(most, first[lane]), int{second[lane]}});
       most = std::max<int>(most, first[lane]);
     }
-    return next;
+    return {most, next};
   }
 };
 
@@ -214,7 +215,9 @@ LikelyPattern PatternSet::Match(const Modules& modules) const {
   std::array<int16_t, kMostBlocks * kBlock> likeness;
   TopLanes top;
   Correlate(rounded_.data(), rounded.data(), modules_, blocks_, likeness.data(), top);
-  const int least = top.Second() - kMostOff;
+  const auto [most, next] = top.Greatest();
+  if (most <= kMostOff) return {};  // blank paper is as like one as any other
+  const int least = next - kMostOff;
   LikelyPattern match;
   for (size_t lane = 0; lane < kBlock; ++lane) {
     if (top.first[lane] < least) continue;
