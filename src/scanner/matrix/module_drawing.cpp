@@ -382,14 +382,12 @@ void ModuleDrawing::Settle(int rounds) {
   std::ranges::fill(weights_.Data(), 1.0f);
 }
 
-void ModuleDrawing::Improve(int rounds) {
-  for (int round = 0; round < rounds; ++round) {
-    Look(Whole());
-    FindBlur();
-    Fill();
-    levels_ = Compare(ThisBlur());
-    Align();
-  }
+void ModuleDrawing::Improve() {
+  Look(Whole());
+  FindBlur();
+  Fill();
+  levels_ = Compare(ThisBlur());
+  Align();
 }
 
 GrayImage ModuleDrawing::Modules() const {

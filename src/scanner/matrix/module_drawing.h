@@ -13,8 +13,10 @@ namespace korvo::scanner {
 // degree of blur are found on the way.
 //
 //   ModuleDrawing drawing(image, corners, fixed);
-//   drawing.Improve(3);
-//   Decode(drawing.Modules());
+//   for (int round = 0; round < 4 && !text; ++round) {
+//     drawing.Improve();
+//     text = Decode(drawing.Modules());
+//   }
 class ModuleDrawing {
  public:
   // The corners as ModuleGrid takes them, about half a module off at most. `fixed` holds what every
@@ -27,8 +29,8 @@ class ModuleDrawing {
   void Settle(int rounds);
   // Finds the modules where the corners are.
   void Fill();
-  // Does both, by all modules.
-  void Improve(int rounds);
+  // Does both, by all modules. One round is mostly enough, and each costs as much.
+  void Improve();
 
   // Dark below 128, light from there on, and the further from it the plainer.
   GrayImage Modules() const;

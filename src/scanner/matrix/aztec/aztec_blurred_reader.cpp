@@ -96,7 +96,7 @@ std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate&
   ModuleDrawing drawing(image, square.corners, fixed);
   for (int round = 0; round < 5 && unread < kMostUnread; ++round) {
     unread += side * side;
-    drawing.Improve(1);
+    drawing.Improve();
     const GrayImage modules = drawing.DecidedModules();
     // With all around it known, the core is read better. To mistake the number of data codewords
     // would add to the text.

@@ -273,7 +273,7 @@ class Pass {
     for (const DataMatrixFrame& frame : FitAll(std::move(guesses))) {
       ModuleDrawing drawing(image_, frame.corners, DataMatrixFrame::FixedModules(frame.modules));
       for (int round = 0; round < 4; ++round) {
-        drawing.Improve(1);  // mostly enough
+        drawing.Improve();
         if (Add(DataMatrixEcc200Decoder::Decode(drawing.Modules()), drawing.Corners())) return;
       }
       Note("a drawing of it that cannot be read", drawing.Corners());

@@ -34,7 +34,7 @@ std::optional<QrSymbol> Draw(const GrayImage& image, const UnclearQrSymbol& uncl
   ModuleDrawing drawing(image, corners, FixedModules(unclear.size));
   for (int round = 0; round < 5 && left >= 0; ++round) {
     left -= unclear.size * unclear.size;
-    drawing.Improve(1);
+    drawing.Improve();
     if (drawing.Likeness() < (round == 0 ? 0.6f : 0.75f)) break;
     auto symbol = QrDecoder::Decode(drawing.DecidedModules());
     if (!symbol) continue;
