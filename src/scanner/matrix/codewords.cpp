@@ -3,9 +3,20 @@
 #include <numeric>
 #include <span>
 
+#include "scanner/context/work_limit.h"
+
 namespace korvo::scanner {
+
+std::optional<std::vector<int>> CodewordBlock::Decode(const ReedSolomonDecoder& decoder,
+                                                      int checkWords,
+                                                      std::span<const int> unread) const {
+  // Large blocks take longer than all else that is done for a symbol.
+  WorkLimit::Count(2 * int64_t{checkWords} * std::ssize(values));
+  return decoder.Decode(values, checkWords, unread);
+}
+
 std::optional<int> CodewordBlock::Correct(const ReedSolomonDecoder& decoder, int checkWords) {
-  auto corrected = decoder.Decode(values, checkWords);
+  auto corrected = Decode(decoder, checkWords);
   if (!corrected) return std::nullopt;
   int errors = 0;
   for (size_t i = 0; i < corrected->size(); ++i) errors += values[i] != (*corrected)[i];
@@ -21,7 +32,7 @@ bool CodewordBlock::CorrectDoubtful(const ReedSolomonDecoder& decoder, int check
   // Large blocks take long.
   const int step = std::max(4, std::min(checkWords / 4, checkWords * checkWords / 1024));
   for (int left = checkWords - kProof; left > 0; left -= step) {
-    auto corrected = decoder.Decode(values, checkWords, std::span(order).first(left));
+    auto corrected = Decode(decoder, checkWords, std::span(order).first(left));
     if (!corrected) continue;
     int spent = left;
     for (const int i : std::span(order).subspan(left)) {

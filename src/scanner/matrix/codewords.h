@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -57,6 +58,10 @@ struct CodewordBlock {
   // The same by leaving out what was hardest to see, more or less of it. Under a logo or a stain
   // most of that is wrong, and what is known to be wrong takes half as many check words.
   bool CorrectDoubtful(const ReedSolomonDecoder& decoder, int checkWords);
+
+ private:
+  std::optional<std::vector<int>> Decode(const ReedSolomonDecoder& decoder, int checkWords,
+                                         std::span<const int> unread = {}) const;
 };
 
 }  // namespace korvo::scanner
