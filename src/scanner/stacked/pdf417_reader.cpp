@@ -172,6 +172,7 @@ class Attempt {
   // Where modules were rounded to whole pixels, they may begin half a module beside the guard.
   void MoveToIndicators(bool isLeft) {
     constexpr int kLines = 4;
+    constexpr float kInPlace = 0.95f;  // by crowds: half a module aside none is so plain
     double best = 0;
     float most = 0;
     for (const double aside : {0.0, -0.4, 0.4}) {
@@ -181,6 +182,7 @@ class Attempt {
       if (score <= most) continue;
       most = score;
       best = aside;
+      if (score > kInPlace * kLines) break;
     }
     SymbolEdge& edge = isLeft ? frame_.left : frame_.right;
     edge.Move(Along() * (best * edge.module));
