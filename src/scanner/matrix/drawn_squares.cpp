@@ -199,7 +199,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
   float most = kLeastAbout;
   for (const Profile& profile : profiles_) {
     if (profile.module > mostModule) break;
-    WorkLimit::Count(60);
+    WorkLimit::Count(25);
     const auto x = profile.FindMiddle(cross.row);
     const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
     if (!y) continue;
@@ -227,7 +227,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
 }
 
 float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const {
-  WorkLimit::Count(150);
+  WorkLimit::Count(70);
   const auto [centre, module] = place;
   const size_t last = areDark_.size() - 1;
   const auto reachOf = [&](size_t square) { return (static_cast<float>(square) + 0.5f) * module; };

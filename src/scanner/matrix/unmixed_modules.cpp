@@ -115,7 +115,8 @@ std::vector<int> FindRows(const FloatImage& ink, int modules) {
 }  // namespace
 
 GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side) {
-  WorkLimit::Count(50 * int64_t{side} * side);
+  const int64_t count = int64_t{side} * side;
+  WorkLimit::Count(10 * count);
   GrayImage modules(side, side);
   const auto fill = [&](auto inkAt) {
     for (int y = 0; y < side; ++y) {
@@ -129,6 +130,7 @@ GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side
   if (std::ssize(rows) == side && std::ssize(columns) == side && AreWhole(ink)) {
     fill([&](int x, int y) { return ink.Row(rows[y])[columns[x]]; });
   } else {
+    WorkLimit::Count(80 * count);
     const FloatImage unmixed =
         PixelShares::FindModules(ink, FindShares(ink, side), FindShares(turned, side));
     fill([&](int x, int y) { return std::clamp(unmixed.Row(y)[x], 0.0f, 1.0f); });
