@@ -39,7 +39,7 @@ class WorkLimit {
  private:
   // By worst_pictures; no page of crowds, sheets and sharp may need more than two thirds of it. A
   // smaller picture may cost as much as this one: often it shows a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 80, kLeastPixels = 4'000'000;
+  static constexpr int64_t kForPixel = 65, kLeastPixels = 4'000'000;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 

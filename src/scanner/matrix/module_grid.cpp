@@ -123,7 +123,7 @@ EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayIma
            row[x + 1]);
     });
   }
-  WorkLimit::Count(60 * int64_t{edges.expected});
+  WorkLimit::Count(100 * int64_t{edges.expected});
   return edges;
 }
 
@@ -213,6 +213,7 @@ float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
 
 float ModuleGrid::Bend(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
+  WorkLimit::Count(2000 + 50 * std::ssize(edges.found));
   LeastSquares<kTerms> across, down;
   for (const EdgeSample& edge : edges.found) {
     (edge.upright ? across : down).Add(TermsAt(Normal(edge.x, edge.y)), edge.offset, edge.Weight());

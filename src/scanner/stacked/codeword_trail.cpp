@@ -115,7 +115,7 @@ void CodewordTrail::AddNeighbours(Point codeword) {
 
 Modules CodewordTrail::ReadModules(const CodewordPlace& place) const {
   Modules modules{};
-  WorkLimit::Count(16 * kCodeword);
+  WorkLimit::Count(24 * kCodeword);
   const PointD half = place.along * (0.5 / kCodeword);  // a module
   for (const double aside : {-0.2, 0.2}) {
     const PointD from = place.At(0, aside) + half * 0.5;
