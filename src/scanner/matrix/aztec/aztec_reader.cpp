@@ -350,8 +350,8 @@ class Pass {
   const ScanContext& context_;
   const bool isScanned_ = &view_ == &context_.Plain();  // as it is
   int& effort_;
-  int effortForTiny_ =
-      effort_;  // these take long where they touch, and leave the others their turn
+  // Tiny ones take long where they touch, and leave the others their turn.
+  int effortForTiny_ = effort_;
   const PointF place_;
   std::vector<AztecSymbol> symbols_;
   std::vector<PointQuad> unreadable_;
