@@ -9,9 +9,8 @@ namespace korvo::scanner {
 // busy, and send it again and again.
 //
 // Work is counted instead of time, so that a picture gives the same texts on every machine, however
-// busy. The few functions that every candidate for a symbol goes through call Count(), and readers
-// ask ScanContext::IsTimedOut() between two candidates. Each thread counts its own: the one that
-// makes a limit scans.
+// busy. What takes long calls Count(), and readers ask ScanContext::IsTimedOut() between two
+// candidates for a symbol. Each thread counts its own: the one that makes a limit scans.
 class WorkLimit {
  public:
   explicit WorkLimit(int64_t pixels)

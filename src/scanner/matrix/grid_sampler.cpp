@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <numeric>
 #include <vector>
 
@@ -117,7 +118,8 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   const auto nearest = [&](float x, float y) -> int {
     return image.Row(static_cast<int>(y))[static_cast<int>(x)];
   };
-  const float right = static_cast<float>(image.Width()), bottom = static_cast<float>(image.Height());
+  const float right = static_cast<float>(image.Width()),
+              bottom = static_cast<float>(image.Height());
   const auto isInside = [&](float x, float y, float reach) {
     return x >= reach && y >= reach && x + reach < right && y + reach < bottom;
   };
@@ -144,8 +146,8 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
       const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
       const bool isLarge = reach > 2 * kAside * kLargeModule;
       row[x] = static_cast<uint8_t>(!isInside(px, py, reach + 0.5f) ? mean(atEdge)
-                                    : isLarge                      ? mean(nearest)
-                                                                   : mean(between));
+                                    : isLarge                       ? mean(nearest)
+                                                                    : mean(between));
     }
   }
   return centres;
@@ -211,6 +213,12 @@ GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed, Gra
 bool AreAlike(const GrayImage& modules, const GrayImage& others) {
   const auto isLight = [](uint8_t module) { return module >= ModuleGrid::kUnknown; };
   return std::ranges::equal(modules.Data(), others.Data(), {}, isLight, isLight);
+}
+
+bool ArePlain(std::span<const uint8_t> modules) {
+  const auto doubtful = std::ranges::count_if(
+      modules, [](uint8_t module) { return std::abs(module - ModuleGrid::kUnknown) < 64; });
+  return 50 * doubtful < std::ssize(modules);
 }
 
 }  // namespace GridSampler

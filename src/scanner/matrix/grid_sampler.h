@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <utility>
 
 #include "scanner/imaging/gray_image.h"
@@ -47,6 +48,8 @@ GrayImage ThresholdBlurred(const GrayImage& centres, const GrayImage& fixed, Gra
 
 // Whether each module has the same colour in both.
 bool AreAlike(const GrayImage& modules, const GrayImage& others);
+// Whether hardly any of them is neither dark nor light.
+bool ArePlain(std::span<const uint8_t> modules);
 
 // What decode(modules) makes of the modules on a grid, where isPossible(modules) says that they may
 // be a symbol's. If it makes nothing of them, their edges may still move the grid to where it does:

@@ -95,11 +95,10 @@ class ModuleGrid {
   // Module coordinates from -1 to 1.
   PointF Normal(float x, float y) const;
   void AddBend(const Terms& x, const Terms& y);
-
-  Size modules_;
   // Throws as the constructors do.
   void MapTo(const PointQuad& known, const PointQuad& image);
 
+  Size modules_;
   Projection projection_;
   bool isBent_ = false;
   // What is added to module coordinates before they are projected.

@@ -138,12 +138,6 @@ GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side
   return modules;
 }
 
-bool ArePlain(const GrayImage& modules) {
-  const auto doubtful = std::ranges::count_if(
-      modules.Data(), [](uint8_t module) { return std::abs(module - 128) < 64; });
-  return 50 * doubtful < std::ssize(modules.Data());
-}
-
 GrayImage TurnBack(const GrayImage& modules, int quarters) {
   GrayImage turned = modules;
   const int last = modules.Width() - 1;

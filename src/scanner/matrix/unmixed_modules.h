@@ -14,9 +14,6 @@ namespace korvo::scanner {
 // picture, so that it can be undone.
 GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side);
 
-// Whether hardly any of them is neither dark nor light.
-bool ArePlain(const GrayImage& modules);
-
 // The same modules after so many quarter turns anticlockwise.
 GrayImage TurnBack(const GrayImage& modules, int quarters);
 // Where its corners are before it is turned.

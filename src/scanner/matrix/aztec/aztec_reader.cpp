@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -262,7 +261,8 @@ class Pass {
     return share;
   }
 
-  AztecAttempt ReadAround(const ModuleGrid& core, const AztecSymbolCandidate& candidate) const {
+  SymbolAttempt<AztecSymbol> ReadAround(const ModuleGrid& core,
+                                        const AztecSymbolCandidate& candidate) const {
     const symbology::AztecLayout& layout = candidate.Layout();
     PointQuad corners = core.Corners();
     std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
@@ -277,7 +277,7 @@ class Pass {
       const float side = Length(grid.At(1, 0) - grid.At(0, 0));
       if (share > 0.9f && side > kSmall) {
         const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
-        if (ArePlain(modules, grid)) {
+        if (GridSampler::ArePlain(Inside(modules, grid))) {
           auto text = candidate.Decode(modules);
           if (!text) return {std::nullopt, grid.Corners()};
           return {AztecSymbol{std::move(*text), grid.Corners()}, std::nullopt};
@@ -289,21 +289,21 @@ class Pass {
     return {};
   }
 
-  // Whether hardly any of the modules that the picture shows is neither dark nor light.
-  bool ArePlain(const GrayImage& modules, const ModuleGrid& grid) const {
+  // Of modules, those that the picture shows.
+  std::vector<uint8_t> Inside(const GrayImage& modules, const ModuleGrid& grid) const {
     const float width = static_cast<float>(image_.Width());
     const float height = static_cast<float>(image_.Height());
-    int doubtful = 0, all = 0;
+    std::vector<uint8_t> inside;
     for (int y = 0; y < modules.Height(); ++y) {
       const ModuleGrid::Line line(grid, y + 0.5f);
       for (int x = 0; x < modules.Width(); ++x) {
         const PointF place = line.At(x + 0.5f);
-        if (!(place.x >= 0 && place.x < width && place.y >= 0 && place.y < height)) continue;
-        ++all;
-        doubtful += std::abs(modules.Row(y)[x] - ModuleGrid::kUnknown) < 64;
+        if (place.x >= 0 && place.x < width && place.y >= 0 && place.y < height) {
+          inside.push_back(modules.Row(y)[x]);
+        }
       }
     }
-    return 50 * doubtful < all;
+    return inside;
   }
 
   // From the core step by step outwards: what was read there tells where the next modules lie.

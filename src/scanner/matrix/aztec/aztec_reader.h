@@ -1,26 +1,18 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "scanner/coding/eci_bytes.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
 #include "scanner/matrix/drawn_squares.h"
+#include "scanner/matrix/symbol_attempt.h"
 
 namespace korvo::scanner {
 
 struct AztecSymbol {
   EciBytes text;
   PointQuad corners{};  // clockwise from the top left one
-};
-
-// What comes of looking at one.
-struct AztecAttempt {
-  std::optional<AztecSymbol> symbol;
-  // The corners of one whose modules are all clear to see: if they say nothing now, they never
-  // will, to no reader.
-  std::optional<PointQuad> unreadable;
 };
 
 namespace AztecReader {
@@ -33,7 +25,8 @@ std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
 // The one around these rings, which a computer drew: however small its modules are.
 //
 // Takes the modules that it looks at from `effort`, and stops where none is left.
-AztecAttempt ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings, int& effort);
+SymbolAttempt<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
+                                       int& effort);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

@@ -9,6 +9,7 @@
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_reader.h"
+#include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_grid.h"
 #include "scanner/matrix/unmixed_modules.h"
 #include "symbology/aztec_layout.h"
@@ -33,7 +34,8 @@ bool HasRings(const GrayImage& modules) {
   return wrong < 8;
 }
 
-AztecAttempt ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact, int layers) {
+SymbolAttempt<AztecSymbol> ReadKind(const GrayImage& image, const Rectangle& square, bool isCompact,
+                                    int layers) {
   const int side = symbology::AztecLayout::SizeOf(isCompact, layers);
   const GrayImage modules = UnmixModules(image, square, side);
   if (!HasRings(modules)) return {};
@@ -44,7 +46,8 @@ AztecAttempt ReadKind(const GrayImage& image, const Rectangle& square, bool isCo
   if (auto text = candidate->Decode(TurnBack(modules, candidate->rotation))) {
     return {AztecSymbol{std::move(*text), corners}, std::nullopt};
   }
-  return {std::nullopt, ArePlain(modules) ? std::optional(corners) : std::nullopt};
+  return {std::nullopt,
+          GridSampler::ArePlain(modules.Data()) ? std::optional(corners) : std::nullopt};
 }
 
 // Finds where an upright symbol may lie around its middle pixel. It ends where paper begins, but
@@ -148,12 +151,13 @@ class Surroundings {
 
 }  // namespace
 
-AztecAttempt ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings, int& effort) {
+SymbolAttempt<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
+                                       int& effort) {
   // Larger modules may have been rounded to whole pixels.
   const float mostError = rings.module < 1.7f ? 0.04f : 0.1f;
   constexpr int kEachTry = 1000;  // modules that could be read while a square is unmixed
   effort -= kEachTry;
-  AztecAttempt best;
+  SymbolAttempt<AztecSymbol> best;
   for (const Rectangle& square : Surroundings(image, rings.centre, rings.module).Squares()) {
     const float pixels = static_cast<float>(square.width);
     const float fewest = (pixels - 1) / rings.module * (1 - mostError);

@@ -8,8 +8,8 @@
 #include "common/matrix.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
+#include "scanner/matrix/qr/qr_finder_modules.h"
 #include "scanner/matrix/qr/qr_grid_sampler.h"
-#include "scanner/matrix/square_pattern.h"
 #include "symbology/qr_layout.h"
 #include "symbology/qr_tables.h"
 
@@ -86,25 +86,10 @@ bool BendToAlignmentPatterns(ModuleGrid& grid, const GrayImage& image, int versi
   return true;
 }
 
-// The three finder patterns alone, with the paper around them.
-GrayImage FinderModules(int size) {
-  constexpr int kSide = 8;
-  GrayImage modules(size, size, ModuleGrid::kUnknown);
-  for (int y = 0; y < kSide; ++y) {
-    for (int x = 0; x < kSide; ++x) {
-      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
-      for (const Point p : {Point{x, y}, {size - 1 - x, y}, {x, size - 1 - y}}) {
-        modules.Row(p.y)[p.x] = isLight ? ModuleGrid::kLight : ModuleGrid::kDark;
-      }
-    }
-  }
-  return modules;
-}
-
 // Lays a grid on the finder patterns, which tell how the paper bends there, and then on the others.
 FittedGrid BendToPatterns(ModuleGrid grid, const GrayImage& image, const GrayImage& fixed) {
   const int version = (fixed.Width() - 17) / 4;
-  const GrayImage finders = FinderModules(fixed.Width());
+  const GrayImage finders = QrFinderModules::Draw(fixed.Width());
   float share = 0;
   for (int round = 0; round < 3; ++round) {
     share = grid.Bend(image, finders);
@@ -157,7 +142,7 @@ GrayImage FixedModules(int size) {
 
 bool MayBeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr float kLeastAtFirst = 0.45f;  // by camera
-  const GrayImage finders = FinderModules(grid.Modules().width);
+  const GrayImage finders = QrFinderModules::Draw(grid.Modules().width);
   return grid.Bend(image, finders) >= kLeastAtFirst || grid.Bend(image, finders) >= kLeastShare;
 }
 

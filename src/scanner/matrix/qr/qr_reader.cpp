@@ -23,13 +23,12 @@
 #include "scanner/matrix/qr/qr_drawn_reader.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
+#include "scanner/matrix/qr/qr_finder_modules.h"
 #include "scanner/matrix/qr/qr_finder_pattern_finder.h"
 #include "scanner/matrix/qr/qr_grid_sampler.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
 #include "scanner/matrix/qr/qr_unmixed_reader.h"
 #include "scanner/matrix/ray_outline.h"
-#include "scanner/matrix/square_pattern.h"
-#include "scanner/matrix/unmixed_modules.h"
 
 namespace korvo::scanner::QrReader {
 namespace {
@@ -56,21 +55,6 @@ struct Attempt {
   bool isPlain = false;
 };
 
-// Whether these are clearly the modules of a symbol that stands upright.
-bool ArePlainlySymbol(const GrayImage& modules) {
-  const int last = modules.Width() - 1;
-  int wrong = 0;
-  for (int y = 0; y < 7; ++y) {
-    for (int x = 0; x < 7; ++x) {
-      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
-      for (const Point p : {Point{x, y}, {last - x, y}, {x, last - y}}) {
-        wrong += (modules.Row(p.y)[p.x] >= ModuleGrid::kUnknown) != isLight;
-      }
-    }
-  }
-  return wrong < 4 && ArePlain(modules);
-}
-
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
@@ -87,7 +71,7 @@ Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
     if (round == 3) return {};
     const float share = grid.Bend(image, modules);
     if (share < 0.6f) return {};
-    if (share > 0.99f && ArePlainlySymbol(modules)) return {std::nullopt, true};
+    if (share > 0.99f && QrFinderModules::AreInPlain(modules)) return {std::nullopt, true};
   }
 }
 

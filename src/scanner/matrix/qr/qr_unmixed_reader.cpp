@@ -6,8 +6,7 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
-#include "scanner/matrix/module_grid.h"
-#include "scanner/matrix/square_pattern.h"
+#include "scanner/matrix/qr/qr_finder_modules.h"
 #include "scanner/matrix/unmixed_modules.h"
 #include "symbology/qr_tables.h"
 
@@ -16,7 +15,9 @@ namespace {
 
 using symbology::QrVersionTable;
 
-constexpr int kSmallest = 11, kLargestMicro = 17, kLargest = 177;  // modules a side
+using QrFinderModules::kLargestMicro;
+
+constexpr int kSmallest = 11, kLargest = 177;  // modules a side
 
 // All ink around a part of it, up to `gap` pixels of paper on each side.
 Rectangle Grow(const GrayImage& image, const Rectangle& part, int gap, int most) {
@@ -48,46 +49,26 @@ Rectangle Grow(const GrayImage& image, const Rectangle& part, int gap, int most)
   return {left, top, right - left, bottom - top};
 }
 
-bool HasFinderPatterns(const GrayImage& modules) {
-  const int last = modules.Width() - 1;
-  const bool isMicro = last < kLargestMicro;
-  int wrong = 0;
-  for (int y = 0; y < 7; ++y) {
-    for (int x = 0; x < 7; ++x) {
-      const bool isLight = SquarePattern::kFinder.IsLight(x - 3, y - 3);
-      const auto look = [&](int column, int row) {
-        wrong += (modules.Row(row)[column] >= ModuleGrid::kUnknown) != isLight;
-      };
-      look(x, y);
-      if (isMicro) continue;
-      look(last - x, y);
-      look(x, last - y);
-    }
-  }
-  return wrong < 4;
-}
-
-Attempt ReadSize(const GrayImage& image, const Rectangle& square, int side) {
+SymbolAttempt<QrSymbol> ReadSize(const GrayImage& image, const Rectangle& square, int side) {
   const GrayImage modules = UnmixModules(image, square, side);
-  // The one finder pattern of a Micro QR Code doesn't tell its size.
-  const bool isSure = side > kLargestMicro && ArePlain(modules);
-  Attempt attempt;
+  SymbolAttempt<QrSymbol> attempt;
   for (int quarters = 0; quarters < 4; ++quarters) {
     const GrayImage upright = TurnBack(modules, quarters);
-    if (!HasFinderPatterns(upright)) continue;
+    if (!QrFinderModules::AreIn(upright)) continue;
     const PointQuad corners = CornersOf(square, quarters);
     if (auto symbol = QrDecoder::Decode(upright)) {
       symbol->PlaceAt(corners);
       return {std::move(symbol), std::nullopt};
     }
-    if (isSure) attempt.unreadable = corners;
+    if (QrFinderModules::AreInPlain(upright)) attempt.unreadable = corners;
   }
   return attempt;
 }
 
 }  // namespace
 
-Attempt Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr, bool micro) {
+SymbolAttempt<QrSymbol> Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
+                             bool micro) {
   constexpr float kMostError = 0.02f;  // of a module
   const auto [middle, module] = finder;
   const int reach = ToInt(3.5f * module);
@@ -99,13 +80,13 @@ Attempt Read(const GrayImage& image, const DrawnSquares::Place& finder, bool qr,
   if (std::max(square.width, square.height) > most) return {};
   if (std::abs(square.width - square.height) > 1) return {};
   const float pixels = static_cast<float>(square.width);
-  Attempt best;
+  SymbolAttempt<QrSymbol> best;
   for (int side = kSmallest; side <= square.width; side += side < kLargestMicro ? 2 : 4) {
     const bool isMicro = side <= kLargestMicro;
     if (isMicro ? !micro : !qr) continue;
     const float modules = static_cast<float>(side) * module;
     if (modules < (pixels - 1) * (1 - kMostError) || modules > pixels * (1 + kMostError)) continue;
-    Attempt attempt = ReadSize(image, square, side);
+    SymbolAttempt<QrSymbol> attempt = ReadSize(image, square, side);
     if (attempt.symbol) return attempt;
     if (attempt.unreadable) best = std::move(attempt);
   }
