@@ -215,6 +215,8 @@ constexpr struct {
      [](int side) {
        return Tile(side, peers::DrawZint({.symbology = 55}, std::string(500, 'x'), 3));
      }},
+    {"tiny PDF417",
+     [](int side) { return Tile(side, peers::DrawZint({.symbology = 55}, "Korvo", 1, 2)); }},
 };
 
 struct Effort {
