@@ -145,12 +145,15 @@ PointD Follow(const GrayImage& image, PointD middle, PointD module, PointD step)
   float lightest = darkest;
   for (int i = -8; i < 18; ++i) lightest = std::max(lightest, grey(middle + module * i));
   const float threshold = (darkest + lightest) / 2;
-  const double limit = 2.0 * std::max(image.Width(), image.Height());
-  double end = 0;
-  for (double way = 0; way < limit && way < end + std::max(2.0, Length(module)); way += 0.5) {
-    if (grey(middle + step * way) < threshold) end = way + 0.25;
+  const auto isDark = [&](int halves) { return grey(middle + step * (halves / 2.0)) < threshold; };
+  // As long as the next dark place is no farther than this, what lies between makes no difference.
+  const int farthest = ToInt(2 * std::max(2.0, Length(module)));
+  int last = 0;
+  for (int next = farthest; next > 0; --next) {
+    WorkLimit::Count(20);
+    if (isDark(last + next)) last += std::exchange(next, farthest + 1);
   }
-  return middle + step * end;
+  return middle + step * (last / 2.0 + 0.25);
 }
 
 // No symbol is as low as this. Without a height there would be no direction either.
