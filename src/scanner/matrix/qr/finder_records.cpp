@@ -11,10 +11,4 @@ void FinderCandidate::MoveTo(PointF newCentre) {
   }
 }
 
-PointF FinderCandidate::InModules(PointF target) const {
-  const PointF u = crossingAlong.Module(), v = crossingAcross.Module();
-  const PointF way = target - centre;
-  return {Cross(way, v) / Cross(u, v), Cross(u, way) / Cross(u, v)};
-}
-
 }  // namespace korvo::scanner

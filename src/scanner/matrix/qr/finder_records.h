@@ -31,9 +31,6 @@ struct FinderCandidate {
   bool imagined = false;  // nobody saw it: others show where it would be
 
   void MoveTo(PointF newCentre);
-
-  // The way to a point as the pattern itself has it: in modules along and across its sides.
-  PointF InModules(PointF target) const;
 };
 
 // Three finder patterns that may belong to one QR Code, and the symbol's corners as they follow

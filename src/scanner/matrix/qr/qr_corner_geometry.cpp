@@ -3,13 +3,15 @@
 #include <cmath>
 #include <utility>
 
+#include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/square_pattern.h"
 
 namespace korvo::scanner::QrCornerGeometry {
 
 OrientedCrossings OrientCrossings(const FinderCandidate& finder, PointF target) {
-  PointF first = finder.crossingAlong.Module(), second = finder.crossingAcross.Module();
-  auto [ahead, aside] = finder.InModules(target);
+  const FinderFrame frame = finder;
+  PointF first = frame.u, second = frame.v;
+  auto [ahead, aside] = frame.InModules(target);
   if (std::abs(aside) > std::abs(ahead)) {
     std::swap(first, second);
     std::swap(ahead, aside);

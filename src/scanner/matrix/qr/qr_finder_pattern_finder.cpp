@@ -1,12 +1,16 @@
 #include "scanner/matrix/qr/qr_finder_pattern_finder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
 #include <optional>
 #include <ranges>
 
 #include "common/numbers.h"
+#include "common/vectorized.h"
 #include "scanner/imaging/vectors.h"
+#include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
@@ -16,11 +20,6 @@ namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
 constexpr size_t kMostNear = 120, kMostNeighbours = 40, kMostPerFinder = 6;
-
-// What a tilt may make of a right angle between equal sides.
-struct QrTripleParams {
-  static constexpr float kLeastSine = 0.35f, kMostDifference = 0.45f;
-};
 
 QrDetectorState ArrangeThree(const FinderCandidate& corner, const FinderCandidate& p,
                              const FinderCandidate& q) {
@@ -33,54 +32,92 @@ QrDetectorState ArrangeThree(const FinderCandidate& corner, const FinderCandidat
   return state;
 }
 
-// A finder pattern as another one sees it.
-struct Neighbour {
-  const FinderCandidate* finder;
-  ModuleCount count;
-  PointF way;  // one pixel long
+// Other finder patterns as one sees them, number by number so that many can be compared at once.
+struct Neighbours {
+  using Numbers = std::array<float, kMostNeighbours>;
+
+  size_t count = 0;
+  std::array<const FinderCandidate*, kMostNeighbours> finders;
+  Numbers wayX{}, wayY{};  // one pixel long
+  Numbers modules{}, deviation{};
 };
 
-// The `most` items of least value, in order.
-template <typename T, typename Value>
-void KeepLeast(std::vector<T>& items, size_t most, Value value) {
-  const auto end = items.begin() + std::min(most, items.size());
-  std::ranges::partial_sort(items, end, {}, value);
-  items.erase(end, items.end());
+constexpr float kNoTriple = std::numeric_limits<float>::infinity();
+
+// What speaks against the ways to one neighbour and to each that lies clockwise from it as the
+// sides of a symbol: kNoTriple where they can be none. Returns whether any doubt is below `limit`.
+KORVO_VECTORIZED bool FindDoubts(const Neighbours& neighbours, size_t first, float limit,
+                                 Neighbours::Numbers& __restrict doubts) {
+  // What a tilt may make of a right angle between equal sides.
+  constexpr float kLeastSine = 0.35f, kMostDifference = 0.45f;
+  const auto& [count, finders, wayX, wayY, modules, deviation] = neighbours;
+  const float x = wayX[first], y = wayY[first], side = modules[first], off = deviation[first];
+  int isAnyBelow = 0;
+  for (size_t i = 0; i < kMostNeighbours; ++i) {
+    const float sine = x * wayY[i] - y * wayX[i], longer = std::max(side, modules[i]);
+    const float difference = std::abs(side - modules[i]) / longer;
+    // On a sheet of symbols the nearest patterns belong together.
+    const float doubt =
+        difference + 0.5f * std::max(off, deviation[i]) + 0.2f * (1 - sine) + 0.002f * longer;
+    // Branches would end the work on many at once.
+    doubts[i] = doubt + (sine > kLeastSine ? 0 : kNoTriple) +
+                (difference < kMostDifference ? 0 : kNoTriple);
+    isAnyBelow |= doubts[i] < limit;
+  }
+  return isAnyBelow;
 }
 
-float Sine(const Neighbour& b, const Neighbour& c) { return Cross(b.way, c.way); }
+// The likeliest groups of one finder pattern: a page full of false patterns must not crowd out a
+// true one.
+class LikeliestGroups {
+ public:
+  // What has more doubt is not kept.
+  float Limit() const {
+    return groups_.size() < kMostPerFinder ? kNoTriple : groups_.front().doubt;
+  }
+  void Add(const FinderGroup& group) {
+    if (groups_.size() < kMostPerFinder) {
+      groups_.push_back(group);
+      if (groups_.size() == kMostPerFinder) std::ranges::make_heap(groups_, {}, kDoubt);
+    } else if (group.doubt < groups_.front().doubt) {
+      std::ranges::pop_heap(groups_, {}, kDoubt);
+      groups_.back() = group;
+      std::ranges::push_heap(groups_, {}, kDoubt);
+    }
+  }
+  // The next finder pattern begins anew.
+  void MoveTo(std::vector<FinderGroup>& groups) {
+    if (groups_.size() < kMostPerFinder) std::ranges::make_heap(groups_, {}, kDoubt);
+    std::ranges::sort_heap(groups_, {}, kDoubt);
+    groups.insert(groups.end(), groups_.begin(), groups_.end());
+    groups_.clear();
+  }
 
-// Between the lengths, as a share of the longer one.
-float Difference(const Neighbour& b, const Neighbour& c) {
-  return std::abs(b.count.modules - c.count.modules) / std::max(b.count.modules, c.count.modules);
-}
+ private:
+  static constexpr auto kDoubt = &FinderGroup::doubt;
+  std::vector<FinderGroup> groups_;
+};
 
-float CrossingDeviation(const Neighbour& b, const Neighbour& c) {
-  return std::max(b.count.deviation, c.count.deviation);
-}
+// What many others look at.
+struct PlacedFinder {
+  explicit PlacedFinder(const FinderCandidate& finder) : finder(&finder), frame(finder) {}
 
-// Whether the ways to two neighbours, the second one clockwise from the first, may be the sides of
-// a symbol.
-bool IsTriple(const Neighbour& b, const Neighbour& c) {
-  return Sine(b, c) > QrTripleParams::kLeastSine &&
-         Difference(b, c) < QrTripleParams::kMostDifference;
-}
-
-float Doubt(const Neighbour& b, const Neighbour& c) {
-  // On a sheet of symbols the nearest patterns belong together.
-  return Difference(b, c) + 0.5f * CrossingDeviation(b, c) + 0.2f * (1 - Sine(b, c)) +
-         0.002f * std::max(b.count.modules, c.count.modules);
-}
+  const FinderCandidate* finder;
+  FinderFrame frame;
+  // No symbol's side leads farther than 300 modules of the smaller pattern, which may be the far
+  // one of a tilt. On a page of many, most patterns are farther away.
+  float reach = 300 / 7.0f * finder->crossingAlong.Length();
+};
 
 struct NearFinder {
-  const FinderCandidate* finder;
+  const PlacedFinder* placed;
   float square;  // of the distance
 };
 
 // Finder patterns by their places: in a picture full of them none has to look at all others.
 class FinderMap {
  public:
-  explicit FinderMap(std::span<const FinderCandidate> finders) : finders_(finders) {
+  explicit FinderMap(std::span<const FinderCandidate> finders) {
     if (finders.empty()) return;
     const auto centre = [](const FinderCandidate& finder) { return finder.centre; };
     const auto [left, right] =
@@ -94,80 +131,87 @@ class FinderMap {
     rows_ = ToInt(height / cell_) + 1;
     cells_.resize(static_cast<size_t>(columns_) * rows_);
     for (const FinderCandidate& finder : finders) {
-      const auto [x, y] = CellOf(finder);
-      cells_[static_cast<size_t>(y) * columns_ + x].push_back(&finder);
+      const auto [x, y] = CellOf(finder.centre);
+      cells_[static_cast<size_t>(y) * columns_ + x].emplace_back(finder);
     }
   }
 
-  // The nearest kMostNear that may belong to the same symbol.
-  std::vector<NearFinder> Around(const FinderCandidate& a) const {
-    std::vector<NearFinder> near;
-    const auto [x, y] = CellOf(a);
-    const float reach = ReachOf(a);
-    const int last = std::min(ToInt(reach / cell_) + 1, std::max(columns_, rows_));
+  // The nearest kMostNear that may belong to the same symbol, until the next call.
+  std::span<const NearFinder> Around(const PlacedFinder& a) {
+    near_.clear();
+    const auto [x, y] = CellOf(a.frame.centre);
+    const int last = std::min(ToInt(a.reach / cell_) + 1, std::max(columns_, rows_));
     // One more ring of cells each time. Those in its corners are farther away than many beyond it,
     // so that it takes some more than are wanted.
-    for (int ring = 0; ring <= last && near.size() < 2 * kMostNear; ++ring) {
+    for (int ring = 0; ring <= last && near_.size() < 2 * kMostNear; ++ring) {
       for (int row = std::max(y - ring, 0); row <= std::min(y + ring, rows_ - 1); ++row) {
         const int step = std::abs(row - y) == ring ? 1 : 2 * ring;
         for (int column = x - ring; column <= x + ring; column += step) {
-          if (column >= 0 && column < columns_) AddNear(a, reach, column, row, near);
+          if (column >= 0 && column < columns_) AddNear(a, column, row);
         }
       }
     }
-    if (near.size() <= kMostNear) return near;
-    std::ranges::nth_element(near, near.begin() + kMostNear, {}, &NearFinder::square);
-    near.resize(kMostNear);
-    return near;
+    if (near_.size() > kMostNear) {
+      std::ranges::nth_element(near_, near_.begin() + kMostNear, {}, &NearFinder::square);
+      near_.resize(kMostNear);
+    }
+    return near_;
   }
 
  private:
-  // No symbol's side leads farther than 300 modules of the smaller pattern, which may be the far
-  // one of a tilt. On a page of many, most patterns are farther away.
-  static float ReachOf(const FinderCandidate& finder) {
-    return 300 / 7.0f * finder.crossingAlong.Length();
-  }
-
-  Point CellOf(const FinderCandidate& finder) const {
-    const PointF place = finder.centre - first_;
+  Point CellOf(PointF centre) const {
+    const PointF place = centre - first_;
     return {ToInt(place.x / cell_), ToInt(place.y / cell_)};
   }
 
-  void AddNear(const FinderCandidate& a, float reachOfA, int column, int row,
-               std::vector<NearFinder>& near) const {
-    for (const FinderCandidate* b : cells_[static_cast<size_t>(row) * columns_ + column]) {
-      const PointF way = b->centre - a.centre;
-      const float reach = std::min(reachOfA, ReachOf(*b));
-      if (b == &a || !(std::abs(way.x) < reach && std::abs(way.y) < reach)) continue;
-      near.push_back({b, way.x * way.x + way.y * way.y});
+  void AddNear(const PlacedFinder& a, int column, int row) {
+    for (const PlacedFinder& b : cells_[static_cast<size_t>(row) * columns_ + column]) {
+      const PointF way = b.frame.centre - a.frame.centre;
+      const float reach = std::min(a.reach, b.reach);
+      if (b.finder == a.finder || !(std::abs(way.x) < reach && std::abs(way.y) < reach)) continue;
+      near_.push_back({&b, way.x * way.x + way.y * way.y});
     }
   }
 
-  std::span<const FinderCandidate> finders_;
   PointF first_;
   float cell_ = 1;  // the side of a cell, in pixels
   int columns_ = 0, rows_ = 0;
-  std::vector<std::vector<const FinderCandidate*>> cells_;
+  std::vector<std::vector<PlacedFinder>> cells_;
+  std::vector<NearFinder> near_;
 };
 
-std::vector<Neighbour> Neighbours(const FinderCandidate& a, std::span<const NearFinder> near) {
-  std::vector<Neighbour> neighbours;
-  for (const auto& [b, square] : near) {
-    const auto count = QrModuleEstimate::CountBetween(a, *b);
-    if (!count) continue;
-    const float distance = std::sqrt(square);
-    neighbours.push_back(
-        {b,
-         *count,
-         {(b->centre.x - a.centre.x) / distance, (b->centre.y - a.centre.y) / distance}});
+// The nearest ones that may lie along a side of the same symbol.
+Neighbours FindNeighbours(const PlacedFinder& a, std::span<const NearFinder> near) {
+  struct Neighbour {
+    const NearFinder* near;
+    ModuleCount count;
+  };
+  std::array<Neighbour, kMostNear> found;
+  auto last = found.begin();
+  for (const NearFinder& b : near) {
+    const auto count = CountModules(a.frame, b.placed->frame);
+    if (count) *last++ = {&b, *count};
   }
-  KeepLeast(neighbours, kMostNeighbours, [](const Neighbour& n) { return n.count.modules; });
+  Neighbours neighbours;
+  neighbours.count = std::min<size_t>(last - found.begin(), kMostNeighbours);
+  std::ranges::partial_sort(found.begin(), found.begin() + neighbours.count, last, {},
+                            [](const Neighbour& b) { return b.count.modules; });
+  for (size_t i = 0; i < neighbours.count; ++i) {
+    const auto& [b, count] = found[i];
+    const PointF way = b->placed->frame.centre - a.frame.centre;
+    const float distance = std::sqrt(b->square);
+    neighbours.finders[i] = b->placed->finder;
+    neighbours.wayX[i] = way.x / distance;
+    neighbours.wayY[i] = way.y / distance;
+    neighbours.modules[i] = count.modules;
+    neighbours.deviation[i] = count.deviation;
+  }
   return neighbours;
 }
 
 // How many modules of `p` the corner between two patterns that lie across from each other is away
 // along its own side; none where they cannot.
-std::optional<float> DiagonalBetween(const FinderCandidate& p, const FinderCandidate& q) {
+std::optional<float> DiagonalBetween(const FinderFrame& p, const FinderFrame& q) {
   const auto [x, y] = p.InModules(q.centre);
   const bool isDiagonal = std::abs(std::abs(x) - std::abs(y)) < 0.2f * std::abs(x);
   return isDiagonal && std::abs(x) > 10 ? std::optional(x) : std::nullopt;
@@ -210,43 +254,45 @@ std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates
   const auto isKnown = [&](const FinderCandidate* finder) {
     return finder < candidates.data() + known;
   };
-  std::vector<FinderGroup> triples, ofOne;
-  const FinderMap map(candidates);
+  std::vector<FinderGroup> triples;
+  LikeliestGroups ofOne;
+  FinderMap map(candidates);
   for (size_t i = 0; i < candidates.size(); i += step) {
-    const FinderCandidate& a = candidates[i];
-    const auto neighbours = Neighbours(a, map.Around(a));
-    ofOne.clear();
-    for (const Neighbour& b : neighbours) {
-      for (const Neighbour& c : neighbours) {
-        if (!IsTriple(b, c) || (isKnown(&a) && isKnown(b.finder) && isKnown(c.finder))) continue;
-        ofOne.push_back({&a, b.finder, c.finder, Doubt(b, c)});
+    const PlacedFinder a(candidates[i]);
+    const Neighbours neighbours = FindNeighbours(a, map.Around(a));
+    Neighbours::Numbers doubts;
+    for (size_t b = 0; b < neighbours.count; ++b) {
+      if (!FindDoubts(neighbours, b, ofOne.Limit(), doubts)) continue;
+      for (size_t c = 0; c < neighbours.count; ++c) {
+        if (!(doubts[c] < ofOne.Limit())) continue;
+        const FinderCandidate *second = neighbours.finders[b], *third = neighbours.finders[c];
+        if (isKnown(a.finder) && isKnown(second) && isKnown(third)) continue;
+        ofOne.Add({a.finder, second, third, doubts[c]});
       }
     }
-    // A page full of false patterns must not crowd out a true one.
-    KeepLeast(ofOne, kMostPerFinder, &FinderGroup::doubt);
-    triples.insert(triples.end(), ofOne.begin(), ofOne.end());
+    ofOne.MoveTo(triples);
   }
   std::ranges::sort(triples, {}, &FinderGroup::doubt);
   return triples;
 }
 
 std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates) {
-  std::vector<FinderGroup> pairs, ofOne;
-  const FinderMap map(candidates);
-  for (const FinderCandidate& p : candidates) {
-    if (p.round) continue;
-    ofOne.clear();
+  std::vector<FinderGroup> pairs;
+  LikeliestGroups ofOne;
+  FinderMap map(candidates);
+  for (const FinderCandidate& candidate : candidates) {
+    if (candidate.round) continue;
+    const PlacedFinder p(candidate);
     for (const auto& [q, square] : map.Around(p)) {
-      if (p.lightOnDark != q->lightOnDark) continue;
-      if (const auto side = QrModuleEstimate::CountBetween(p, *q)) {
+      if (p.frame.lightOnDark != q->frame.lightOnDark) continue;
+      if (const auto side = CountModules(p.frame, q->frame)) {
         const float doubt = side->deviation + std::abs(std::log(side->depth));
-        ofOne.push_back({&p, q, nullptr, doubt + 0.005f * side->modules});
-      } else if (const auto diagonal = DiagonalBetween(p, *q)) {
-        ofOne.push_back({&p, q, nullptr, 0.1f + 0.005f * std::abs(*diagonal)});
+        ofOne.Add({p.finder, q->finder, nullptr, doubt + 0.005f * side->modules});
+      } else if (const auto diagonal = DiagonalBetween(p.frame, q->frame)) {
+        ofOne.Add({p.finder, q->finder, nullptr, 0.1f + 0.005f * std::abs(*diagonal)});
       }
     }
-    KeepLeast(ofOne, kMostPerFinder, &FinderGroup::doubt);
-    pairs.insert(pairs.end(), ofOne.begin(), ofOne.end());
+    ofOne.MoveTo(pairs);
   }
   std::ranges::sort(pairs, {}, &FinderGroup::doubt);
   return pairs;
@@ -261,7 +307,7 @@ std::vector<QrDetectorState> Arrange(const FinderGroup& group) {
     third.MoveTo({p.centre.x + modules * side.x, p.centre.y + modules * side.y});
     return third;
   };
-  if (const auto side = QrModuleEstimate::CountBetween(p, q)) {
+  if (const auto side = CountModules(p, q)) {
     // `p` is the corner, and the third pattern lies on either side of it.
     const PointF one = QrCornerGeometry::OrientCrossings(p, q.centre).second,
                  other = QrCornerGeometry::OrientCrossings(q, p.centre).second;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
 #include "symbology/qr_tables.h"
@@ -13,19 +14,6 @@ namespace korvo::scanner {
 namespace {
 
 using symbology::QrVersionTable;
-
-// One finder pattern seen from another.
-struct Sight {
-  float modules;    // between them, if modules were as large everywhere as here
-  float deviation;  // from the nearer side of the pattern, as a tangent
-};
-
-Sight Look(const FinderCandidate& from, const FinderCandidate& to) {
-  const auto [x, y] = from.InModules(to.centre);
-  const float along = std::abs(x), across = std::abs(y);
-  if (from.round) return {std::hypot(along, across), 0};
-  return {std::max(along, across), std::min(along, across) / std::max(along, across)};
-}
 
 // Bit 0 to 17 of the version information beside a finder pattern, `u` and `v` being the ways to the
 // next module away from the corner pattern and across: three modules wide, six long.
@@ -164,25 +152,9 @@ float QrModuleEstimate::OfFinder(const FinderCandidate& finder) {
   return (finder.crossingAlong.Length() + finder.crossingAcross.Length()) / 14;
 }
 
-std::optional<ModuleCount> QrModuleEstimate::CountBetween(const FinderCandidate& a,
-                                                          const FinderCandidate& b) {
-  constexpr float kMostDeviation = 0.36f, kMostDepth = 1.8f;  // by photographs
-  if (a.lightOnDark != b.lightOnDark) return std::nullopt;
-  const Sight there = Look(a, b), back = Look(b, a);
-  // Widths shrink with the square of the distance, so that their geometric mean counts modules.
-  const ModuleCount count{std::sqrt(there.modules * back.modules),
-                          std::sqrt(back.modules / there.modules),
-                          std::max(there.deviation, back.deviation)};
-  // From one side's 14 modules to 170, and a little more. Nothing is true of what is no number.
-  const bool isSide = count.modules > 10 && count.modules < 190 &&
-                      count.deviation < kMostDeviation && count.depth < kMostDepth &&
-                      count.depth > 1 / kMostDepth;
-  return isSide ? std::optional(count) : std::nullopt;
-}
-
 std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorState& state,
                                                             const GrayImage& image) {
-  const auto sideB = CountBetween(state.a, state.b), sideC = CountBetween(state.a, state.c);
+  const auto sideB = CountModules(state.a, state.b), sideC = CountModules(state.a, state.c);
   if (!sideB || !sideC) return std::nullopt;
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
               most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;

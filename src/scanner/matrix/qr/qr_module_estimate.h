@@ -7,13 +7,6 @@
 
 namespace korvo::scanner {
 
-// The way from one finder pattern to another, as a side of a symbol.
-struct ModuleCount {
-  float modules;    // between the centres, in true perspective
-  float depth;      // how much farther away the other end is, as a factor
-  float deviation;  // from the patterns' own sides, as a tangent
-};
-
 // How many modules a symbol has along a side, by its finder patterns and what lies between them.
 struct QrModuleEstimate {
   int size = 0;
@@ -25,9 +18,6 @@ struct QrModuleEstimate {
 
   // The mean side of a pattern's modules, in pixels.
   static float OfFinder(const FinderCandidate& finder);
-  // None where the two cannot belong to one side.
-  static std::optional<ModuleCount> CountBetween(const FinderCandidate& a,
-                                                 const FinderCandidate& b);
   // None where nothing there looks like a symbol's timing patterns.
   static std::optional<QrModuleEstimate> ForTriple(const QrDetectorState& state,
                                                    const GrayImage& image);
