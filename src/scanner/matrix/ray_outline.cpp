@@ -158,24 +158,21 @@ RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float l
 
 std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& centre, float limit,
                                             bool mayHaveDot) {
-  RayOutline outline = TraceOnce(binary, centre, limit, mayHaveDot);
-  for (int round = 0; round < 3 && outline.seen >= kLeastSeen; ++round) {
-    if (!outline.MayBePattern()) return std::nullopt;
-    const PointF offset = outline.CentreOffset();
-    if (std::hypot(offset.x, offset.y) < 0.1f) break;
-    centre = {centre.x + offset.x, centre.y + offset.y};
-    outline = TraceOnce(binary, centre, limit, mayHaveDot);
-  }
-  if (outline.seen < kLeastSeen) return std::nullopt;
-  return outline;
-}
-
-bool RayOutline::MayBePattern() const {
+  constexpr int kMostMoves = 3;
   constexpr float kMostStray = 0.2f;  // by photographs
-  const auto sides = FindSides();
-  if (!sides) return false;
-  const Stray stray = StrayFrom(*sides);
-  return std::min(stray.square, stray.round) < kMostStray;
+  for (int moves = 0;; ++moves) {
+    RayOutline outline = TraceOnce(binary, centre, limit, mayHaveDot);
+    if (outline.seen < kLeastSeen) return std::nullopt;
+    const auto sides = outline.FindSides();
+    if (!sides) return std::nullopt;
+    outline.sides = *sides;
+    outline.stray = outline.StrayFrom(*sides);
+    // Moving the centre would be in vain: letters and textures are full of such places.
+    if (std::min(outline.stray.square, outline.stray.round) >= kMostStray) return std::nullopt;
+    const PointF offset = outline.CentreOffset();
+    if (moves == kMostMoves || std::hypot(offset.x, offset.y) < 0.1f) return outline;
+    centre = centre + offset;
+  }
 }
 
 PointF RayOutline::CentreOffset() const {
@@ -239,7 +236,8 @@ RayOutline::Stray RayOutline::StrayFrom(const std::array<PointF, 2>& sides) cons
     const float across = std::abs(Cross(d, u)) / determinant;
     const float module = Module(i);
     stray.square += std::abs(module * std::max(along, across) - 1) / kRays;
-    stray.round += std::abs(module * std::hypot(along, across) / kRoundWidth - 1) / kRays;
+    const float away = static_cast<float>(Length(PointD{along, across}));
+    stray.round += std::abs(module * away / kRoundWidth - 1) / kRays;
   }
   return stray;
 }

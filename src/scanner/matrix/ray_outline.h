@@ -54,33 +54,31 @@ struct RayOutline {
   std::array<float, kRays> edge{};    // how far the three edges lie out, on average
   int seen = 0;                       // rays that cross the rings
 
-  // Moves the centre to where the rings are as far away on one side as on the other. None when
-  // fewer than kLeastSeen rays cross them. No run of one colour is longer than `limit`. The middle
-  // of light squares may have a dark module in its own middle.
-  static std::optional<RayOutline> Trace(const GrayImage& binary, PointF& centre, float limit,
-                                         bool mayHaveDot);
-
-  // Opposite rays look alike, so that one may stand for the other.
-  float Module(int ray) const {
-    return module[ray] > 0 ? module[ray] : module[(ray + kRays / 2) % kRays];
-  }
   // The two sides of a module, at right angles or nearly so.
-  std::optional<std::array<PointF, 2>> FindSides() const;
-
+  std::array<PointF, 2> sides;
   // How far the outline strays on average, as a share of a module: from the parallelogram with
   // these sides, and from the ellipse that some designers prefer.
   struct Stray {
     float square = 0, round = 0;
-  };
-  Stray StrayFrom(const std::array<PointF, 2>& sides) const;
+  } stray;
   // An ellipse with the moments of a square is wider than its sides.
   static constexpr float kRoundWidth = 1.1547f;
 
+  // Moves the centre to where the rings are as far away on one side as on the other. None where
+  // fewer than kLeastSeen rays cross them, or they look like neither squares nor circles. No run of
+  // one colour is longer than `limit`. The middle of light squares may have a dark module in its
+  // own middle.
+  static std::optional<RayOutline> Trace(const GrayImage& binary, PointF& centre, float limit,
+                                         bool mayHaveDot);
+
  private:
   static RayOutline TraceOnce(const GrayImage& binary, PointF centre, float limit, bool mayHaveDot);
-  // Whether it looks more or less like a square or a circle. Otherwise moving the centre is in
-  // vain: letters and textures are full of such places.
-  bool MayBePattern() const;
+  // Opposite rays look alike, so that one may stand for the other.
+  float Module(int ray) const {
+    return module[ray] > 0 ? module[ray] : module[(ray + kRays / 2) % kRays];
+  }
+  std::optional<std::array<PointF, 2>> FindSides() const;
+  Stray StrayFrom(const std::array<PointF, 2>& sides) const;
   PointF CentreOffset() const;
 };
 

@@ -153,10 +153,8 @@ std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF plac
   if (!across || !HasDiagonals(binary, {across->middle, place.y}, mostRun)) return std::nullopt;
   AztecCentreCandidate candidate{{across->middle, place.y}, {}};
   const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
-  if (!outline) return std::nullopt;
-  const auto sides = outline->FindSides();
-  if (!sides || outline->StrayFrom(*sides).square > 0.15f) return std::nullopt;
-  candidate.module = *sides;
+  if (!outline || outline->stray.square > 0.15f) return std::nullopt;
+  candidate.module = outline->sides;
   return candidate;
 }
 

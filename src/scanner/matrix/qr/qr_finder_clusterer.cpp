@@ -82,19 +82,15 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatc
   if (IsOnBar(binary, at, across->length, down->length)) return std::nullopt;
   const float limit = 0.6f * std::max(match.length, down->length);
   const auto outline = RayOutline::Trace(binary, at, limit, false);
-  if (!outline) return std::nullopt;
-  const auto sides = outline->FindSides();
-  if (!sides) return std::nullopt;
-  const RayOutline::Stray stray = outline->StrayFrom(*sides);
-  if (!AcceptShape(stray)) return std::nullopt;
+  if (!outline || !AcceptShape(outline->stray)) return std::nullopt;
 
   FinderCandidate candidate;
   candidate.centre = at;
   candidate.lightOnDark = match.lightOnDark;
-  candidate.round = stray.round < 0.5f * stray.square;
+  candidate.round = outline->stray.round < 0.5f * outline->stray.square;
   const float widening = candidate.round ? RayOutline::kRoundWidth : 1;
-  candidate.crossingAlong = RunAlong(at, (*sides)[0], widening, across->score);
-  candidate.crossingAcross = RunAlong(at, (*sides)[1], widening, down->score);
+  candidate.crossingAlong = RunAlong(at, outline->sides[0], widening, across->score);
+  candidate.crossingAcross = RunAlong(at, outline->sides[1], widening, down->score);
   candidate.score = match.score * outline->seen / RayOutline::kRays;
   return candidate;
 }
