@@ -144,15 +144,15 @@ class Pass {
   void ReadQr() {
     if (finders_.size() > 5000) {
       // Where none of a thousand belongs to a symbol, the others would take long in vain.
-      const size_t step = finders_.size() / 1000;
-      DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step), mostUnseen_);
+      ReadTriples(finders_.size() / 1000);
       if (findings_.IsEmpty()) return;
     }
-    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_), mostUnseen_);
+    ReadTriples(1);
     RemoveNearCandidates();
   }
 
   void ReadDamagedQr() {
+    if (context_.IsTimedOut()) return;
     DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenPairs);
     RemoveNearCandidates();
   }
@@ -188,6 +188,12 @@ class Pass {
  private:
   void Note(const char* why, std::span<const PointF> corners) const {
     context_.Note([&] { return ScanNote("QR Code", why, view_, corners); });
+  }
+
+  // One of so many finder patterns is taken for the corner between two others.
+  void ReadTriples(size_t step) {
+    if (context_.IsTimedOut()) return;
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step), mostUnseen_);
   }
 
   void DecodeCandidates(const std::vector<FinderGroup>& groups, float mostUnseen) {
@@ -314,6 +320,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
                   const ScanContext& context, float mostUnseen) {
   Pass pass(view, context, mostUnseen);
   for (const float level : levels) {
+    if (context.IsTimedOut()) break;
     pass.FindFinders(level);
     if (qr) pass.ReadQr();
     if (pass.HasFindings() || pass.IsTexture() || view.Contrast().IsEven()) break;
