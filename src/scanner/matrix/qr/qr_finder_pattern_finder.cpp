@@ -32,6 +32,8 @@ QrDetectorState ArrangeThree(const FinderCandidate& corner, const FinderCandidat
   return state;
 }
 
+constexpr float kNoTriple = std::numeric_limits<float>::infinity();
+
 // Other finder patterns as one sees them, number by number so that many can be compared at once.
 struct Neighbours {
   using Numbers = std::array<float, kMostNeighbours>;
@@ -40,9 +42,8 @@ struct Neighbours {
   std::array<const FinderCandidate*, kMostNeighbours> finders;
   Numbers wayX{}, wayY{};  // one pixel long
   Numbers modules{}, deviation{};
+  Numbers known{};  // kNoTriple for those that make no new one with each other
 };
-
-constexpr float kNoTriple = std::numeric_limits<float>::infinity();
 
 // What speaks against the ways to one neighbour and to each that lies clockwise from it as the
 // sides of a symbol: kNoTriple where they can be none. Returns whether any doubt is below `limit`.
@@ -50,8 +51,9 @@ KORVO_VECTORIZED bool FindDoubts(const Neighbours& neighbours, size_t first, flo
                                  Neighbours::Numbers& __restrict doubts) {
   // What a tilt may make of a right angle between equal sides.
   constexpr float kLeastSine = 0.35f, kMostDifference = 0.45f;
-  const auto& [count, finders, wayX, wayY, modules, deviation] = neighbours;
+  const auto& [count, finders, wayX, wayY, modules, deviation, known] = neighbours;
   const float x = wayX[first], y = wayY[first], side = modules[first], off = deviation[first];
+  const float isKnown = known[first];
   int isAnyBelow = 0;
   for (size_t i = 0; i < kMostNeighbours; ++i) {
     const float sine = x * wayY[i] - y * wayX[i], longer = std::max(side, modules[i]);
@@ -60,7 +62,7 @@ KORVO_VECTORIZED bool FindDoubts(const Neighbours& neighbours, size_t first, flo
     const float doubt =
         difference + 0.5f * std::max(off, deviation[i]) + 0.2f * (1 - sine) + 0.002f * longer;
     // Branches would end the work on many at once.
-    doubts[i] = doubt + (sine > kLeastSine ? 0 : kNoTriple) +
+    doubts[i] = doubt + std::min(isKnown, known[i]) + (sine > kLeastSine ? 0 : kNoTriple) +
                 (difference < kMostDifference ? 0 : kNoTriple);
     isAnyBelow |= doubts[i] < limit;
   }
@@ -181,7 +183,9 @@ class FinderMap {
 };
 
 // The nearest ones that may lie along a side of the same symbol.
-Neighbours FindNeighbours(const PlacedFinder& a, std::span<const NearFinder> near) {
+template <typename IsKnown>
+Neighbours FindNeighbours(const PlacedFinder& a, std::span<const NearFinder> near,
+                          IsKnown isKnown) {
   struct Neighbour {
     const NearFinder* near;
     ModuleCount count;
@@ -205,6 +209,7 @@ Neighbours FindNeighbours(const PlacedFinder& a, std::span<const NearFinder> nea
     neighbours.wayY[i] = way.y / distance;
     neighbours.modules[i] = count.modules;
     neighbours.deviation[i] = count.deviation;
+    if (isKnown(a.finder) && isKnown(b->placed->finder)) neighbours.known[i] = kNoTriple;
   }
   return neighbours;
 }
@@ -259,15 +264,13 @@ std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates
   FinderMap map(candidates);
   for (size_t i = 0; i < candidates.size(); i += step) {
     const PlacedFinder a(candidates[i]);
-    const Neighbours neighbours = FindNeighbours(a, map.Around(a));
+    const Neighbours neighbours = FindNeighbours(a, map.Around(a), isKnown);
     Neighbours::Numbers doubts;
     for (size_t b = 0; b < neighbours.count; ++b) {
       if (!FindDoubts(neighbours, b, ofOne.Limit(), doubts)) continue;
       for (size_t c = 0; c < neighbours.count; ++c) {
-        if (!(doubts[c] < ofOne.Limit())) continue;
-        const FinderCandidate *second = neighbours.finders[b], *third = neighbours.finders[c];
-        if (isKnown(a.finder) && isKnown(second) && isKnown(third)) continue;
-        ofOne.Add({a.finder, second, third, doubts[c]});
+        if (doubts[c] >= ofOne.Limit()) continue;
+        ofOne.Add({a.finder, neighbours.finders[b], neighbours.finders[c], doubts[c]});
       }
     }
     ofOne.MoveTo(triples);
