@@ -153,23 +153,41 @@ std::optional<Sides> Measure(const FloatImage& dark) {
 struct Division {
   double missing = 0;  // of that pixel
   bool isFromEnd = false, isRounded = false;
+};
 
-  std::vector<double> Edges(double from, double to, int modules) const {
-    const double side = (to - from - missing) / modules, first = isFromEnd ? from + missing : from;
-    std::vector<double> edges(modules + 1);
-    for (int i = 0; i <= modules; ++i) {
-      edges[i] = first + i * side;
-      if (isRounded) edges[i] = std::round(edges[i]);
-    }
-    edges.front() = from;
-    edges.back() = to;
+// Where each module of a division begins, and the last one ends.
+class ModuleEdges {
+ public:
+  ModuleEdges(const Division& division, double from, double to, int modules)
+      : from_(from),
+        to_(to),
+        side_((to - from - division.missing) / modules),
+        first_(division.isFromEnd ? from + division.missing : from),
+        modules_(modules),
+        isRounded_(division.isRounded) {}
+
+  double operator[](int i) const {
+    if (i == 0) return from_;
+    if (i == modules_) return to_;
+    const double edge = first_ + i * side_;
+    return isRounded_ ? std::round(edge) : edge;
+  }
+  int Modules() const { return modules_; }
+  std::vector<double> All() const {
+    std::vector<double> edges(modules_ + 1);
+    for (int i = 0; i <= modules_; ++i) edges[i] = (*this)[i];
     return edges;
   }
+
+ private:
+  const double from_, to_, side_, first_;
+  const int modules_;
+  const bool isRounded_;
 };
 
 // Pixels that show modules in turns, as dark as a pixel of ink where they are.
 struct Timing {
-  std::vector<float> dark;
+  std::vector<float> dark;  // and one of paper
   double from, to;
   int firstDark;  // module
 
@@ -195,10 +213,11 @@ struct Timing {
     constexpr double kFirstStep = 0.25, kStep = 0.05;
     constexpr double kNone = 0.01;  // as the greys of a picture have it
     Division best;
-    double least = Error(best.Edges(from, to, modules));
+    const double most = kMostAtFirst * kMostAtFirst * modules;
+    double least = std::min(Error({best, from, to, modules}, most), most);
     if (least < kNone * kNone * modules) return best;
     const auto look = [&](const Division& division) {
-      const double error = Error(division.Edges(from, to, modules));
+      const double error = Error({division, from, to, modules}, least);
       if (error >= least) return;
       least = error;
       best = division;
@@ -210,7 +229,7 @@ struct Timing {
         }
       }
     }
-    if (least > kMostAtFirst * kMostAtFirst * modules) return std::nullopt;
+    if (least == most) return std::nullopt;
     const Division about = best;
     for (double more = kStep - kFirstStep; more < kFirstStep; more += kStep) {
       look({about.missing + more, about.isFromEnd, about.isRounded});
@@ -219,14 +238,21 @@ struct Timing {
   }
 
  private:
-  double Error(const std::vector<double>& edges) const {
-    std::vector<double> rest(dark.begin(), dark.end());
-    for (size_t i = firstDark; i + 1 < edges.size(); i += 2) {
-      PixelShares::ForEachPixel(edges[i], edges[i + 1],
-                                [&](int pixel, double share) { rest[pixel] -= share; });
+  // What such modules leave of the pixels, in squares. Of what is no less than `most` it only tells
+  // that.
+  double Error(const ModuleEdges& edges, double most) const {
+    double error = 0, rest = dark[0];
+    int here = 0;
+    const auto goTo = [&](int pixel) {
+      for (; here < pixel; rest = dark[++here]) error += rest * rest;
+    };
+    for (int i = firstDark; i < edges.Modules() && error < most; i += 2) {
+      PixelShares::ForEachPixel(edges[i], edges[i + 1], [&](int pixel, double share) {
+        goTo(pixel);
+        rest -= share;
+      });
     }
-    double error = 0;
-    for (const double pixel : rest) error += pixel * pixel;
+    goTo(static_cast<int>(dark.size()) - 1);
     return error;
   }
 };
@@ -238,7 +264,7 @@ Timing MakeTiming(double from, double to, int firstDark, int outermost, int inwa
                   DarkAt darkAt) {
   if (share < 0.1) outermost += inwards, share = 1;
   Timing timing{{}, from, to, firstDark};
-  timing.dark.resize(static_cast<size_t>(std::ceil(to)));
+  timing.dark.resize(static_cast<size_t>(std::ceil(to)) + 1);
   for (int i = static_cast<int>(from); i < to; ++i) {
     timing.dark[i] = static_cast<float>(darkAt(i, outermost) / share);
   }
@@ -348,9 +374,9 @@ std::vector<Symbol> FindAt(const GrayImage& image, const Corner& corner) {
     const auto columns = across.Divide(size.columns);
     const auto rows = columns ? down.Divide(size.rows) : std::nullopt;
     if (!rows) continue;
-    const FloatImage modules =
-        PixelShares::FindModules(dark, PixelShares(columns->Edges(left, right, size.columns)),
-                                 PixelShares(rows->Edges(top, bottom, size.rows)));
+    const FloatImage modules = PixelShares::FindModules(
+        dark, PixelShares(ModuleEdges(*columns, left, right, size.columns).All()),
+        PixelShares(ModuleEdges(*rows, top, bottom, size.rows).All()));
     symbols.push_back(
         {ToGray(modules),
          {toImage(left, top), toImage(right, top), toImage(right, bottom), toImage(left, bottom)}});
