@@ -100,6 +100,7 @@ class EdgeFollower {
     float low, high;
 
     float Middle() const { return (low + high) / 2; }
+    float Aside(int steps) const { return (low + high) * (static_cast<float>(steps) / 2); }
     bool LeadsTo(int atStep, int atPlace) const {
       const float line = static_cast<float>(place) + Middle() * static_cast<float>(atStep - step);
       return std::abs(static_cast<float>(atPlace) - line) < kTolerance;
@@ -169,11 +170,11 @@ class EdgeFollower {
       // Near its end the last place tells enough: behind a gap another symbol's edge may go on.
       const int ahead = found < kLeastLength ? way : kStride * way;
       const bool isNearEnd = found < kLeastLength && std::abs(last.step - step_) >= kLeastLength;
-      const float aside = isNearEnd ? 0 : cone->Middle() * static_cast<float>(ahead);
+      const float aside = isNearEnd ? 0 : cone->Aside(ahead);
       const int expected = static_cast<int>(static_cast<float>(last.place) + aside + 0.5f);
       const int step = last.step + ahead + way * missing;
       if (step >= 0 && step < rows_.Count() && HasNoGap(last, {step, expected})) {
-        if (const auto at = Find(*cone, step, expected)) {
+        if (const auto at = Find(*cone, step, last.place, expected)) {
           last = {step, *at};
           missing = 0;
           ++found;
@@ -205,10 +206,16 @@ class EdgeFollower {
            rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_) != 0;
   }
 
-  // The nearest one to where it should be, if the line can be there.
-  std::optional<int> Find(Cone& cone, int step, int place) const {
-    const unsigned edges = rows_.EdgesFrom(step, place - kReach, 2 * kReach + 1, darkAfter_);
+  // The nearest one to `place`, where it should be, if the line can be there. It comes from `last`,
+  // which is known sooner: pixels are loaded from there while the processor works out the rest.
+  std::optional<int> Find(Cone& cone, int step, int last, int place) const {
+    constexpr int kAround = 9;  // no line leads farther aside, and a little more
+    const unsigned dark = rows_.DarkFrom(step, last - kAround);
+    const unsigned edges = EdgeRows::EdgesIn(dark >> (place - kReach - 1 - (last - kAround)),
+                                             2 * kReach + 1, darkAfter_);
     if (edges == 0) return std::nullopt;
+    // Mostly it is just there, which the processor guesses sooner than it could look it up.
+    if (edges >> kReach & 1) return cone.Narrow(step, place) ? std::optional(place) : std::nullopt;
     static constexpr auto kNearest = NearestBits<kReach>();
     const int off = kNearest[edges];
     // Two pixels aside may lie something else, unless the line leads there: noise moves edges.

@@ -28,7 +28,11 @@ class EdgeRows {
   }
   // The same for up to kMostPlaces from `first` on, one bit each.
   unsigned EdgesFrom(int row, int first, int count, bool darkAfter) const {
-    const unsigned before = DarkFrom(row, first - 1) ^ (darkAfter ? 0 : ~0u);
+    return EdgesIn(DarkFrom(row, first - 1), count, darkAfter);
+  }
+  // The same in what DarkFrom() tells from the place before on.
+  static unsigned EdgesIn(unsigned dark, int count, bool darkAfter) {
+    const unsigned before = dark ^ (darkAfter ? 0 : ~0u);
     return before >> 1 & ~before & ((1u << count) - 1);
   }
   // One bit for each pixel from `first` on, kMostPlaces + 1 at least, set where it is dark.
