@@ -8,6 +8,7 @@
 
 #include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/window_sums.h"
 
 namespace korvo::scanner {
@@ -34,6 +35,27 @@ KORVO_VECTORIZED void AddMissing(const std::array<float, 9>& k, const FloatImage
     }
   }
 }
+
+FourFloats Abs(FourFloats values) { return values < 0 ? -values : values; }
+
+// Where the middles of the modules in a row lie.
+class PlacesOfRow {
+ public:
+  explicit PlacesOfRow(int modules) : x_(modules + 8), y_(modules + 8) {}
+
+  void Fill(const ModuleGrid& grid, int first, float y) {
+    const ModuleGrid::Line line(grid, y);
+    for (int i = 0; i + 4 <= std::ssize(x_); i += 4) {
+      const FourPlaces places = line.At(kFirstFour + (first + i + 0.5f));
+      StoreFour(places.x, &x_[i]);
+      StoreFour(places.y, &y_[i]);
+    }
+  }
+  FourPlaces From(int module) const { return {LoadFour(&x_[module]), LoadFour(&y_[module])}; }
+
+ private:
+  std::vector<float> x_, y_;
+};
 
 }  // namespace
 
@@ -113,41 +135,36 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
   WorkLimit::Count(40 * int64_t{width} * height);  // and to decode them
   GrayImage centres(width, height);
-  const auto between = [&](float x, float y) { return image.BilinearInside(x, y); };
-  const auto atEdge = [&](float x, float y) { return image.Bilinear(x, y); };
-  const auto nearest = [&](float x, float y) -> int {
-    return image.Row(static_cast<int>(y))[static_cast<int>(x)];
-  };
+  const auto between = [&](FourPlaces p) { return Bilinear(image, p); };
+  const auto nearest = [&](FourPlaces p) { return PixelsAt(image, p); };
   const float right = static_cast<float>(image.Width()),
               bottom = static_cast<float>(image.Height());
-  const auto isInside = [&](float x, float y, float reach) {
-    return x >= reach && y >= reach && x + reach < right && y + reach < bottom;
-  };
-  std::vector<PointF> here(width + 1), below(width + 1);
-  const auto place = [&](int y, std::vector<PointF>& places) {
-    const ModuleGrid::Line line(grid, edge + y + 0.5f);
-    for (int x = 0; x <= width; ++x) places[x] = line.At(edge + x + 0.5f);
-  };
-  place(0, below);
+  // Four modules at once, and perhaps some behind the last one.
+  PlacesOfRow here(width), below(width);
+  below.Fill(grid, edge, edge + 0.5f);
   for (int y = 0; y < height; ++y) {
-    here.swap(below);
-    place(y + 1, below);
-    uint8_t* row = centres.Row(y);
-    for (int x = 0; x < width; ++x) {
-      const float px = here[x].x, py = here[x].y;
-      const float ux = kAside * (here[x + 1].x - px), uy = kAside * (here[x + 1].y - py);
-      const float vx = kAside * (below[x].x - px), vy = kAside * (below[x].y - py);
-      const auto mean = [&](auto pixel) {
-        return (pixel(px, py) + pixel(px + ux + vx, py + uy + vy) +
-                pixel(px + ux - vx, py + uy - vy) + pixel(px - ux + vx, py - uy + vy) +
-                pixel(px - ux - vx, py - uy - vy)) /
+    std::swap(here, below);
+    below.Fill(grid, edge, edge + y + 1.5f);
+    for (int x = 0; x < width; x += 4) {
+      const FourPlaces p = here.From(x), next = here.From(x + 1), under = below.From(x);
+      const FourFloats ux = kAside * (next.x - p.x), uy = kAside * (next.y - p.y);
+      const FourFloats vx = kAside * (under.x - p.x), vy = kAside * (under.y - p.y);
+      const auto mean = [&](auto pixels) {
+        return (pixels(p) + pixels({p.x + ux + vx, p.y + uy + vy}) +
+                pixels({p.x + ux - vx, p.y + uy - vy}) + pixels({p.x - ux + vx, p.y - uy + vy}) +
+                pixels({p.x - ux - vx, p.y - uy - vy})) /
                5;
       };
-      const float reach = std::abs(ux) + std::abs(uy) + std::abs(vx) + std::abs(vy);
-      const bool isLarge = reach > 2 * kAside * kLargeModule;
-      row[x] = static_cast<uint8_t>(!isInside(px, py, reach + 0.5f) ? mean(atEdge)
-                                    : isLarge                       ? mean(nearest)
-                                                                    : mean(between));
+      const FourFloats reach = Abs(ux) + Abs(uy) + Abs(vx) + Abs(vy), least = reach + 0.5f;
+      const FourInts areLarge = (reach > 2 * kAside * kLargeModule) & (p.x >= least) &
+                                (p.y >= least) & (p.x + least < right) & (p.y + least < bottom);
+      const int large = BitsOf(areLarge);
+      FourFloats means{};
+      if (large != 0b1111) means = mean(between);
+      if (large != 0) means = areLarge ? mean(nearest) : means;
+      for (int i = 0; i < std::min(4, width - x); ++i) {
+        centres.Row(y)[x + i] = static_cast<uint8_t>(means[i]);
+      }
     }
   }
   return centres;

@@ -155,23 +155,29 @@ void ModuleDrawing::Look(const Rectangle& part) {
   if (part == part_) return;
   part_ = part;
   const ModuleGrid grid(modules_, corners_);
-  const auto sampleAll = [&](auto valueAt) {
+  const auto sampleAll = [&](auto valuesAt) {
     for (int y = part.y; y < part.Bottom(); ++y) {
       for (int row = 0; row < kSide; ++row) {
         const ModuleGrid::Line line(grid, static_cast<float>(y - kMargin) + (row + 0.5f) / kSide);
-        for (int x = part.x; x < part.Right(); ++x) {
-          for (int column = 0; column < kSide; ++column) {
-            const PointF p = line.At(static_cast<float>(x - kMargin) + (column + 0.5f) / kSide);
-            samples_[row * kSide + column].Row(y)[x] = valueAt(p);
+        for (int column = 0; column < kSide; ++column) {
+          float* samples = samples_[row * kSide + column].Row(y);
+          // What lies behind the part is in the margin.
+          for (int x = part.x; x < part.Right(); x += 4) {
+            const FourFloats modules = kFirstFour + static_cast<float>(x - kMargin);
+            StoreFour(valuesAt(line.At(modules + (column + 0.5f) / kSide)), samples + x);
           }
         }
       }
     }
   };
   if (GeometryMath::Distance(corners_[0], corners_[1]) < kSmallModule * modules_.width) {
-    sampleAll([&](PointF p) { return Cubic(image_, p); });
+    sampleAll([&](const FourPlaces& p) {
+      FourFloats values;
+      for (int i = 0; i < 4; ++i) values[i] = Cubic(image_, {p.x[i], p.y[i]});
+      return values;
+    });
   } else {
-    sampleAll([&](PointF p) { return image_.Bilinear(p.x, p.y); });
+    sampleAll([&](const FourPlaces& p) { return Bilinear(image_, p); });
   }
 }
 

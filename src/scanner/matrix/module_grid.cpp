@@ -9,6 +9,7 @@
 
 #include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
@@ -22,17 +23,13 @@ std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last,
   constexpr int kSteps = 8;
   const float dx = (last.x - first.x) / kSteps, dy = (last.y - first.y) / kSteps;
   std::array<float, kSteps + 1> values;
-  const auto look = [&](auto between) {
-    for (int i = 0; i <= kSteps; ++i) {
-      const float value = between(first.x + i * dx, first.y + i * dy);
-      values[i] = toLight ? value : 255 - value;
-    }
-  };
-  if (image.IsInside(first) && image.IsInside(last)) {
-    look([&](float x, float y) { return image.BilinearInside(x, y); });
-  } else {
-    look([&](float x, float y) { return image.Bilinear(x, y); });
+  const float black = toLight ? 0 : 255, sign = toLight ? 1 : -1;
+  for (int i = 0; i < kSteps; i += 4) {
+    const FourFloats steps = kFirstFour + static_cast<float>(i);
+    StoreFour(black + sign * Bilinear(image, {first.x + steps * dx, first.y + steps * dy}),
+              &values[i]);
   }
+  values[kSteps] = black + sign * image.Bilinear(first.x + kSteps * dx, first.y + kSteps * dy);
   float least = values[0], greatest = least;
   for (const float value : values) {
     least = std::min(least, value);
@@ -40,13 +37,15 @@ std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last,
   }
   if (greatest - least < 12) return std::nullopt;
   const float middle = (least + greatest) / 2;
+  // One bit for each value.
+  const int above = BitsOf(LoadFour(&values[0]) > middle) |
+                    BitsOf(LoadFour(&values[4]) > middle) << 4 | (values[kSteps] > middle) << 8;
   std::optional<float> nearest;
-  for (int i = 0; i < kSteps; ++i) {
-    if (values[i] > middle || values[i + 1] <= middle) continue;
+  ForEachBit(~above & above >> 1, 0, [&](int i) {
     const float at = i + (middle - values[i]) / (values[i + 1] - values[i]);
     const float offset = (2 * at / kSteps - 1) * kReach;
     if (!nearest || std::abs(offset) < std::abs(*nearest)) nearest = offset;
-  }
+  });
   return nearest;
 }
 
@@ -175,6 +174,16 @@ ModuleGrid::Line::Line(const ModuleGrid& grid, float y)
   };
   bendX_ = along(grid.bendX_);
   bendY_ = along(grid.bendY_);
+}
+
+FourPlaces ModuleGrid::At(FourFloats x, FourFloats y) const {
+  if (!isBent_) return Project(projection_, x, y);
+  for (int i = 0; i < 4; ++i) {
+    const PointF place = At(x[i], y[i]);
+    x[i] = place.x;
+    y[i] = place.y;
+  }
+  return {x, y};
 }
 
 PointQuad ModuleGrid::Corners() const {

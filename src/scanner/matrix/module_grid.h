@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/perspective.h"
 #include "scanner/matrix/shift_field.h"
@@ -14,8 +15,9 @@ namespace korvo::scanner {
 class ModuleGrid {
   // Three rows that act on the column (x, y, 1).
   using Projection = std::array<float, 9>;
-  static PointF Project(const Projection& m, float x, float y) {
-    const float w = 1 / (m[6] * x + m[7] * y + m[8]);
+  template <typename T>  // float or FourFloats
+  static BasicPoint<T> Project(const Projection& m, T x, T y) {
+    const T w = 1 / (m[6] * x + m[7] * y + m[8]);
     return {(m[0] * x + m[1] * y + m[2]) * w, (m[3] * x + m[4] * y + m[5]) * w};
   }
 
@@ -30,6 +32,7 @@ class ModuleGrid {
   PointF At(float x, float y) const {
     return isBent_ ? Line(*this, y).At(x) : Project(projection_, x, y);
   }
+  FourPlaces At(FourFloats x, FourFloats y) const;
   PointQuad Corners() const;
 
   // All places that have the same y: quicker to ask for than one by one.
@@ -37,15 +40,16 @@ class ModuleGrid {
    public:
     Line(const ModuleGrid& grid, float y);
 
-    PointF At(float x) const {
-      float y = y_;
+    template <typename T>  // float or FourFloats
+    BasicPoint<T> At(T x) const {
+      T y = T{} + y_;
       if (isBent_) {
-        const float normal = x * scale_ - 1;
+        const T normal = x * scale_ - 1;
         y += Bend(bendY_, normal);
         x += Bend(bendX_, normal);
       }
       if (folds_) {
-        const float fromX = x;
+        const T fromX = x;
         x += folds_->x.At(fromX);
         y += folds_->y.At(fromX);
       }
@@ -54,7 +58,8 @@ class ModuleGrid {
 
    private:
     using Polynomial = std::array<float, 5>;
-    static float Bend(const Polynomial& p, float x) {
+    template <typename T>
+    static T Bend(const Polynomial& p, T x) {
       return p[0] + x * (p[1] + x * (p[2] + x * (p[3] + x * p[4])));
     }
 

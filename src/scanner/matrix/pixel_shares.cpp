@@ -1,14 +1,28 @@
 #include "scanner/matrix/pixel_shares.h"
 
-#include <numeric>
+#include <cstring>
 
 #include "common/vectorized.h"
+#include "scanner/imaging/four_places.h"
 
 namespace korvo::scanner {
 namespace {
 
 constexpr int kLines = PixelShares::kLines;
-using Values = std::array<double, kLines>;
+
+// What lines have at one place, worked on at once: of loops over them the compiler makes something
+// slower. Of doubles the processor takes half as many.
+using Floats = float __attribute__((vector_size(kLines * sizeof(float))));
+using FourDoubles = double __attribute__((vector_size(4 * sizeof(double))));
+
+template <typename Vector, typename T>
+void Load(const T* from, Vector& to) {
+  std::memcpy(&to, from, sizeof(to));
+}
+template <typename Vector, typename T>
+void Store(const Vector& from, T* to) {
+  std::memcpy(to, &from, sizeof(from));
+}
 
 }  // namespace
 
@@ -32,22 +46,26 @@ PixelShares::PixelShares(const std::vector<double>& edges)
 }
 
 KORVO_VECTORIZED void PixelShares::Solve(const Lines& pixels, Lines& modules) const {
-  std::vector<Values> values(diagonal_.size());
-  for (const auto& [module, pixel, size] : shares_) {
-    for (int i = 0; i < kLines; ++i) values[module][i] += size * pixels[pixel][i];
-  }
-  for (size_t module = 1; module < values.size(); ++module) {
-    for (int i = 0; i < kLines; ++i) {
-      values[module][i] -= beside_[module - 1] * values[module - 1][i];
+  modules.resize(diagonal_.size());
+  std::vector<std::array<double, 4>> values(diagonal_.size());
+  for (int first = 0; first < kLines; first += 4) {
+    FourDoubles here, last{};
+    auto share = shares_.begin();
+    for (int module = 0; module < Modules(); ++module) {
+      here = FourDoubles{};
+      for (; share != shares_.end() && share->module == module; ++share) {
+        const FourFloats pixel = LoadFour(&pixels[share->pixel][first]);
+        here += share->size * __builtin_convertvector(pixel, FourDoubles);
+      }
+      if (module > 0) here -= beside_[module - 1] * last;
+      Store(here, values[module].data());
+      last = here;
     }
-  }
-  modules.resize(values.size());
-  Values next{};
-  for (size_t module = values.size(); module-- > 0;) {
-    const double scale = 1 / diagonal_[module];
-    for (int i = 0; i < kLines; ++i) {
-      next[i] = values[module][i] * scale - beside_[module] * next[i];
-      modules[module][i] = static_cast<float>(next[i]);
+    last = FourDoubles{};
+    for (int module = Modules() - 1; module >= 0; --module) {
+      Load(values[module].data(), here);
+      last = here * (1 / diagonal_[module]) - beside_[module] * last;
+      StoreFour(__builtin_convertvector(last, FourFloats), &modules[module][first]);
     }
   }
 }
@@ -55,17 +73,21 @@ KORVO_VECTORIZED void PixelShares::Solve(const Lines& pixels, Lines& modules) co
 KORVO_VECTORIZED float PixelShares::Unexplained(const Lines& pixels) const {
   Lines modules, rest = pixels;
   Solve(pixels, modules);
-  for (const auto& [module, pixel, size] : shares_) {
-    const auto share = static_cast<float>(size);
-    for (int i = 0; i < kLines; ++i) {
-      rest[pixel][i] -= share * std::clamp(modules[module][i], 0.0f, 1.0f);
-    }
+  Floats module, pixel, squares{};
+  for (const Share& share : shares_) {
+    Load(modules[share.module].data(), module);
+    Load(rest[share.pixel].data(), pixel);
+    module = module < 0 ? Floats{} : module;
+    module = module > 1 ? Floats{} + 1 : module;
+    Store(pixel - static_cast<float>(share.size) * module, rest[share.pixel].data());
   }
-  std::array<float, kLines> sums{};
-  for (const auto& pixel : rest) {
-    for (int i = 0; i < kLines; ++i) sums[i] += pixel[i] * pixel[i];
+  for (const auto& lines : rest) {
+    Load(lines.data(), pixel);
+    squares += pixel * pixel;
   }
-  return std::accumulate(sums.begin(), sums.end(), 0.0f);
+  float sum = 0;
+  for (int i = 0; i < kLines; ++i) sum += squares[i];
+  return sum;
 }
 
 PixelShares::Lines PixelShares::TakeRows(const FloatImage& image, int first, int step) {

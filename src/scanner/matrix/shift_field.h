@@ -5,6 +5,7 @@
 #include <span>
 
 #include "common/geometry.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/gray_image.h"
 
 namespace korvo::scanner {
@@ -32,6 +33,7 @@ class ShiftField {
       const int i = static_cast<int>(place);
       return values_[i] + (place - i) * (values_[i + 1] - values_[i]);
     }
+    FourFloats At(FourFloats x) const { return FourFloats{At(x[0]), At(x[1]), At(x[2]), At(x[3])}; }
 
    private:
     float last_;

@@ -51,7 +51,7 @@ std::vector<Ends> GuessEnds(const FloatImage& ink) {
   for (int step = 1; step <= kSteps; ++step) {
     const float share = static_cast<float>(step) / kSteps;
     guesses.push_back({1, share, false});
-    guesses.push_back({share, 1, false});
+    if (step < kSteps) guesses.push_back({share, 1, false});
   }
   return guesses;
 }

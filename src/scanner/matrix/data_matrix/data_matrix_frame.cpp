@@ -1,11 +1,13 @@
 #include "scanner/matrix/data_matrix/data_matrix_frame.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <span>
 
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 #include "scanner/matrix/module_grid.h"
@@ -49,21 +51,23 @@ class Likeness {
     constexpr int kEnough = 16;
     const int apart = modules / kEnough | 1;
     const PointF module = (to - from) * (1.0f / static_cast<float>(modules));
+    const int count = (modules + apart - 1) / apart;
     const PointF step = module * static_cast<float>(apart);
     PointF p = from + module * 0.5f;
     // Of larger modules in pixels no more is seen by looking between these.
     constexpr float kLargeModule = 5;
     const bool isLarge = Dot(module, module) > kLargeModule * kLargeModule;
-    const bool isInside = image_.IsInside(from) && image_.IsInside(to);
-    // Kept out of memory, which pixels might be part of for all that the compiler knows.
+    std::array<float, 2 * kEnough> seen;
+    for (int i = 0; i < count; i += 4) {
+      FourFloats x, y;
+      for (int k = 0; k < 4; ++k, p = p + step) x[k] = p.x, y[k] = p.y;
+      StoreFour(isLarge ? PixelsAt(image_, {x, y}) : Bilinear(image_, {x, y}), &seen[i]);
+    }
     float grays = 0, squares = 0, products = 0;
-    int count = 0, lights = 0;
-    for (int i = 0; i < modules; i += apart, p = p + step) {
-      const float gray = isLarge    ? static_cast<float>(image_.GetPixel(p))
-                         : isInside ? image_.BilinearInside(p.x, p.y)
-                                    : image_.Bilinear(p.x, p.y);
-      const bool light = isLight(i);
-      ++count;
+    int lights = 0;
+    for (int i = 0; i < count; ++i) {
+      const float gray = seen[i];
+      const bool light = isLight(i * apart);
       lights += light;
       grays += gray;
       squares += gray * gray;

@@ -1,6 +1,7 @@
 #include "scanner/matrix/data_matrix/data_matrix_timing_reader.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -8,6 +9,7 @@
 #include <utility>
 
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
@@ -216,8 +218,8 @@ class SizeFinder {
         height_(Length(finder.upper - finder.corner)),
         module_(finder.module) {}
 
-  // Those whose modules are as large as they seem, and about as wide as high, as far as a fax leaves
-  // them so. The most likely ones come first.
+  // Those whose modules are as large as they seem, and about as wide as high, as far as a fax
+  // leaves them so. The most likely ones come first.
   std::vector<Size> FindAll(bool areOdd) const {
     constexpr double kMostStretch = 2.4;
     std::vector<Size> sizes;
@@ -277,22 +279,21 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const int columns = grid.Modules().width, rows = grid.Modules().height;
   WorkLimit::Count(8 * int64_t{columns + rows});
   float right = 0, squares = 0;
-  const auto look = [&](int count, auto place) {
-    float before = 0, here = 0;
-    for (int i = 0; i < count; ++i) {
-      const PointF p = place(i + 0.5f);
-      const float next = image.Bilinear(p.x, p.y);
-      if (i > 1) {
-        const float lighter = 2 * here - before - next;
-        right += i % 2 ? -lighter : lighter;
-        squares += lighter * lighter;
-      }
-      before = std::exchange(here, next);
+  const auto look = [&](int count, auto placesAt) {
+    std::array<float, 148> grays;  // four more than the largest symbols have modules
+    for (int i = 0; i < count; i += 4) {
+      StoreFour(Bilinear(image, placesAt(kFirstFour + (i + 0.5f))), &grays[i]);
+    }
+    for (int i = 2; i < count; ++i) {
+      const float lighter = 2 * grays[i - 1] - grays[i - 2] - grays[i];
+      right += i % 2 ? -lighter : lighter;
+      squares += lighter * lighter;
     }
   };
   const ModuleGrid::Line top(grid, 0.5f);
-  look(columns, [&](float x) { return top.At(x); });
-  look(rows, [&](float y) { return grid.At(columns - 0.5f, rows - y); });
+  look(columns, [&](FourFloats x) { return top.At(x); });
+  const FourFloats last = FourFloats{} + (columns - 0.5f);
+  look(rows, [&](FourFloats y) { return grid.At(last, static_cast<float>(rows) - y); });
   // Of edges that alternate here and are plain paper there, less.
   const float count = static_cast<float>(columns + rows - 4);
   return squares > 0 ? right / std::sqrt(count * squares) : 0;
