@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -26,13 +27,19 @@ constexpr double kSureShare = 0.94;   // and where few edges do not tell that th
 
 using Values = std::vector<double>;
 
-// But for a few far off.
+// But for a few far off. What does not lie near an end need not be sorted.
 std::pair<double, double> Extent(Values& values) {
   const auto off = static_cast<std::ptrdiff_t>(values.size() / 200);
-  std::ranges::nth_element(values, values.begin() + off);
-  const double least = values[off];
-  std::ranges::nth_element(values, values.end() - 1 - off);
-  return {least, *(values.end() - 1 - off)};
+  const auto ends = std::ranges::minmax(values);
+  const double near = (ends.max - ends.min) / 16;
+  const auto outermost = [&](auto isNear, auto isBefore) {
+    auto last = std::partition(values.begin(), values.end(), isNear);
+    if (last - values.begin() <= off) last = values.end();
+    std::nth_element(values.begin(), values.begin() + off, last, isBefore);
+    return values[off];
+  };
+  return {outermost([&](double value) { return value <= ends.min + near; }, std::less()),
+          outermost([&](double value) { return value >= ends.max - near; }, std::greater())};
 }
 
 double Reach(const Values& values) {
@@ -42,93 +49,67 @@ double Reach(const Values& values) {
 
 // The line that fits the points best.
 double Slope(const Values& x, const Values& y) {
-  const double count = static_cast<double>(x.size());
-  const double meanX = std::accumulate(x.begin(), x.end(), 0.0) / count;
-  const double meanY = std::accumulate(y.begin(), y.end(), 0.0) / count;
-  double products = 0, squares = 1;
+  const auto count = static_cast<double>(x.size());
+  double sumX = 0, sumY = 0, products = 0, squares = 0;
   for (size_t i = 0; i < x.size(); ++i) {
-    products += (x[i] - meanX) * (y[i] - meanY);
-    squares += (x[i] - meanX) * (x[i] - meanX);
+    // From the first point, so that little is lost far out.
+    const double offX = x[i] - x[0], offY = y[i] - y[0];
+    sumX += offX;
+    sumY += offY;
+    products += offX * offY;
+    squares += offX * offX;
   }
-  return products / squares;
+  return (products - sumX * sumY / count) / (squares - sumX * sumX / count + 1);
 }
 
-// Which way edges run, as the sum of their squared changes: along some bars, up to 30 degrees aside
-// of them, and across or nearly so.
-struct Directions {
-  double total = 0, along = 0, aside = 0, across = 0;
-
-  Directions(const std::vector<EdgeSample>& edges, PointD down) {
-    constexpr double kAside = 0.25, kAcross = 0.587;  // the squared sines of 30 and 50 degrees
-    for (const EdgeSample& edge : edges) {
-      const double strength = edge.Strength(), change = edge.StrengthAlong(down);
-      total += strength;
-      if (edge.RunsAlong(down)) {
-        along += strength;
-      } else if (change <= kAside * strength) {
-        aside += strength;
-      } else if (change > kAcross * strength) {
-        across += strength;
-      }
-    }
-  }
-
-  // Grass, hair and the grain of wood run more or less one way, bars exactly. Noise has edges in
-  // all directions, and of these the ones across tell.
-  // `doubt` is what few edges may be off.
-  bool AreOfBars(double doubt = 0) const {
-    const double noise = across / 4;  // in 10 degrees
-    return along >= (0.3 - doubt) * total &&
-           aside - 2 * noise <= (0.8 + 4 * doubt) * (along - noise);
-  }
-
-  // These have slanted strokes and bows, too. The ends of low bars have edges straight across.
-  bool AreOfLetters() const { return along < 0.45 * total && total - along - across > 0.1 * total; }
-};
-
-// The edges that run along the bars of a place, and what the others tell about it.
+// Those that run along some bars.
 struct BarEdges {
-  std::vector<EdgeSample> edges;
-  double share = 0;          // of all change in the grey that is across the bars
-  double leastStrength = 0;  // of edges that are no noise around the bars
-};
+  Values x, y, strengths;
 
-BarEdges ChooseEdges(const std::vector<EdgeSample>& all, PointD down) {
-  constexpr double kLeastStrength = 0.3;  // of the mean; by photographs
-  BarEdges bars;
-  double total = 0, alongBars = 0, strength = 0;
-  for (const EdgeSample& edge : all) {
-    total += edge.Strength();
-    alongBars += edge.StrengthAlong(down);
-    if (!edge.RunsAlong(down)) continue;
-    bars.edges.push_back(edge);
-    strength += edge.Strength();
+  BarEdges(const EdgeSamples& edges, PointD down)
+      : x(edges.Size()), y(edges.Size()), strengths(edges.Size()) {
+    size_t count = 0;
+    for (size_t i = 0; i < edges.Size(); ++i) {
+      x[count] = edges.x[i];
+      y[count] = edges.y[i];
+      strengths[count] = edges.Strength(i);
+      count += edges.StrengthAlong(i, down) <= Directions::kMostChange * strengths[count];
+    }
+    for (Values* values : {&x, &y, &strengths}) values->resize(count);
   }
-  if (bars.edges.empty()) return bars;
-  bars.share = 1 - alongBars / total;
-  // What changes along the bars tells how strong noise is, unless that is text.
-  const double noise = bars.share > kMostlyBars ? alongBars / static_cast<double>(all.size()) : 0;
-  const double mean = strength / static_cast<double>(bars.edges.size());
-  // Three standard deviations, squared.
-  bars.leastStrength = std::min(9 * noise, kLeastStrength * mean);
-  return bars;
-}
+
+  // How far along an axis they lie.
+  Values PlacesAlong(PointD axis) const {
+    Values places(x.size());
+    for (size_t i = 0; i < x.size(); ++i) places[i] = x[i] * axis.x + y[i] * axis.y;
+    return places;
+  }
+};
 
 // Around the edges of one direction: straight, and slanted where they may be a slanted symbol's.
-void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<BarPlace>& places) {
-  constexpr double kLeastSlant = 0.05;  // by photographs
+void AddPlaces(const EdgeSamples& edges, double angle, std::vector<BarPlace>& places) {
+  constexpr double kLeastSlant = 0.05;    // by photographs
+  constexpr double kLeastStrength = 0.3;  // of the mean; by photographs
   const PointD down{std::cos(angle), std::sin(angle)};
-  if (!Directions(edges, down).AreOfBars()) return;
-  const BarEdges bars = ChooseEdges(edges, down);
-  if (bars.edges.empty()) return;
+  const Directions directions(edges, down);
+  if (!directions.AreOfBars()) return;
+  const BarEdges bars(edges, down);
+  const size_t count = bars.x.size();
+  if (count == 0) return;
+  // Of all change in the grey, what is across the bars.
+  const double share = 1 - directions.changeAlong / directions.total;
+  // What changes along the bars tells how strong noise is, unless that is text.
+  const double noise =
+      share > kMostlyBars ? directions.changeAlong / static_cast<double>(edges.Size()) : 0;
+  // Three standard deviations, squared.
+  const double leastStrength =
+      std::min(9 * noise, kLeastStrength * directions.along / static_cast<double>(count));
+
   Values along, across;
   const auto measureSlant = [&] {
     const PointD way{std::cos(angle), std::sin(angle)};
-    along.clear(), across.clear();
-    for (const EdgeSample& edge : bars.edges) {
-      along.push_back(edge.PlaceAlong(way));
-      across.push_back(edge.PlaceAlong(Across(way)));
-    }
+    along = bars.PlacesAlong(way);
+    across = bars.PlacesAlong(Across(way));
     return Slope(across, along);
   };
   double slant = measureSlant();
@@ -139,44 +120,50 @@ void AddPlaces(const std::vector<EdgeSample>& edges, double angle, std::vector<B
     angle -= slant;
     slant = measureSlant();
   }
-  Values straight, slanted;
-  for (size_t i = 0; i < bars.edges.size(); ++i) {
-    if (bars.edges[i].Strength() < bars.leastStrength) continue;
-    straight.push_back(along[i]);
-    slanted.push_back(along[i] - slant * across[i]);
-  }
-  const std::pair<double, double> height = Extent(across);
-  const auto add = [&](Values& positions, double lean) {
+  // Where the strong ones lie, if they lean so much.
+  const auto add = [&](double lean, std::pair<double, double> height) {
+    Values positions(count);
+    size_t strong = 0;
+    for (size_t i = 0; i < count; ++i) {
+      positions[strong] = along[i] - lean * across[i];
+      strong += bars.strengths[i] >= leastStrength;
+    }
+    positions.resize(strong);
     const auto [alongMin, alongMax] = Extent(positions);
-    places.push_back({{angle, alongMin, alongMax, height.first, height.second}, bars.share, lean});
+    places.push_back({{angle, alongMin, alongMax, height.first, height.second}, share, lean});
   };
-  add(straight, 0);
+  Values all = across;
+  const std::pair<double, double> height = Extent(all);
+  add(0, height);
   // Text leans, too, but has edges in many directions. By photographs.
   const bool isSlanted = std::abs(slant) >= kLeastSlant && std::abs(slant) <= 1.2;
-  if (isSlanted && bars.share >= 0.4) add(slanted, slant);
+  if (isSlanted && share >= 0.4) add(slant, height);
 }
 
 // A stretch of an axis.
 using Range = std::pair<double, double>;
 
-void KeepWithin(Range range, PointD axis, std::vector<EdgeSample>& edges) {
-  std::erase_if(edges, [&](const EdgeSample& edge) {
-    const double place = edge.PlaceAlong(axis);
-    return place < range.first || place > range.second;
-  });
+void KeepWithin(Range range, PointD axis, EdgeSamples& edges) {
+  size_t kept = 0;
+  for (size_t i = 0; i < edges.Size(); ++i) {
+    const double place = edges.PlaceAlong(i, axis);
+    for (auto* values : {&edges.x, &edges.y, &edges.dx, &edges.dy}) (*values)[kept] = (*values)[i];
+    kept += place >= range.first && place <= range.second;
+  }
+  edges.Resize(kept);
 }
 
 // How edges are spread along an axis of the place that they stand in.
 class Spread {
  public:
   // Bars run `down`.
-  Spread(const std::vector<EdgeSample>& edges, PointD down, PointD axis, Range whole)
+  Spread(const EdgeSamples& edges, PointD down, PointD axis, Range whole)
       : from_(whole.first), part_((whole.second - whole.first) / kParts) {
-    for (const EdgeSample& edge : edges) {
-      const int part = ToInt((edge.PlaceAlong(axis) - from_) / part_);
+    for (size_t i = 0; i < edges.Size(); ++i) {
+      const int part = ToInt((edges.PlaceAlong(i, axis) - from_) / part_);
       if (part < 0 || part >= kParts) continue;
-      all_[part] += edge.Strength();
-      off_[part] += edge.StrengthAlong(down);
+      all_[part] += edges.Strength(i);
+      off_[part] += edges.StrengthAlong(i, down);
     }
   }
 
@@ -239,22 +226,21 @@ class Spread {
 bool AreNear(double angle, double other) { return Geometry::AngleDifference(angle, other) < 0.3; }
 
 // Around the edges of every main direction near that of the bars: letters beside them have others.
-void AddPlacesNear(const std::vector<EdgeSample>& edges, double direction,
-                   std::vector<BarPlace>& places) {
+void AddPlacesNear(const EdgeSamples& edges, double direction, std::vector<BarPlace>& places) {
   for (const double angle : MainAngles(edges)) {
     if (AreNear(angle, direction)) AddPlaces(edges, angle, places);
   }
 }
 
 // The edges of a region, none where it is no symbol. A few are enough to tell, and for text.
-std::vector<EdgeSample> EdgesOf(const GrayImage& image, const BarPlace& region) {
+EdgeSamples EdgesOf(const GrayImage& image, const BarPlace& region) {
   constexpr double kDoubt = 0.1;
   const auto sample = [&](int places) {
-    std::vector<EdgeSample> edges = SampleEdges(image, region, kMargin, places);
+    EdgeSamples edges = SampleEdges(image, region, kMargin, places);
     WeakenStrongest(edges);
     return edges;
   };
-  std::vector<EdgeSample> few = sample(kFewPlaces);
+  EdgeSamples few = sample(kFewPlaces);
   bool mayBeBars = region.share >= kSureShare, isText = false;
   for (const double angle : MainAngles(few)) {
     const Directions directions(few, {std::cos(angle), std::sin(angle)});
@@ -384,7 +370,7 @@ std::vector<BarPlace> LinearRegionLocator::FindCores(const GrayImage& image,
   constexpr double kSmaller = 0.9, kLeastShare = 0.85, kWide = 50, kHigh = 20;  // by camera
   std::vector<BarPlace> cores;
   if (place.Width() < kWide || place.Length() < kHigh) return cores;
-  std::vector<EdgeSample> edges = SampleEdges(image, place, kMargin);
+  EdgeSamples edges = SampleEdges(image, place, kMargin);
   WeakenStrongest(edges);
   const PointD down{std::cos(place.angle), std::sin(place.angle)}, across = Across(down);
   const auto addCore = [&] {
