@@ -212,12 +212,16 @@ class Attempt {
 std::vector<StackedSymbol> ReadAll(const ScanContext& context,
                                    std::span<const SymbolFrame> frames) {
   StackedSymbols symbols;
-  // Addresses of neighbours may look like those of one wide symbol.
+  // Addresses of neighbours may look like those of one symbol, as wide and high as all of them.
   const auto isAnyRead = [&](const SymbolFrame& frame) {
-    const FrameLine line = frame.LineAt(0.5, 0.5);
     constexpr double kMiddle = kAddress / 2.0;
-    return symbols.Contains(line.At(kMiddle)) || symbols.Contains(line.At(frame.modules / 2)) ||
-           symbols.Contains(line.At(frame.modules - kMiddle));
+    for (const double place : {0.25, 0.5, 0.75}) {
+      const FrameLine line = frame.LineAt(place, place);
+      for (const double module : {kMiddle, frame.modules / 2, frame.modules - kMiddle}) {
+        if (symbols.Contains(line.At(module))) return true;
+      }
+    }
+    return false;
   };
   constexpr int kMostVain = 50;  // in a row; by camera, where none took more than 30
   int vain = 0;
