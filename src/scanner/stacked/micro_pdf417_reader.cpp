@@ -50,6 +50,10 @@ class Attempt {
     if (!frame_.isSeen && !CountsOn()) return std::nullopt;
     ChooseBlur(2);
     if (clarity_ < kLeastAtFirst) return std::nullopt;
+    if (clarity_ > 0.8f) {
+      ChooseBlur(1);
+      if (auto symbol = ReadRows(0.25)) return symbol;
+    }
     Settle();
     if (clarity_ <= kLeastClarity) return std::nullopt;
     // Some rows may lie above or below what the frame was made of, or else another symbol's.
