@@ -2,7 +2,7 @@
 
 namespace korvo::scanner {
 
-FourFloats BilinearOneByOne(const GrayImage& image, const FourPlaces& places) {
+FourFloats FourSampler::OneByOne(const GrayImage& image, const FourPlaces& places) {
   FourFloats grays;
   for (int i = 0; i < 4; ++i) grays[i] = image.Bilinear(places.x[i], places.y[i]);
   return grays;

@@ -24,35 +24,53 @@ inline FourFloats LoadFour(const float* from) {
 }
 inline void StoreFour(FourFloats four, float* to) { std::memcpy(to, &four, sizeof(four)); }
 
+inline FourFloats Abs(FourFloats values) {
+  return reinterpret_cast<FourFloats>(reinterpret_cast<FourInts>(values) & 0x7FFFFFFF);
+}
 // One bit for each that a comparison found true.
 inline int BitsOf(FourInts comparison) {
   return _mm_movemask_ps(reinterpret_cast<__m128>(comparison));
 }
 
-// GrayImage::GetPixel of each.
-inline FourFloats PixelsAt(const GrayImage& image, const FourPlaces& places) {
-  FourFloats grays;
-  for (int i = 0; i < 4; ++i) grays[i] = image.GetPixel(PointF{places.x[i], places.y[i]});
-  return grays;
-}
+// Tells the grey values of such places.
+class FourSampler {
+ public:
+  explicit FourSampler(const GrayImage& image)
+      : image_(image),
+        pixels_(image.Row(0)),
+        width_(image.Width()),
+        right_(static_cast<float>(image.Width() - 1)),
+        bottom_(static_cast<float>(image.Height() - 1)) {}
 
-FourFloats BilinearOneByOne(const GrayImage& image, const FourPlaces& places);
-// GrayImage::Bilinear of each.
-inline FourFloats Bilinear(const GrayImage& image, const FourPlaces& places) {
-  const FourFloats x = places.x - 0.5f, y = places.y - 0.5f;
-  const float right = static_cast<float>(image.Width() - 1);
-  const float bottom = static_cast<float>(image.Height() - 1);
-  if (BitsOf((x >= 0) & (y >= 0) & (x < right) & (y < bottom)) != 0b1111) {
-    return BilinearOneByOne(image, places);
+  // GrayImage::GetPixel of each.
+  FourFloats Nearest(const FourPlaces& places) const {
+    FourFloats grays;
+    for (int i = 0; i < 4; ++i) grays[i] = image_.GetPixel(PointF{places.x[i], places.y[i]});
+    return grays;
   }
-  const FourInts left = __builtin_convertvector(x, FourInts);
-  const FourInts top = __builtin_convertvector(y, FourInts);
-  const FourInts pixels = top * image.Width() + left;
-  const FourFloats across = x - __builtin_convertvector(left, FourFloats);
-  const auto between = [&](const uint8_t* row) {
+  // GrayImage::Bilinear of each.
+  FourFloats Bilinear(const FourPlaces& places) const {
+    const FourFloats x = places.x - 0.5f, y = places.y - 0.5f;
+    if (BitsOf((x >= 0) & (y >= 0) & (x < right_) & (y < bottom_)) != 0b1111) {
+      return OneByOne(image_, places);
+    }
+    const FourInts left = __builtin_convertvector(x, FourInts);
+    const FourInts top = __builtin_convertvector(y, FourInts);
+    const FourInts upper = top * width_ + left;
+    const FourFloats across = x - __builtin_convertvector(left, FourFloats);
+    const FourFloats above = Between(pixels_, upper, across);
+    const FourFloats below = Between(pixels_ + width_, upper, across);
+    return above + (y - __builtin_convertvector(top, FourFloats)) * (below - above);
+  }
+
+ private:
+  static FourFloats OneByOne(const GrayImage& image, const FourPlaces& places);
+
+  // So much of the way from each pixel to the next one.
+  static FourFloats Between(const uint8_t* pixels, FourInts places, FourFloats across) {
     const auto two = [&](int i) {
       uint16_t both;
-      std::memcpy(&both, row + pixels[i], sizeof(both));
+      std::memcpy(&both, pixels + places[i], sizeof(both));
       return both;
     };
     __m128i all = _mm_cvtsi32_si128(two(0));
@@ -62,9 +80,12 @@ inline FourFloats Bilinear(const GrayImage& image, const FourPlaces& places) {
     const auto pairs = reinterpret_cast<FourInts>(all);
     const auto first = __builtin_convertvector(pairs & 0xFF, FourFloats);
     return first + across * (__builtin_convertvector(pairs >> 8, FourFloats) - first);
-  };
-  const FourFloats above = between(image.Row(0)), below = between(image.Row(1));
-  return above + (y - __builtin_convertvector(top, FourFloats)) * (below - above);
-}
+  }
+
+  const GrayImage& image_;
+  const uint8_t* const pixels_;
+  const int width_;
+  const float right_, bottom_;
+};
 
 }  // namespace korvo::scanner

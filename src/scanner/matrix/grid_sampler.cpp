@@ -36,8 +36,6 @@ KORVO_VECTORIZED void AddMissing(const std::array<float, 9>& k, const FloatImage
   }
 }
 
-FourFloats Abs(FourFloats values) { return values < 0 ? -values : values; }
-
 // Where the middles of the modules in a row lie.
 class PlacesOfRow {
  public:
@@ -135,8 +133,9 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
   const int width = grid.Modules().width - 2 * edge, height = grid.Modules().height - 2 * edge;
   WorkLimit::Count(40 * int64_t{width} * height);  // and to decode them
   GrayImage centres(width, height);
-  const auto between = [&](FourPlaces p) { return Bilinear(image, p); };
-  const auto nearest = [&](FourPlaces p) { return PixelsAt(image, p); };
+  const FourSampler sampler(image);
+  const auto between = [&](const FourPlaces& p) { return sampler.Bilinear(p); };
+  const auto nearest = [&](const FourPlaces& p) { return sampler.Nearest(p); };
   const float right = static_cast<float>(image.Width()),
               bottom = static_cast<float>(image.Height());
   // Four modules at once, and perhaps some behind the last one.

@@ -177,7 +177,8 @@ void ModuleDrawing::Look(const Rectangle& part) {
       return values;
     });
   } else {
-    sampleAll([&](const FourPlaces& p) { return Bilinear(image_, p); });
+    const FourSampler sampler(image_);
+    sampleAll([&](const FourPlaces& p) { return sampler.Bilinear(p); });
   }
 }
 

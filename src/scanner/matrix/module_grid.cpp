@@ -9,7 +9,6 @@
 
 #include "common/vectorized.h"
 #include "scanner/context/work_limit.h"
-#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
@@ -17,37 +16,6 @@ namespace {
 
 // On both sides of an edge between two modules it is sought this many modules away.
 constexpr float kReach = 0.8f;
-
-// How far the edge lies from the middle between `first` and `last`, in modules.
-std::optional<float> EdgeScan(const GrayImage& image, PointF first, PointF last, bool toLight) {
-  constexpr int kSteps = 8;
-  const float dx = (last.x - first.x) / kSteps, dy = (last.y - first.y) / kSteps;
-  std::array<float, kSteps + 1> values;
-  const float black = toLight ? 0 : 255, sign = toLight ? 1 : -1;
-  for (int i = 0; i < kSteps; i += 4) {
-    const FourFloats steps = kFirstFour + static_cast<float>(i);
-    StoreFour(black + sign * Bilinear(image, {first.x + steps * dx, first.y + steps * dy}),
-              &values[i]);
-  }
-  values[kSteps] = black + sign * image.Bilinear(first.x + kSteps * dx, first.y + kSteps * dy);
-  float least = values[0], greatest = least;
-  for (const float value : values) {
-    least = std::min(least, value);
-    greatest = std::max(greatest, value);
-  }
-  if (greatest - least < 12) return std::nullopt;
-  const float middle = (least + greatest) / 2;
-  // One bit for each value.
-  const int above = BitsOf(LoadFour(&values[0]) > middle) |
-                    BitsOf(LoadFour(&values[4]) > middle) << 4 | (values[kSteps] > middle) << 8;
-  std::optional<float> nearest;
-  ForEachBit(~above & above >> 1, 0, [&](int i) {
-    const float at = i + (middle - values[i]) / (values[i + 1] - values[i]);
-    const float offset = (2 * at / kSteps - 1) * kReach;
-    if (!nearest || std::abs(offset) < std::abs(*nearest)) nearest = offset;
-  });
-  return nearest;
-}
 
 constexpr double kRestraint = 0.1;
 
@@ -72,6 +40,71 @@ struct EdgeList {
   }
 };
 
+// Looks for edges between modules, four at once.
+class EdgeScanner {
+ public:
+  EdgeScanner(const GrayImage& image, EdgeList& edges) : sampler_(image), edges_(edges) {}
+
+  // One between `first` and `last`, which are equally far from where the grid has it.
+  void Add(const EdgeSample& edge, PointF first, PointF last, bool toLight) {
+    ++edges_.expected;
+    // Those behind it are looked at, too, where there are no more.
+    for (int i = count_; i < 4; ++i) {
+      first_[0][i] = first.x, first_[1][i] = first.y;
+      last_[0][i] = last.x, last_[1][i] = last.y;
+    }
+    toLight_[count_] = toLight ? 1 : -1;
+    waiting_[count_++] = edge;
+    if (count_ == 4) Finish();
+  }
+  // Call it once all were added.
+  void Finish() {
+    constexpr int kSteps = 8;
+    constexpr float kLeastContrast = 12;
+    const FourPlaces first{LoadFour(first_[0].data()), LoadFour(first_[1].data())};
+    const FourPlaces last{LoadFour(last_[0].data()), LoadFour(last_[1].data())};
+    const FourFloats sign = LoadFour(toLight_.data()),
+                     black = sign < 0 ? FourFloats{} + 255 : FourFloats{};
+    const FourFloats dx = (last.x - first.x) / kSteps, dy = (last.y - first.y) / kSteps;
+    std::array<FourFloats, kSteps + 1> values;
+    for (int i = 0; i <= kSteps; ++i) {
+      const float step = static_cast<float>(i);
+      values[i] = black + sign * sampler_.Bilinear({first.x + step * dx, first.y + step * dy});
+    }
+    FourFloats least = values[0], greatest = least;
+    for (const FourFloats& value : values) {
+      least = value < least ? value : least;
+      greatest = value > greatest ? value : greatest;
+    }
+    const FourFloats middle = (least + greatest) / 2;
+    constexpr float kNone = 9;
+    FourFloats nearest = FourFloats{} + kNone;
+    for (int i = 0; i < kSteps; ++i) {
+      const FourFloats at =
+          static_cast<float>(i) + (middle - values[i]) / (values[i + 1] - values[i]);
+      const FourFloats offset = (2 * at / kSteps - 1) * kReach;
+      const FourInts isNearer =
+          (values[i] <= middle) & (values[i + 1] > middle) & (Abs(offset) < Abs(nearest));
+      nearest = isNearer ? offset : nearest;
+    }
+    const int areSeen = BitsOf((greatest - least >= kLeastContrast) & (nearest != kNone));
+    for (int i = 0; i < count_; ++i) {
+      if (!(areSeen >> i & 1)) continue;
+      waiting_[i].offset = nearest[i];
+      edges_.found.push_back(waiting_[i]);
+    }
+    count_ = 0;
+  }
+
+ private:
+  const FourSampler sampler_;
+  EdgeList& edges_;
+  int count_ = 0;
+  std::array<EdgeSample, 4> waiting_;
+  std::array<std::array<float, 4>, 2> first_, last_;  // all x, all y
+  std::array<float, 4> toLight_{};
+};
+
 // Tells for each place of two rows whether one is light there and the other dark.
 KORVO_VECTORIZED void Compare(const uint8_t* __restrict before, const uint8_t* __restrict after,
                               uint8_t* __restrict differ, int count) {
@@ -84,13 +117,7 @@ KORVO_VECTORIZED void Compare(const uint8_t* __restrict before, const uint8_t* _
 
 EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayImage& pattern) {
   EdgeList edges;
-  const auto look = [&](EdgeSample edge, PointF first, PointF last, uint8_t after) {
-    ++edges.expected;
-    const auto offset = EdgeScan(image, first, last, after > ModuleGrid::kUnknown);
-    if (!offset) return;
-    edge.offset = *offset;
-    edges.found.push_back(edge);
-  };
+  EdgeScanner scanner(image, edges);
   const int width = pattern.Width(), height = pattern.Height();
   // The paper around is light.
   std::vector<uint8_t> above(width + 2, ModuleGrid::kLight), row = above, differ(width + 1);
@@ -110,18 +137,19 @@ EdgeList FindEdges(const ModuleGrid& grid, const GrayImage& image, const GrayIma
       std::copy_n(pattern.Row(y), width, row.begin() + 1);
       forEachEdge(&row[0], &row[1], width + 1, [&](int x) {
         if (!middle) middle.emplace(grid, y + 0.5f);
-        look({static_cast<float>(x), y + 0.5f, true, 0}, middle->At(x - kReach),
-             middle->At(x + kReach), row[x + 1]);
+        scanner.Add({static_cast<float>(x), y + 0.5f, true, 0}, middle->At(x - kReach),
+                    middle->At(x + kReach), row[x + 1] > ModuleGrid::kUnknown);
       });
     } else {
       std::ranges::fill(row, ModuleGrid::kLight);
     }
     forEachEdge(&above[1], &row[1], width, [&](int x) {
       if (!upper) upper.emplace(grid, y - kReach), lower.emplace(grid, y + kReach);
-      look({x + 0.5f, static_cast<float>(y), false, 0}, upper->At(x + 0.5f), lower->At(x + 0.5f),
-           row[x + 1]);
+      scanner.Add({x + 0.5f, static_cast<float>(y), false, 0}, upper->At(x + 0.5f),
+                  lower->At(x + 0.5f), row[x + 1] > ModuleGrid::kUnknown);
     });
   }
+  scanner.Finish();
   WorkLimit::Count(100 * int64_t{edges.expected});
   return edges;
 }

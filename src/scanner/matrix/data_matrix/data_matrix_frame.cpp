@@ -21,7 +21,7 @@ constexpr float kHopeless = 0.78f;
 // How much the picture looks like such edges between these corners: -1 to 1.
 class Likeness {
  public:
-  Likeness(const GrayImage& image, Size modules) : image_(image), modules_(modules) {}
+  Likeness(const GrayImage& image, Size modules) : sampler_(image), modules_(modules) {}
 
   float Of(const PointQuad& c) {
     constexpr float kPaper = 0.7f;  // modules beside the edges
@@ -61,7 +61,7 @@ class Likeness {
     for (int i = 0; i < count; i += 4) {
       FourFloats x, y;
       for (int k = 0; k < 4; ++k, p = p + step) x[k] = p.x, y[k] = p.y;
-      StoreFour(isLarge ? PixelsAt(image_, {x, y}) : Bilinear(image_, {x, y}), &seen[i]);
+      StoreFour(isLarge ? sampler_.Nearest({x, y}) : sampler_.Bilinear({x, y}), &seen[i]);
     }
     float grays = 0, squares = 0, products = 0;
     int lights = 0;
@@ -80,7 +80,7 @@ class Likeness {
     products_ += products;
   }
 
-  const GrayImage& image_;
+  const FourSampler sampler_;
   const Size modules_;
   float count_, grays_, squares_, lights_, products_;  // sums over all places
 };

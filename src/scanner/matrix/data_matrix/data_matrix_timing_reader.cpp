@@ -278,11 +278,12 @@ std::vector<Candidate> FindCandidates(const GrayImage& image, const GrayImage& b
 float Alternation(const ModuleGrid& grid, const GrayImage& image) {
   const int columns = grid.Modules().width, rows = grid.Modules().height;
   WorkLimit::Count(8 * int64_t{columns + rows});
+  const FourSampler sampler(image);
   float right = 0, squares = 0;
   const auto look = [&](int count, auto placesAt) {
     std::array<float, 148> grays;  // four more than the largest symbols have modules
     for (int i = 0; i < count; i += 4) {
-      StoreFour(Bilinear(image, placesAt(kFirstFour + (i + 0.5f))), &grays[i]);
+      StoreFour(sampler.Bilinear(placesAt(kFirstFour + (i + 0.5f))), &grays[i]);
     }
     for (int i = 2; i < count; ++i) {
       const float lighter = 2 * grays[i - 1] - grays[i - 2] - grays[i];
