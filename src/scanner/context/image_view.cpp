@@ -4,6 +4,7 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/drawn_image.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/shapes/square_middles.h"
 
 namespace korvo::scanner {
@@ -47,15 +48,7 @@ void ImageView::Cover(std::span<const Point> corners) {
   barPlaces_.reset();
   const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
   for (int y = std::max(top.y, 0); y <= std::min(bottom.y, image_.Height() - 1); ++y) {
-    double left = image_.Width(), right = -1;
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const Point a = corners[i], b = corners[(i + 1) % corners.size()];
-      if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
-      const double share = a.y == b.y ? 0 : double(y - a.y) / (b.y - a.y);
-      const double x = a.x + share * (b.x - a.x);
-      left = std::min({left, x, a.y == b.y ? double(b.x) : x});
-      right = std::max({right, x, a.y == b.y ? double(b.x) : x});
-    }
+    const auto [left, right] = Geometry::CrossArea(corners, y);
     // The symbol's edge is as dark as the symbol.
     constexpr int kEdge = 2;
     const int first = std::clamp(ToInt(left) - kEdge, 0, image_.Width());

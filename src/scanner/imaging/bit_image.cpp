@@ -39,6 +39,15 @@ KORVO_VECTORIZED void AddCounts(const uint64_t* __restrict row, uint64_t* __rest
   }
 }
 
+// Calls see(word, bits) for the words that hold the pixels from `first` up to `last`.
+template <typename See>
+void ForEachPart(int first, int last, See see) {
+  for (int x = first; x < last; x = (x / 64 + 1) * 64) {
+    const int count = std::min(last - x, 64 - x % 64);
+    see(x / 64, ~uint64_t{0} >> (64 - count) << x % 64);
+  }
+}
+
 // Blocks of kSide pixels have as many bits of a word to count them in.
 template <int kSide>
 class Blocks {
@@ -105,10 +114,10 @@ void BitImage::Fill(const GrayImage& image, DarkBits darkBits) {
 }
 
 void BitImage::Whiten(int y, int first, int last) {
-  for (int x = first; x < last; x = (x / 64 + 1) * 64) {
-    const int count = std::min(last - x, 64 - x % 64);
-    Row(y)[x / 64] &= ~(~uint64_t{0} >> (64 - count) << x % 64);
-  }
+  ForEachPart(first, last, [&](int word, uint64_t bits) { Row(y)[word] &= ~bits; });
+}
+void BitImage::Blacken(int y, int first, int last) {
+  ForEachPart(first, last, [&](int word, uint64_t bits) { Row(y)[word] |= bits; });
 }
 
 uint64_t BitImage::BitsFrom(const uint64_t* row, int x) const {

@@ -67,8 +67,9 @@ class BitImage {
     }
     return (Row(y)[column / 64] >> column % 64 & 1) != 0;
   }
-  // Makes the pixels from x `first` up to `last` light.
+  // Makes the pixels from x `first` up to `last` light or dark.
   void Whiten(int y, int first, int last);
+  void Blacken(int y, int first, int last);
   // Makes all pixels of a row light but those whose bits are set in a mask with as many words.
   void Keep(int y, std::span<const uint64_t> mask);
   BitImage Crop(const Rectangle& area) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <numbers>
 
 namespace korvo::scanner {
@@ -69,6 +70,19 @@ double SegmentDistance(const Segment& a, const Segment& b) {
   if (Cross(a, b)) return 0;
   return std::min({PointSegmentDistance(a.first, b), PointSegmentDistance(a.second, b),
                    PointSegmentDistance(b.first, a), PointSegmentDistance(b.second, a)});
+}
+
+std::pair<double, double> CrossArea(std::span<const Point> corners, int y) {
+  double left = std::numeric_limits<double>::max(), right = std::numeric_limits<double>::lowest();
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const Point a = corners[i], b = corners[(i + 1) % corners.size()];
+    if (std::min(a.y, b.y) > y || std::max(a.y, b.y) < y) continue;
+    const double share = a.y == b.y ? 0 : double(y - a.y) / (b.y - a.y);
+    const double x = a.x + share * (b.x - a.x);
+    left = std::min({left, x, a.y == b.y ? double(b.x) : x});
+    right = std::max({right, x, a.y == b.y ? double(b.x) : x});
+  }
+  return {left, right};
 }
 
 }  // namespace Geometry

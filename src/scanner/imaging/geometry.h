@@ -53,6 +53,9 @@ struct Segment {
 double PointSegmentDistance(AnyPoint p, const Segment& segment);
 double SegmentDistance(const Segment& a, const Segment& b);
 
+// Where a row enters and leaves the area between some corners, which go round. It crosses that.
+std::pair<double, double> CrossArea(std::span<const Point> corners, int y);
+
 }  // namespace Geometry
 
 }  // namespace korvo::scanner

@@ -76,6 +76,9 @@ TEST(BitImage, HoldsWhatItsPixelsDo) {
     std::fill(image.Row(5) + width / 4, image.Row(5) + width, 255);
     whitened.Whiten(5, width / 4, width);
     ExpectSame(whitened, image);
+    std::fill(image.Row(5) + width / 3, image.Row(5) + width / 2, 0);
+    whitened.Blacken(5, width / 3, width / 2);
+    ExpectSame(whitened, image);
   }
 }
 

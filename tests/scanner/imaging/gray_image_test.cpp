@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "common/errors.h"
+#include "scanner/imaging/four_places.h"
 
 namespace korvo::scanner {
 namespace {
@@ -29,6 +32,22 @@ TEST(GrayImage, InterpolatesWithWhiteOutside) {
   EXPECT_FLOAT_EQ(image.Bilinear(1, 0.75f), (0 + 100) / 2.f * 0.75f + (200 + 50) / 2.f * 0.25f);
   EXPECT_EQ(image.Bilinear(1.5f, 1.5f), 50);
   EXPECT_EQ(image.Bilinear(-9, 1), 255);
+}
+
+TEST(FourSampler, SeesFourPlacesAsTheyAreSeenOneByOne) {
+  const GrayImage image({0, 100, 200, 50, 255, 7, 90, 3, 1, 180, 20, 66}, 4);
+  const FourSampler sampler(image);
+  const float nothing = std::numeric_limits<float>::quiet_NaN();
+  const FourFloats x = {0.5f, 1.3f, 3.49f, 2.9f}, y = {0.5f, 2.49f, 1.1f, 1.9f};
+  const FourFloats edge = {0, 1, 2.6f, 3}, far = {1e30f, -3, nothing, 3.5f};
+  for (const FourPlaces& places : {FourPlaces{x, y}, FourPlaces{x, edge}, FourPlaces{far, y}}) {
+    const FourFloats between = sampler.Bilinear(places), nearest = sampler.Nearest(places);
+    for (int i = 0; i < 4; ++i) {
+      const PointF place{places.x[i], places.y[i]};
+      EXPECT_EQ(between[i], image.Bilinear(place.x, place.y));
+      EXPECT_EQ(nearest[i], image.GetPixel(place));
+    }
+  }
 }
 
 }  // namespace

@@ -324,12 +324,13 @@ bool HasModulesBehind(const EdgeRows& rows, const Edge& edge) {
 class EdgeScanner {
  public:
   // Looks at one row of so many. `columns` is the image with rows for columns.
-  EdgeScanner(const BitImage& dark, const BitImage& columns, int rowStep, bool isJagged)
+  EdgeScanner(const BitImage& dark, const BitImage& columns, int rowStep, const Edges& edges)
       : dark_(dark),
         columns_(columns),
         rows_(dark),
         rowStep_(rowStep),
-        isJagged_(isJagged),
+        isJagged_(edges.isJagged),
+        read_(edges.read),
         known_(dark.Width() + 1, dark.Height() / rowStep_ + 1),
         lasting_(dark.Words()),
         chain_(dark.Words() + 2) {}
@@ -349,6 +350,7 @@ class EdgeScanner {
         const uint64_t* light = column(darkAfter ? x - 1 : x);
         for (size_t i = 0; i < paper.size(); ++i) edges[i] = dark[i] & ~light[i];
         ForEachRun(edges, [&](int first, int last) {
+          if (read_ && read_->IsDark(x, (first + last) / 2)) return;
           const int gap = std::min(Gap(x, first, -1, darkAfter), Gap(x, last, 1, darkAfter));
           if (gap == 0) return;
           const Edge edge{first, last, static_cast<double>(x), 0, darkAfter};
@@ -377,6 +379,7 @@ class EdgeScanner {
           (dark & (next | one) & ~last & ~lastButOne) | (~dark & ~next & last & (lastButOne | one));
       before = dark;
       changes &= lasting_[i];
+      if (read_) changes &= ~read_->Row(row)[i];
       for (; changes != 0; changes &= changes - 1) {
         const int bit = std::countr_zero(changes), place = 64 * i + bit;
         if (known[place]) continue;
@@ -471,6 +474,7 @@ class EdgeScanner {
   const EdgeRows rows_;
   const int rowStep_;
   const bool isJagged_;
+  const BitImage* const read_;
   GrayImage known_;                        // where edges that were followed cross the rows
   std::vector<uint64_t> lasting_, chain_;  // the latter with a word more at both ends
 };
@@ -669,7 +673,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
     }
   };
   const int step = std::max(RowStep(dark), edges.leastLength);
-  EdgeScanner scanner(dark, columns, step, edges.isJagged);
+  EdgeScanner scanner(dark, columns, step, edges);
   if (!edges.isJagged) scanner.ScanUpright(add);  // those of dots never do
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
   std::ranges::stable_sort(found, std::greater(), &Found::size);

@@ -35,6 +35,8 @@ namespace DataMatrixFinder {
 struct Edges {
   int leastLength = 8;  // in pixels
   bool isJagged = false;
+  // Dark where symbols were read: they are full of smaller corners. As large as the image.
+  const BitImage* read = nullptr;
 };
 
 // The largest of a black and white image, the largest first. Ends early, with what it has, once

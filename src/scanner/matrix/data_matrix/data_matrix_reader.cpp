@@ -30,7 +30,10 @@ namespace {
 class Pass {
  public:
   explicit Pass(const ScanContext& context)
-      : plain_(context.Plain()), image_(plain_.Image()), context_(context) {}
+      : plain_(context.Plain()),
+        image_(plain_.Image()),
+        context_(context),
+        read_(image_.Width(), image_.Height()) {}
 
   // What a computer drew with modules of a pixel or two.
   void ReadSharp() {
@@ -43,8 +46,9 @@ class Pass {
 
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
-    const auto finders = FindIn(view.Dark(), view.Scale());
-    if (view.Scale() == 1) ReadAllPlain(view.Threshold(), finders);
+    const bool isPlain = view.Scale() == 1;
+    const auto finders = FindIn(view.Dark(), view.Scale(), {.read = isPlain ? &read_ : nullptr});
+    if (isPlain) ReadAllPlain(view.Threshold(), finders);
     ReadDrawn(Unread(finders));
   }
   // Looks for pale symbols in bright or dark surroundings. Where one symbol was read, more may be.
@@ -103,7 +107,8 @@ class Pass {
           std::copy_n(part.Row(y), part.Width(), binary.Row(area.y + y) + area.x);
         }
         const PointF place{static_cast<float>(area.x), static_cast<float>(area.y)};
-        const auto found = FindIn(BitImage(part), 1);
+        const BitImage read = read_.Crop(area);
+        const auto found = FindIn(BitImage(part), 1, {.read = &read});
         for (const DataMatrixFinderL& finder :
              std::span(found).first(std::min(most, found.size()))) {
           finders.push_back(finder.Moved(place));
@@ -141,7 +146,6 @@ class Pass {
     return !DataMatrixTimingReader::FindGrids(image, binary, finder).empty();
   }
 
-  // Symbols are full of smaller corners.
   bool IsRead(PointF upper, PointF right) const {
     return places_.Contains(Geometry::RoundPoint((upper + right) * 0.5f));
   }
@@ -317,7 +321,13 @@ class Pass {
     if (!text) return false;
     const auto [topLeft, topRight, bottomRight, bottomLeft] = corners;
     symbols_.push_back({std::move(*text), {topRight, topLeft, bottomLeft, bottomRight}});
-    places_.Add(RoundCorners(symbols_.back().corners));
+    const auto outline = RoundCorners(symbols_.back().corners);
+    places_.Add(outline);
+    const auto [top, bottom] = std::ranges::minmax(outline, {}, &Point::y);
+    for (int y = std::max(top.y, 0); y <= std::min(bottom.y, image_.Height() - 1); ++y) {
+      const auto [left, right] = Geometry::CrossArea(outline, y);
+      read_.Blacken(y, std::max(ToInt(left), 0), std::min(ToInt(right) + 1, image_.Width()));
+    }
     WorkLimit::Forgive();
     return true;
   }
@@ -327,6 +337,7 @@ class Pass {
   const ScanContext& context_;
   std::vector<DataMatrixSymbol> symbols_;
   ReadPlaces places_;
+  BitImage read_;  // the same places, dark
   bool sawUnread_ = false;
   std::vector<Place> vainPlaces_;         // what looked like a symbol at first
   std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
