@@ -331,12 +331,12 @@ bool EstimateCorners(QrDetectorState& state, const GrayImage& image) {
   const auto estimate = QrModuleEstimate::ForTriple(state, image);
   if (!estimate) return false;
   const auto [size, depthB, depthC, timingB, timingC] = *estimate;
+  state.size = size;
+  state.timing = std::min(timingB, timingC);
   const ModuleGrid rough = QrCornerGeometry::ThroughFinders(state, size, depthB, depthC);
   // Edges of circles lie elsewhere.
   if (!state.a.round && !QrEdgeRefiner::MayBeSymbol(rough, image)) return false;
   const ModuleGrid grid = AlignFourthCorner(rough, state, image);
-  state.size = size;
-  state.timing = std::min(timingB, timingC);
   const PointQuad corners = grid.Corners();
   state.cornerA = corners[0], state.cornerB = corners[1];
   state.fourthCorner = corners[2], state.cornerC = corners[3];

@@ -30,7 +30,8 @@ std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates);
 std::vector<QrDetectorState> Arrange(const FinderGroup& group);
 
 // Counts the modules and places the corners, by the timing patterns and the alignment pattern in
-// the corner that has no finder pattern. False where nothing there looks like a symbol's patterns.
+// the corner that has no finder pattern. False where nothing there looks like a symbol's patterns;
+// where the timing patterns alone tell that, the size stays 0.
 bool EstimateCorners(QrDetectorState& state, const GrayImage& image);
 
 }  // namespace korvo::scanner::QrFinderPatternFinder

@@ -197,6 +197,10 @@ class Pass {
   }
 
   void DecodeCandidates(const std::vector<FinderGroup>& groups, float mostUnseen) {
+    // On a page full of symbols, finder patterns of neighbours may stand nearer to each other than
+    // those of one symbol, and all such triples come first. A glance at the timing patterns is
+    // enough to drop them, so that there may be as many as finder patterns.
+    const float forGlance = std::min(1.0f, kMostUnseen / static_cast<float>(finders_.size()));
     float unseen = 0;
     int unread = 0;
     for (const FinderGroup& group : groups) {
@@ -206,7 +210,7 @@ class Pass {
         if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
         Outcome outcome = Outcome::kUnread;
         failures_.Guard([&] { outcome = DecodeCandidate(state); });
-        if (outcome == Outcome::kUnseen) unseen += effort;
+        if (outcome == Outcome::kUnseen) unseen += state.size == 0 ? forGlance * effort : effort;
         if (outcome == Outcome::kRead) unseen = 0;
         unread = outcome == Outcome::kRead ? 0 : unread + (outcome == Outcome::kUnread);
       }

@@ -266,16 +266,19 @@ TEST(QrReader, ReadsSeveralSymbolsOfAPageOnceEach) {
   EXPECT_EQ(Read(page, false, false), "");
 }
 
+// From a larger symbol to the next it is less far than from one of its sides to the other.
 TEST(QrReader, ReadsWholeSheetsOfLabels) {
-  const GrayPicture label = DrawQr("A label", 2);
-  constexpr int kAcross = 30, kDown = 20;
-  GrayPicture sheet(kAcross * label.width, kDown * label.height);
-  std::string expected;
-  for (int i = 0; i < kAcross * kDown; ++i) {
-    peers::Paste(sheet, label, i % kAcross * label.width, i / kAcross * label.height);
-    expected += "A label\n";
+  for (const int version : {1, 3}) {
+    const GrayPicture label = DrawQr("A label", 2, version);
+    constexpr int kAcross = 30, kDown = 20;
+    GrayPicture sheet(kAcross * label.width, kDown * label.height);
+    std::string expected;
+    for (int i = 0; i < kAcross * kDown; ++i) {
+      peers::Paste(sheet, label, i % kAcross * label.width, i / kAcross * label.height);
+      expected += "A label\n";
+    }
+    EXPECT_EQ(Read(sheet), expected) << version;
   }
-  EXPECT_EQ(Read(sheet), expected);
 }
 
 // The noise hides its finder patterns at first.
