@@ -98,9 +98,16 @@ void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_
   const int64_t dy = std::llround((ToFixed(ToMiddles(to.y)) - y) / steps);
   const int64_t lastX = std::max(image.Width() - 1, 0), lastY = std::max(image.Height() - 1, 0);
   const auto count = static_cast<int64_t>(sums.size());
-  const auto [beginX, endX] = StepsBelow(lastX << 16, x, dx, count);
-  const auto [beginY, endY] = StepsBelow(lastY << 16, y, dy, count);
-  int64_t begin = std::max(beginX, beginY), end = std::min(endX, endY);
+  const auto isInside = [&](int64_t step) {
+    const int64_t atX = x + step * dx, atY = y + step * dy;
+    return atX >= 0 && atY >= 0 && atX < lastX << 16 && atY < lastY << 16;
+  };
+  int64_t begin = 0, end = count;
+  if (!isInside(0) || !isInside(count - 1)) {  // hardly ever
+    const auto [beginX, endX] = StepsBelow(lastX << 16, x, dx, count);
+    const auto [beginY, endY] = StepsBelow(lastY << 16, y, dy, count);
+    begin = std::max(beginX, beginY), end = std::min(endX, endY);
+  }
   if (begin >= end || std::max(lastX, lastY) >= kMostPixels) begin = end = count;
   AddAnywhere(image, x, y, dx, dy, sums.first(begin));
   const std::span<int32_t> inside = sums.subspan(begin, end - begin);

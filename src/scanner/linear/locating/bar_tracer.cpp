@@ -122,7 +122,7 @@ class Tracer {
           next = other;
           best = more;
         }
-        if (likeness < kLeastLikeness || AreOthers(next, side, before)) return way;
+        if (likeness < kLeastLikeness || AreOthers(next, likeness, side, before)) return way;
         drift.begin += best.begin / 4;
         drift.end += best.end / 4;
         // What is hardly less alike is not worth a look at where the line went.
@@ -136,10 +136,12 @@ class Tracer {
   // Whether other bars begin on a line, which look a little like these: from there on all lines are
   // much less alike than the last one was. Where a printer left out a row only one or two are.
   // Right behind paper it need not be much.
-  bool AreOthers(const Line& line, PointD side, double before) const {
+  bool AreOthers(const Line& line, double likeness, PointD side, double before) const {
+    if (likeness >= before - kLessBehindPaper) return false;
     const bool isBehindPaper = LikenessOf(Shift(line, side, -kStep / 2, {})) < kLeastLikeness;
     const double most = before - (isBehindPaper ? kLessBehindPaper : 0.3);
-    for (int i = 0; i < 4; ++i) {
+    if (likeness >= most) return false;
+    for (int i = 1; i < 4; ++i) {
       if (LikenessOf(Shift(line, side, i * kStep, {})) >= most) return false;
     }
     return true;
