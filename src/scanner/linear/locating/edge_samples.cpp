@@ -22,7 +22,7 @@ using IntLanes = int __attribute__((vector_size(kLanes * sizeof(int))));
 using DoubleLanes = double __attribute__((vector_size(kLanes * sizeof(double))));
 
 // The next of these values, 0 behind them.
-inline void Load(const std::vector<float>& values, size_t first, Lanes& lanes) {
+inline void Load(const UnwrittenVector<float>& values, size_t first, Lanes& lanes) {
   if (first + kLanes <= values.size()) {
     std::memcpy(&lanes, &values[first], sizeof lanes);
     return;
@@ -188,6 +188,7 @@ EdgeSamples SampleEdges(const GrayImage& image, const OrientedBox& box, int marg
     grid.along[i] = x * c + y * s - middleAlong;
     grid.across[i] = y * c - x * s - middleAcross;
   }
+  edges.Resize(2 * places);  // hardly ever as many
   size_t found = 0;
   for (int i = 0; top + i * step < bottom; ++i) {
     const int aside = scatter(i), down = top + i * step;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "common/large_memory.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/shapes/oriented_box.h"
 
@@ -11,7 +12,7 @@ namespace korvo::scanner {
 // Places where the grey changes: how much along both axes. Numbers of one kind stand together, so
 // that many are worked on at once.
 struct EdgeSamples {
-  std::vector<float> x, y, dx, dy;
+  UnwrittenVector<float> x, y, dx, dy;
 
   size_t Size() const { return x.size(); }
   void Resize(size_t size) {

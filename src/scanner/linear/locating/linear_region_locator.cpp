@@ -8,6 +8,7 @@
 #include <span>
 #include <utility>
 
+#include "common/large_memory.h"
 #include "common/numbers.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/likeness.h"
@@ -25,7 +26,7 @@ constexpr int kMargin = 8;            // pixels around a region whose edges are 
 constexpr double kMostlyBars = 0.75;  // the share where there is little text; by photographs
 constexpr double kSureShare = 0.94;   // and where few edges do not tell that there is no symbol
 
-using Values = std::vector<double>;
+using Values = UnwrittenVector<double>;
 
 // But for a few far off. What does not lie near an end need not be sorted.
 std::pair<double, double> Extent(Values& values) {
