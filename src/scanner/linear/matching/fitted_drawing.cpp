@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <utility>
 
 #include "common/vectorized.h"
 #include "scanner/imaging/least_squares.h"
@@ -15,6 +16,14 @@ KORVO_VECTORIZED void Measure(const PaperLight& light, const float* __restrict g
                               float* __restrict ink) {
   const PaperLight here = light;
   for (int i = 0; i < count; ++i) ink[i] = here.InkOf(grey[i], PaperLight::Along(i, count));
+}
+
+// Less what bars have of it that are wider than drawn, by so many modules on each side.
+KORVO_VECTORIZED void TakeSpread(const float* __restrict drawn, float spread, int count,
+                                 float* __restrict ink) {
+  for (int i = 1; i + 1 < count; ++i) {
+    ink[i] -= spread * std::abs((drawn[i + 1] - drawn[i - 1]) * FittedDrawing::kSteps / 2);
+  }
 }
 
 KORVO_VECTORIZED float SumOfSquares(const float* __restrict a, const float* __restrict b,
@@ -29,14 +38,13 @@ KORVO_VECTORIZED float SumOfSquares(const float* __restrict a, const float* __re
   return std::accumulate(sums, sums + kAtOnce, sum);
 }
 
-using Squares = LeastSquaresOfMany<4>;
-using Lanes = Squares::Lanes;
-
-// What explains a difference between picture and drawing at each step: that the bars lie farther to
-// the right, are stretched, are bent, and are wider.
-KORVO_VECTORIZED LeastSquares<4>::Sums ComparePlaces(const float* __restrict ink,
-                                                     const float* __restrict drawn, int count,
-                                                     bool hasInkSpread) {
+// What explains a difference between picture and drawing at each step, the first N of these: that
+// the bars lie farther to the right, are stretched, are bent, and are wider.
+template <size_t N>
+typename LeastSquares<N>::Sums Compare(const float* __restrict ink, const float* __restrict drawn,
+                                       int count, bool hasInkSpread) {
+  using Squares = LeastSquaresOfMany<N>;
+  using Lanes = typename Squares::Lanes;
   Squares squares;
   Lanes steps{0, 1, 2, 3}, before, here, behind, seen;
   for (int i = 1; i + 1 < count; i += Squares::kLanes) {
@@ -46,12 +54,26 @@ KORVO_VECTORIZED LeastSquares<4>::Sums ComparePlaces(const float* __restrict ink
     Squares::Load(drawn + i + 1, left, behind);
     Squares::Load(ink + i, left, seen);
     const Lanes change = (behind - before) * (FittedDrawing::kSteps / 2.);
-    const Lanes size = change < 0 ? -change : change;
     const Lanes module = steps / FittedDrawing::kSteps + FittedDrawing::ModuleAt(i);
-    squares.Add({change, change * module, change * module * module, hasInkSpread * size},
-                seen - here);
+    if constexpr (N == 2) {
+      squares.Add({change, change * module}, seen - here);
+    } else {
+      const Lanes size = change < 0 ? -change : change;
+      squares.Add({change, change * module, change * module * module, hasInkSpread * size},
+                  seen - here);
+    }
   }
   return squares.Total();
+}
+
+KORVO_VECTORIZED LeastSquares<4>::Sums ComparePlaces(const float* ink, const float* drawn,
+                                                     int count, bool hasInkSpread) {
+  return Compare<4>(ink, drawn, count, hasInkSpread);
+}
+
+KORVO_VECTORIZED LeastSquares<2>::Sums CompareEnds(const float* ink, const float* drawn,
+                                                   int count) {
+  return Compare<2>(ink, drawn, count, false);
 }
 
 }  // namespace
@@ -81,7 +103,7 @@ void FittedDrawing::MeasureInk() {
   const size_t count = ink_.size();
   Measure(light_, grey_.data(), static_cast<int>(count), ink_.data());
   if (spread_ == 0) return;
-  for (size_t i = 1; i + 1 < count; ++i) ink_[i] -= spread_ * std::abs(Change(i));
+  TakeSpread(drawn_.data(), spread_, static_cast<int>(count), ink_.data());
 }
 
 void FittedDrawing::FitToPicture() {
@@ -106,9 +128,7 @@ void FittedDrawing::FitPlace() {
 }
 
 void FittedDrawing::FitEnds() {
-  const auto sums =
-      ComparePlaces(ink_.data(), drawn_.data(), static_cast<int>(ink_.size()), hasInkSpread_);
-  const LeastSquares<2> fit({{{sums[0][0], sums[0][1], sums[0][4]}, {0, sums[1][1], sums[1][4]}}});
+  const LeastSquares<2> fit(CompareEnds(ink_.data(), drawn_.data(), static_cast<int>(ink_.size())));
   const auto [shift, stretch] = fit.Solve();
   const double size = place_[1];
   place_[0] -= std::clamp(shift, -0.5, 0.5) * size;
@@ -126,7 +146,7 @@ void FittedDrawing::ChooseBlur() {
     if (error >= least) continue;
     least = error;
     blur_ = blur;
-    drawn_ = other;
+    std::swap(drawn_, other);
   }
 }
 

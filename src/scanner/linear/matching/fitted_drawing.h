@@ -47,12 +47,7 @@ class FittedDrawing {
   void ChooseBlur();
   // Squared, of the steps from `first` to the one before `last`.
   float ErrorOf(const std::vector<float>& drawn, size_t first, size_t last) const;
-  // How much ink one module more to the right would bring.
-  float Change(size_t step) const {
-    return step == 0 || step + 1 == drawn_.size()
-               ? 0
-               : (drawn_[step + 1] - drawn_[step - 1]) * kSteps / 2;
-  }
+
   const SampleSequence& picture_;
   ModulePlace place_;
   PaperLight light_{0, 255};

@@ -28,9 +28,10 @@ constexpr float kMostError = 0.14f, kLeastLead = 25;                // by photog
 constexpr int kQuietModules = 4;         // by photographs
 constexpr float kMostInkAround = 0.25f;  // by photographs
 
-// Of each column with the wanted samples.
-KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int length,
-                               const float* __restrict wanted, float* __restrict products) {
+// How far each pattern is from the wanted samples, squared, but for the sum of their own squares.
+KORVO_VECTORIZED void Compare(const float* __restrict columns, const float* __restrict squares,
+                              int stride, int length, const float* __restrict wanted,
+                              float* __restrict costs) {
   for (int first = 0; first < stride; first += kLanes) {
     float sums[kLanes] = {};
     for (int i = 0; i < length; ++i) {
@@ -38,7 +39,9 @@ KORVO_VECTORIZED void Products(const float* __restrict columns, int stride, int 
         sums[lane] += wanted[i] * columns[i * stride + first + lane];
       }
     }
-    for (int lane = 0; lane < kLanes; ++lane) products[first + lane] = sums[lane];
+    for (int lane = 0; lane < kLanes; ++lane) {
+      costs[first + lane] = squares[first + lane] - 2 * sums[lane];
+    }
   }
 }
 
@@ -111,17 +114,17 @@ class Drawing final : public FittedDrawing {
     if (part.count == 1) return std::exchange(chosen_[slot], 0) != 0;
     const int first = FirstStep(slot);
     // What the picture has here besides the other characters.
-    float wanted[kMostSteps], products[kMostPatterns];
+    float wanted[kMostSteps], costs[kMostPatterns];
     const float* own = part.Ink(chosen_[slot]);
     for (int i = 0; i < part.length; ++i) {
       drawn_[first + i] -= own[i];
       wanted[i] = ink_[first + i] - drawn_[first + i];
     }
-    Products(part.columns.data(), part.stride, part.length, wanted, products);
+    Compare(part.columns.data(), part.squares.data(), part.stride, part.length, wanted, costs);
     int best = 0;
     float bestCost = std::numeric_limits<float>::max(), nextCost = bestCost;
     for (int p = 0; p < part.count; ++p) {
-      const float cost = part.squares[p] - 2 * products[p];
+      const float cost = costs[p];
       if (cost >= nextCost) continue;
       nextCost = std::max(cost, bestCost);
       if (cost >= bestCost) continue;

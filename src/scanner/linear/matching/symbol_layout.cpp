@@ -43,7 +43,7 @@ BlurredPart Blur(const SymbolCharacterMatcher& part, float blur) {
       (count + BlurredPart::kLanes - 1) / BlurredPart::kLanes * BlurredPart::kLanes;
   blurred.rows.assign((count + 1) * length, 0);
   blurred.columns.assign(length * stride, 0);
-  blurred.squares.assign(count, 0);
+  blurred.squares.assign(stride, 0);
   const BlurredBar blurredBar(blur);
   for (int p = 0; p < count; ++p) {
     const std::span ink = std::span(blurred.rows).subspan(p * length, length);
