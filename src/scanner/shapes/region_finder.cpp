@@ -423,7 +423,7 @@ class Search {
     for (int way = 2; way <= kWidestSpace; ++way) {
       const Point aside = Way(across, way);
       for (const Point next : {cell + aside, cell - aside}) {
-        if (!hasRules_ || !IsBehindRule(cell, next)) TakeIfAlike(next);
+        if (IsFreeAndAlike(next) && (!hasRules_ || !IsBehindRule(cell, next))) Take(next);
       }
     }
   }
@@ -464,8 +464,11 @@ class Search {
     return IsInside(cell) && cells_[IndexOf(cell)].total <= kLeastChange;
   }
 
+  bool IsFreeAndAlike(Point cell) {
+    return IsInside(cell) && IsFree(cell) && cells_[IndexOf(cell)].HasDirectionOf(sum_);
+  }
   void TakeIfAlike(Point cell) {
-    if (IsInside(cell) && IsFree(cell) && cells_[IndexOf(cell)].HasDirectionOf(sum_)) Take(cell);
+    if (IsFreeAndAlike(cell)) Take(cell);
   }
 
   void Take(Point cell) {
