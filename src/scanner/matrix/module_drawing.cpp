@@ -96,7 +96,7 @@ float Cubic(const GrayImage& image, PointF place) {
   const auto across = weights(ToMiddles(place.x) - x), down = weights(ToMiddles(place.y) - y);
   const int left = ToInt(x) - 1, top = ToInt(y) - 1;
   const bool isInside =
-      left >= 0 && top >= 0 && left + 4 <= image.Width() && top + 4 <= image.Height();
+      left >= 0 && top >= 0 && left <= image.Width() - 4 && top <= image.Height() - 4;
   float sum = 0;
   for (int j = 0; j < 4; ++j) {
     for (int i = 0; i < 4; ++i) {

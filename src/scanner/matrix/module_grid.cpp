@@ -59,6 +59,7 @@ class EdgeScanner {
   }
   // Call it once all were added.
   void Finish() {
+    if (count_ == 0) return;
     constexpr int kSteps = 8;
     constexpr float kLeastContrast = 12;
     const FourPlaces first{LoadFour(first_[0].data()), LoadFour(first_[1].data())};
