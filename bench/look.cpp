@@ -1,8 +1,8 @@
-// look PICTURE [FOLDER]: why is this not read? Prints what a scan for all types reads, and what it
-// saw and dropped, with the reasons. Into the folder (/tmp/korvo-look unless told) it writes the
-// pictures that the readers look at, each in grey and in black and white, and candidates.png, where
-// green frames are what was read and red ones, with their numbers, what was dropped. Micro QR Codes
-// are looked for only where a caller names them: here as little.
+// look PICTURE [FOLDER [TYPE]]: why is this not read? Prints what a scan for all types reads, or
+// for one alone, and what it saw and dropped, with the reasons. Into the folder (/tmp/korvo-look
+// unless told) it writes the pictures that the readers look at, each in grey and in black and
+// white, and candidates.png, where green frames are what was read and red ones, with their numbers,
+// what was dropped. Micro QR Codes are looked for only where a caller names them: here as little.
 
 #include <algorithm>
 #include <cmath>
@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+#include "bench/reader_race.h"
+#include "common/errors.h"
 #include "common/numbers.h"
 #include "common/stream.h"
 #include "drawing/image.h"
@@ -156,10 +158,18 @@ void Print(int number, const Reason& reason) {
   std::printf("\n");
 }
 
-void Look(const std::string& picture, const std::filesystem::path& folder) {
+BarCodeReadType TypeNamed(std::string_view name) {
+  for (int bit = 0; bit < 64; ++bit) {
+    const auto type = static_cast<BarCodeReadType>(uint64_t{1} << bit);
+    if (Contains(kEveryType, type) && NameOf(type) == name) return type;
+  }
+  throw ArgumentException("There is no type '" + std::string(name) + "'.");
+}
+
+void Look(const std::string& picture, const std::filesystem::path& folder, BarCodeReadType types) {
   FileStream file(picture, FileAccess::Read);
   const GrayImage gray(drawing::ImageLoader::ToGray(file).values);
-  ScanContext context{GrayImage(gray)};
+  ScanContext context(GrayImage(gray), {.readTypes = types});
   std::vector<ScanNote> notes;
   context.KeepNotesIn(notes);
   scanner::ScanPipeline(context.Settings()).Process(context);
@@ -191,11 +201,13 @@ void Look(const std::string& picture, const std::filesystem::path& folder) {
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "usage: look PICTURE [FOLDER]\n");
+    std::fprintf(stderr, "usage: look PICTURE [FOLDER [TYPE]]\n");
     return 2;
   }
   try {
-    korvo::bench::Look(argv[1], argc > 2 ? argv[2] : "/tmp/korvo-look");
+    korvo::bench::Look(
+        argv[1], argc > 2 ? argv[2] : "/tmp/korvo-look",
+        argc > 3 ? korvo::bench::TypeNamed(argv[3]) : korvo::BarCodeReadType::AllSupportedTypes);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -4,7 +4,8 @@
 // Each picture comes from its own seed, SEED and those after it; "-" stands for every type. Type
 // and surrounding come from the seed, too, where they are not asked for. A line for each picture
 // with a fault tells what zxing-cpp and zbar read of what we miss. SAVE=folder in the environment
-// keeps those pictures.
+// keeps those pictures, EACH=1 asks for each other type instead of one, which takes seven times as
+// long and finds the rarest wrong texts.
 
 #include <algorithm>
 #include <cmath>
@@ -447,8 +448,14 @@ void Tally::Add(uint32_t seed, const SharpKind& kind, const Surrounding& surroun
     if (isOwnTypeOnly || scene.labels.size() > 1) continue;
     for (const Found& one : found) ++names_[kind.name][NameOf(one.type)];
   }
-  const SharpKind& other = AnyKind(dice);
-  tellWrong(Judge(scene, Scan(scene.page, other.type), true), " (asked for " + other.name + ")");
+  const auto askFor = [&](const SharpKind& other) {
+    tellWrong(Judge(scene, Scan(scene.page, other.type), true), " (asked for " + other.name + ")");
+  };
+  if (std::getenv("EACH")) {
+    std::ranges::for_each(SharpKinds(), askFor);
+  } else {
+    askFor(AnyKind(dice));
+  }
   if (story.empty()) return;
   const auto readings = Race(scene.page, kind.type);
   for (size_t i = 1; i < readings.size(); ++i) {

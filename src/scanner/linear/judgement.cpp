@@ -71,14 +71,6 @@ bool IsLow(const DecodeResult& result) {
   return HeightOf(result) <= kHighestLetter * result.module;
 }
 
-// Letters stand as close as bars, but few of them end where the others do, and no word has so many
-// strokes in a row that read as characters.
-bool MayBeWord(const ScanContext& context, const DecodeResult& result) {
-  constexpr int kMostStrokes = 16;
-  return IsLow(result) && BarsOf(result) <= kMostStrokes &&
-         !Surroundings(context.Gray(), result).HasEnds();
-}
-
 // Parts of other symbols read as such texts.
 bool IsShort(const DecodeResult& result) {
   return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
@@ -195,6 +187,29 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   return ReadAgain(context, result, {context.Gray(), result}, margin).lines;
 }
 
+// Letters stand as close as bars, but few of them end where the others do, and no word has so many
+// strokes in a row that read as characters. Where bars would be narrower than a pixel, the greys of
+// letters may be some, too, but not to many lines.
+bool MayBeWord(ScanContext& context, const DecodeResult& result) {
+  constexpr int kMostStrokes = 16;
+  const bool hasFewBars = IsLow(result) && BarsOf(result) <= kMostStrokes;
+  const bool mayBeGreys = result.module < 1 && result.VoteCount() <= kFewestLines;
+  return (hasFewBars || mayBeGreys) && !Surroundings(context.Gray(), result).HasEnds() &&
+         (hasFewBars || CountLines(context, result) == 0);
+}
+
+// Whether a line read `other`, and was taken for one across these bars right above or below it.
+bool IsMistakenFor(ScanContext& context, const DecodeResult& result, const DecodeResult& other) {
+  constexpr double kWidestGap = 0.2;  // in heights
+  if (result.VoteCount() >= kFewestLines || &other == &result ||
+      other.readType != result.readType || other.Text() != result.Text()) {
+    return false;
+  }
+  const double height = (HeightOf(result) + HeightOf(other)) / 2;
+  return Length(MiddleOf(result) - MiddleOf(other)) < (1 + kWidestGap) * height &&
+         CountLines(context, result) == 0 && CountLines(context, other) > 0;
+}
+
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
 // one beside others of their kind, with both quiet zones between.
 bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Surroundings& around,
@@ -248,7 +263,7 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
   if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) {
     return "its bars are not there all the way";
   }
-  const double stroke = around.WidestStroke() / result.module;
+  const double stroke = around.WidestStroke(kLeastDust * result.module) / result.module;
   if (stroke >= kLeastStroke) return "a stroke runs along its bars and may hide one";
   if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) {
     return "dust runs along its bars, and few lines read them so";
@@ -296,9 +311,8 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
 
 // A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and
 // are told after it.
-void SettleAddOns(ScanContext& context) {
+void SettleAddOns(ScanContext& context, DecodeResultList& results) {
   if (ReaderRegistry::TraitsOf(context.ReadTypeMask()).isAddOn) return;
-  DecodeResultList& results = context.Results();
   DropWithReason(context, results, [&](DecodeResult& addOn) -> const char* {
     if (!ReaderRegistry::TraitsOf(addOn.readType).isAddOn) return nullptr;
     const auto symbol = std::ranges::find_if(results, [&](const DecodeResult& other) {
@@ -371,7 +385,10 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       const char* doubt = DoubtAboutFewBars(context, result, *traits.clearance);
       return doubt ? doubt : DoubtAboutWhole(context, result);
     }
+    const std::vector<size_t> near = map.Near(result, 0);
     if (traits.isProved) {
+      const auto isOther = [&](size_t i) { return IsMistakenFor(context, result, results[i]); };
+      if (std::ranges::any_of(near, isOther)) return "a line beside these bars read it";
       const bool isDoubtful =
           result.VoteCount() < kFewestLines && HeightOf(result) < traits.lowest * WidthOf(result);
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
@@ -391,16 +408,15 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return "its bars look too little like the symbology's";
     }
     if (MayBeWord(context, result)) return "a word looks like that";
-    const std::vector<size_t> near = map.Near(result, 0);
     const auto isContested = [&](size_t i) { return IsContested(result, results[i]); };
     if (std::ranges::any_of(near, isContested)) return "other lines read otherwise";
     return doubtAboutWhole(&result - results.data(), near);
   });
 }
 
-void DropUnlikely(ScanContext& context) {
-  DropWithReason(context, context.Results(), DoubtAbout);
-  SettleAddOns(context);
+void DropUnlikely(ScanContext& context, DecodeResultList& results) {
+  DropWithReason(context, results, DoubtAbout);
+  SettleAddOns(context, results);
 }
 
 Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {

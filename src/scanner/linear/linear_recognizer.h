@@ -13,7 +13,8 @@ class ScanContext;
 // RegionScanLine: its grey values, and the runs of light and dark in them. All readers see it from
 // both ends and hand it to LinearScanEngine, which matches the runs with the patterns of their
 // symbology. BarTracer follows what was read to the ends of its bars, so that further strips vote
-// for the same symbol. `judgement.h` decides which texts are told.
+// for the same symbol. `judgement.h` decides which texts are told, `other_types.h` where a scan
+// does not ask for all types.
 //
 // What such strips don't read gets the looks of a plan, `looks.h`, one after the other. Where narrow
 // bars are too blurred or too thin to show their width, WeighRuns measures their ink; where blur

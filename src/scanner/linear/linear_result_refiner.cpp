@@ -94,7 +94,7 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
 
 void LinearResultRefiner::Process(ScanContext& context) {
   DecodeResultList& results = context.Results();
-  DropUnlikely(context);
+  DropUnlikely(context, results);
   MergeNearbyEqualReadings(context.Gray(), results);
   SettlePairs(results, 0, [&](const DecodeResult& a, const DecodeResult& b) {
     const Stays stays = SettlePlace(a, b);

@@ -35,6 +35,12 @@ constexpr SymbolTraits Ean(int bars) {
   return {.bars = Bars::EanUpc, .fewestBars = bars, .hasAddOns = true, .family = EAN13};
 }
 constexpr SymbolTraits kEan = Ean(30);
+// Half an EAN-13 symbol looks the same.
+constexpr SymbolTraits kUpce = [] {
+  SymbolTraits traits = Ean(17);
+  traits.textOfPart = kAnyLength;
+  return traits;
+}();
 constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true, .isAddOn = true};
 constexpr SymbolTraits kCode128 = {.fewestBars = 13, .family = Code128};
 constexpr SymbolTraits kCode93 = {.fewestBars = 16, .family = Code93Standard};
@@ -95,7 +101,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {ISMN, IsmnReader::Read, kEan},
     {EAN8, Ean8Reader::Read, Ean(22)},
     {UPCA, UpcaReader::Read, kEan, EAN8, EAN13},
-    {UPCE, UpceReader::Read, Ean(17)},
+    {UPCE, UpceReader::Read, kUpce},
     {Supplement, SupplementReader::Read, kAddOn, Pharmacode | PatchCode},
     {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},
     {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},

@@ -39,7 +39,8 @@ struct SymbolTraits {
   double lowest = 0;
   // Parts of other symbols read as texts up to this length.
   size_t shortText = 0;
-  // Parts of a symbol begin and end like a whole one, and read as texts up to this length.
+  // Parts of a symbol, this or another, begin and end like a whole one, and read as texts up to
+  // this length.
   size_t textOfPart = 0;
   // Letters and patterns look like short symbols.
   bool isEverywhere = false;

@@ -62,14 +62,15 @@ Surroundings::Surroundings(const GrayImage& image, const DecodeResult& result)
   contrast_ = std::max(light - dark, 1);
 }
 
-double Surroundings::WidestStroke() const {
+double Surroundings::WidestStroke(double narrowest) const {
   std::vector<double> least(Line(0.5, 0, 1).size(), std::numeric_limits<double>::max());
-  const bool showsFirst = KeepLeastInk(-1 / height_, 0, least);
-  const bool showsLast = KeepLeastInk(1 / height_, 1, least);
+  const bool showsFirst = KeepLeastInk(-1 / height_, 0, narrowest, least);
+  const bool showsLast = KeepLeastInk(1 / height_, 1, narrowest, least);
   return showsFirst || showsLast ? std::ranges::max(least) : 0;
 }
 
-bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& least) const {
+bool Surroundings::KeepLeastInk(double step, double end, double narrowest,
+                                std::vector<double>& least) const {
   // To where no letter reaches, in pixels, and how far aside a stroke may lean.
   constexpr int kLetter = 18, kAside = 3;
   // Where the next lines show as many bars as the symbol itself, its ends are round.
@@ -92,6 +93,7 @@ bool Surroundings::KeepLeastInk(double step, double end, std::vector<double>& le
       const int from = std::max(x - kAside, 0), to = std::min<int>(x + kAside + 1, dark.size());
       ink[x] = std::min(ink[x], sums[to] - sums[from]);
     }
+    if (light >= 2 && std::ranges::max(ink) < narrowest) break;
   }
   if (light < 2) return false;
   least = std::move(ink);
@@ -109,6 +111,14 @@ bool Surroundings::IsPaperBeside(double width) const {
     return *median + kNoise * 256 > GreyBeside(end, kLightest);
   };
   return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
+}
+
+bool Surroundings::IsBlankBeside(double width) const {
+  width /= width_;
+  const auto isBlank = [&](double from, double to) {
+    return std::ranges::min(Line(0.5, from, to)) > middle_;
+  };
+  return isBlank(-width, -edge_) && isBlank(1 + edge_, 1 + width);
 }
 
 bool Surroundings::EndAtPaper(double end, double width) const {
@@ -212,7 +222,17 @@ std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, do
 }
 
 std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
-  const double first = Reach(0, -margin / width_), last = Reach(1, 1 + margin / width_);
+  return Strip(from, to, Reach(0, -margin / width_), Reach(1, 1 + margin / width_));
+}
+
+std::array<PointD, 4> Surroundings::StripAcrossAll(double from, double to, double gap,
+                                                   double farthest) const {
+  const double down = (from + to) / 2;
+  farthest /= width_;
+  return Strip(from, to, EndOfAll(0, down, gap, farthest), EndOfAll(1, down, gap, farthest));
+}
+
+std::array<PointD, 4> Surroundings::Strip(double from, double to, double first, double last) const {
   return AlongPixels({At(from, first), At(from, last), At(to, last), At(to, first)}, last - first);
 }
 
@@ -288,6 +308,17 @@ double Surroundings::Reach(double end, double farthest) const {
   double place = end + (end == 0 ? -edge_ : edge_) + pixel / 2;
   while (std::abs(place - end) < std::abs(farthest - end) && IsInImage(At(0.5, place + pixel))) {
     place += pixel;
+  }
+  return place;
+}
+
+double Surroundings::EndOfAll(double end, double down, double gap, double farthest) const {
+  const double pixel = end == 0 ? -1 / width_ : 1 / width_;
+  double place = end + pixel / 2;
+  for (int light = 0; light < gap && std::abs(place - end) < farthest; ++light) {
+    if (!IsInImage(At(down, place + pixel))) break;
+    place += pixel;
+    if (Line(down, place, place)[0] < middle_) light = 0;
   }
   return place;
 }

@@ -17,11 +17,13 @@ class Surroundings {
   Surroundings(const GrayImage& image, const DecodeResult& result);
 
   // The widest stroke that runs along the bars and past both of their ends, as the ink of a line
-  // across it. It hides what is below.
-  double WidestStroke() const;
+  // across it. It hides what is below. How much narrower than `narrowest` it is may be wrong.
+  double WidestStroke(double narrowest) const;
   // Whether most of what stands beside the bars is as light as the spaces between them. A label or
   // a shadow that hides the rest of a symbol has another shade.
   bool IsPaperBeside(double width) const;
+  // Whether nothing dark stands so near beside their middle.
+  bool IsBlankBeside(double width) const;
   // Whether all bars end at one height there, above at 0 or below at 1, and nothing is left of them
   // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out
   // rows.
@@ -40,6 +42,8 @@ class Surroundings {
 
   // A strip across them, with so much on both sides as the image shows of it.
   std::array<PointD, 4> StripAcross(double from, double to, double margin) const;
+  // A strip across them and all that stands beside them without such a gap, so far at most.
+  std::array<PointD, 4> StripAcrossAll(double from, double to, double gap, double farthest) const;
 
   // Whether the image shows so much on both sides.
   bool Shows(double width) const;
@@ -61,6 +65,9 @@ class Surroundings {
   // How far lines go across from right beside the bars, at 0 or 1, to a place beyond them or to the
   // border: in whole pixels.
   double Reach(double end, double farthest) const;
+  // The same, but no farther than over the next gap without anything dark, so many pixels wide.
+  double EndOfAll(double end, double down, double gap, double farthest) const;
+  std::array<PointD, 4> Strip(double from, double to, double first, double last) const;
   // With all pixels around it: beyond the border everything is white.
   bool IsInImage(PointD p) const;
   // Of one line, or of several, which quiets noise and rows that a printer left out.
@@ -71,7 +78,7 @@ class Surroundings {
   std::vector<double> Darkness(const Profile& line) const;
   // Of all lines beyond one end of the bars, the least ink at each place across. False where that
   // end is not to be seen.
-  bool KeepLeastInk(double step, double end, std::vector<double>& least) const;
+  bool KeepLeastInk(double step, double end, double narrowest, std::vector<double>& least) const;
   // How many pixels each piece of the same bars is long, from the middle of these towards one end,
   // -1 or 1. The first is a part of these.
   std::vector<int> PiecesAlong(int step) const;

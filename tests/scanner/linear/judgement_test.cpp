@@ -169,6 +169,14 @@ TEST(Judgement, TellsNothingOfHatching) {
 TEST(Judgement, TellsNothingOfTheGreysOfLetters) {
   EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/letters.png")),
             std::vector<Text>());
+  EXPECT_EQ(BarcodeScanner::Scan({"tests/scanner/data/small-letters.png", Codabar}),
+            std::vector<Text>());
+}
+
+// A line at its lower end also crosses the bars of the next symbol.
+TEST(Judgement, TellsASymbolOnceThatStandsCloseToAnother) {
+  EXPECT_EQ(BarcodeScanner::Scan({"tests/scanner/data/cut-off-upce.png", UPCE}),
+            std::vector<Text>{u"0303735"});
 }
 
 }  // namespace
