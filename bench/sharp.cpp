@@ -14,6 +14,8 @@
 #include <cstring>
 #include <map>
 #include <set>
+#include <stdexcept>
+#include <string>
 
 #include "bench/dice.h"
 #include "bench/reader_race.h"
@@ -505,6 +507,13 @@ void Tally::Print() const {
   std::printf("%d symbols, %d lost, %d wrong texts\n", all.drawn, all.lost, all.wrong);
 }
 
+const auto& Find(const auto& all, std::string_view name) {
+  for (const auto& one : all) {
+    if (one.name == name) return one;
+  }
+  throw std::invalid_argument(std::string(name) + " is none that this program draws.");
+}
+
 void Run(int count, uint32_t first, std::string_view type, std::string_view around) {
   Tally tally;
   for (uint32_t seed = first; seed < first + count; ++seed) {
@@ -512,12 +521,8 @@ void Run(int count, uint32_t first, std::string_view type, std::string_view arou
     // Thrown in any case: a picture is the same whether it was asked for or came by chance.
     const SharpKind* kind = &AnyKind(dice);
     const Surrounding* surrounding = &kSurroundings[dice.Seed() % std::size(kSurroundings)];
-    if (!type.empty() && type != "-")
-      kind = &*std::ranges::find(SharpKinds(), type, &SharpKind::name);
-    if (!around.empty()) {
-      surrounding = std::ranges::find(
-          kSurroundings, around, [](const Surrounding& s) { return std::string_view(s.name); });
-    }
+    if (!type.empty() && type != "-") kind = &Find(SharpKinds(), type);
+    if (!around.empty()) surrounding = &Find(kSurroundings, around);
     tally.Add(seed, *kind, *surrounding, dice);
   }
   tally.Print();
@@ -531,6 +536,11 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "usage: sharp COUNT [SEED [TYPE [SURROUNDING]]]\n");
     return 2;
   }
-  korvo::bench::Run(std::atoi(argv[1]), argc > 2 ? std::atoi(argv[2]) : 1, argc > 3 ? argv[3] : "",
-                    argc > 4 ? argv[4] : "");
+  try {
+    korvo::bench::Run(std::atoi(argv[1]), argc > 2 ? std::atoi(argv[2]) : 1,
+                      argc > 3 ? argv[3] : "", argc > 4 ? argv[4] : "");
+  } catch (const std::invalid_argument& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 2;
+  }
 }

@@ -59,11 +59,12 @@ void ScanPipeline::Process(ScanContext& context) const {
 }
 
 void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
+  const GrayImage uncovered = page.Gray();
   Recognize(page, failures);
-  LinearResultRefiner::Process(page);
+  LinearResultRefiner::Process(page, uncovered);
   if (page.Results().size() < kPageOfSymbols) return;
   RecognizeApart(page, failures);
-  LinearResultRefiner::Process(page);
+  LinearResultRefiner::Process(page, uncovered);
 }
 
 void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
@@ -111,8 +112,9 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
     if (std::min(island.width, island.height) < kLeastSide) continue;
     if (int64_t{island.width} * island.height > kMostPixels || isRead(island)) continue;
     ScanContext part = page.CutOut(island);
+    const GrayImage uncovered = part.Gray();
     Recognize(part, failures);
-    LinearResultRefiner::Process(part);
+    LinearResultRefiner::Process(part, uncovered);
     vain = part.Results().empty() ? vain + 1 : 0;
     for (DecodeResult& result : part.Results()) {
       for (Point& corner : result.points) corner = corner + Point{island.x, island.y};

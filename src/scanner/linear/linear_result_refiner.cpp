@@ -13,6 +13,7 @@
 #include "scanner/imaging/vectors.h"
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/patch_code_reader.h"
 #include "scanner/linear/surroundings.h"
 
@@ -61,7 +62,10 @@ bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult&
     const double askew = std::min(
         std::abs(Dot(Unit(ToDouble(down)), ToDouble(end))),
         std::abs(Geometry::Distance(symbol.points[1], symbol.points[2]) - HeightOf(symbol)));
-    return askew <= 2 && Surroundings(image, symbol).EndAtPaper(isBelow ? 1 : 0, gap);
+    constexpr double kGuards = 0.035;  // of the width at each end, hardly more than two bars
+    const bool hasGuards = ReaderRegistry::TraitsOf(symbol.readType).hasAddOns;
+    const double guards = hasGuards ? kGuards * WidthOf(symbol) : 0;
+    return askew <= 2 && Surroundings(image, symbol).EndAtPaper(isBelow ? 1 : 0, gap, guards);
   };
   return endsAt(a, MiddleOf(b)) && endsAt(b, MiddleOf(a));
 }
@@ -92,10 +96,10 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
 
 }  // namespace
 
-void LinearResultRefiner::Process(ScanContext& context) {
+void LinearResultRefiner::Process(ScanContext& context, const GrayImage& uncovered) {
   DecodeResultList& results = context.Results();
   DropUnlikely(context, results);
-  MergeNearbyEqualReadings(context.Gray(), results);
+  MergeNearbyEqualReadings(uncovered, results);
   SettlePairs(results, 0, [&](const DecodeResult& a, const DecodeResult& b) {
     const Stays stays = SettlePlace(a, b);
     const auto& [kept, lost] = stays == Stays::First ? std::tie(a, b) : std::tie(b, a);

@@ -121,11 +121,16 @@ bool Surroundings::IsBlankBeside(double width) const {
   return isBlank(-width, -edge_) && isBlank(1 + edge_, 1 + width);
 }
 
-bool Surroundings::EndAtPaper(double end, double width) const {
+bool Surroundings::EndAtPaper(double end, double width, double guards) const {
   // In halves of a pixel: how far the corners may be off, and what an edge between pixels takes.
   constexpr int kFarthest = 10, kMostOfEdge = 4;
   constexpr double kNone = 0.04, kAll = 0.96;
   const Profile bars = Mean(kMiddle, 0, 1);
+  // Longer ones reach down between the digits, about twice as far as they are wide.
+  const int farthest = kFarthest + ToInt(2 * 2 * guards);
+  const auto tellsEnd = [&](size_t x) {
+    return guards == 0 || std::min(x, bars.size() - 1 - x) < guards;
+  };
   // The sides of bars are now dark, now light: where corners lie between pixels, or bars lean.
   const int32_t clearlyDark = middle_ - contrast_ / 4;
   const auto isDarkAt = [&](const Profile& line, size_t x) {
@@ -140,13 +145,13 @@ bool Surroundings::EndAtPaper(double end, double width) const {
     const Profile line = lineAt(i);
     int all = 0, dark = 0;
     for (size_t x = 0; x < line.size(); ++x) {
-      if (bars[x] >= clearlyDark) continue;
+      if (bars[x] >= clearlyDark || !tellsEnd(x)) continue;
       ++all;
       dark += isDarkAt(line, x);
     }
     if (dark <= kNone * all) break;
     linesOfEdge += dark < kAll * all;
-    if (i == kFarthest || linesOfEdge > kMostOfEdge) return false;
+    if (i == farthest || linesOfEdge > kMostOfEdge) return false;
   }
   if (i == -kFarthest) return false;
   // What a scratch leaves of the bars stands where they do. Letters also stand between, and a line

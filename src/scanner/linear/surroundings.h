@@ -26,8 +26,9 @@ class Surroundings {
   bool IsBlankBeside(double width) const;
   // Whether all bars end at one height there, above at 0 or below at 1, and nothing is left of them
   // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out
-  // rows.
-  bool EndAtPaper(double end, double width) const;
+  // rows. Where the outer bars are longer than the others they alone tell it: `guards` is how wide
+  // they are at each end, and else 0.
+  bool EndAtPaper(double end, double width, double guards) const;
   // Whether pieces of the same bars stand beyond their ends, longer or shorter ones: these are rows
   // of a stacked or matrix symbol of which a printer left out lines. Labels that say the same are
   // equally high, or few.

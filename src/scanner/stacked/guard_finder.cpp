@@ -264,12 +264,13 @@ size_t MostMeasured(const GrayImage& image) {
   return std::min(700 + 400 * megapixels, 2 * kMostGuards);
 }
 
-// Measures it once more, on lines square to the bars, unless the first ones were.
+// Measures it once more, on lines square to the bars, unless the first ones were and saw it
+// plainly.
 Guard Refine(const GrayImage& image, const Guard& guard) {
   constexpr int kLines = 8;
   const Shape& shape = ShapeOf(guard);
   const PointD down = guard.Down(), along = Across(down) * -1;
-  if (std::abs(Dot(Unit(guard.way), down)) < 0.01) return guard;
+  if (guard.score > 0.98f && std::abs(Dot(Unit(guard.way), down)) < 0.01) return guard;
   const PointD module = along * Dot(guard.way, along);
   std::vector<Hit> hits;
   for (int i = 0; i < kLines; ++i) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "scanner/barcode_scanner.h"
 #include "scanner/context/scan_context.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/zint_peer.h"
@@ -37,7 +38,7 @@ GrayImage Draw(const DecodeResultList& results) {
 std::string Refine(DecodeResultList results, BarCodeReadType asked = AllSupportedTypes) {
   ScanContext context(Draw(results), {.readTypes = asked});
   context.Results() = std::move(results);
-  LinearResultRefiner::Process(context);
+  LinearResultRefiner::Process(context, context.Gray());
   std::string left;
   for (const DecodeResult& result : context.Results()) {
     if (!left.empty()) left += ", ";
@@ -117,7 +118,7 @@ TEST(Refiner, UnitesThePartsOfAScratchedSymbol) {
     for (Point& p : lower.points) p.y += 50 + gap;
     ScanContext context(GrayImage(400, 200, 255));
     context.Results() = {lower, upper};
-    LinearResultRefiner::Process(context);
+    LinearResultRefiner::Process(context, context.Gray());
     return context.Results();
   };
   const DecodeResultList one = refine(6);
@@ -144,6 +145,13 @@ TEST(Refiner, KeepsLabelsThatSayTheSame) {
   EXPECT_EQ(count(6), 1);
   // Nor is it paper where a printer left out some rows.
   EXPECT_EQ(count(0, height + 3), 1);
+}
+
+// Their outer bars are longer than the others, with digits between them.
+TEST(Refiner, KeepsEanLabelsThatSayTheSame) {
+  constexpr int kLabels = 4;  // each with an add-on
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/ean-13-labels.png")).size(),
+            2 * kLabels);
 }
 
 TEST(Refiner, DropsWhatIsHardlyASymbol) {
