@@ -69,7 +69,7 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
 
 void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
   // What a scan does on any page is not counted, but this is the second one.
-  constexpr int64_t kStepsForPixel = 25;  // by worst_pictures
+  constexpr int64_t kStepsForPixel = 20;  // by worst_pictures
   WorkLimit::Count(kStepsForPixel * page.Width() * page.Height());
   if (page.IsTimedOut()) return;
   ScanContext mixed = page.CutOut({0, 0, page.Width(), page.Height()});

@@ -19,30 +19,32 @@ class WorkLimit {
   // A step stands for a nanosecond or so.
   static void Count(int64_t steps) { done_ += steps; }
   // What was done since somebody last asked has led to a symbol. A page may be full of them: that
-  // is held against the picture, but not against the reader.
+  // is held against the picture, but not against the reader, which may look for more of them.
   static void Forgive() {
     forgiven_ += done_ - asked_;
     done_ = asked_;
   }
 
-  // The next reader's turn. Each may do half of what those before it left, in vain.
+  // The next reader's turn. Each may do half of what those before it left, in vain, and as much
+  // again as led it to symbols.
   void BeginTurn() {
     left_ -= done_ - begin_;
     begin_ = asked_ = done_;
+    forgivenBefore_ = forgiven_;
   }
   bool IsReached() const {
     asked_ = done_;
-    return done_ - begin_ > left_ / 2 || done_ + forgiven_ > end_;
+    return done_ - begin_ > left_ / 2 + forgiven_ - forgivenBefore_ || done_ + forgiven_ > end_;
   }
 
  private:
   // By worst_pictures; no page of crowds, sheets and sharp may need more than two thirds of it. A
   // smaller picture may cost as much as this one: often it shows a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 65, kLeastPixels = 4'000'000;
+  static constexpr int64_t kForPixel = 60, kLeastPixels = 4'000'000;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 
-  int64_t left_, begin_ = done_;
+  int64_t left_, begin_ = done_, forgivenBefore_ = forgiven_;
   const int64_t end_;
 };
 

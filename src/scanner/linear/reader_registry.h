@@ -75,7 +75,7 @@ class ReaderSet {
   bool IsEmpty() const { return plugins_.IsEmpty(); }
   DecodeResultList DecodeLine(ScanLine& line) const {
     DecodeResultList found;
-    WorkLimit::Count(300 * std::ssize(line.GetRuns()));
+    WorkLimit::Count(330 * std::ssize(line.GetRuns()));
     plugins_.DecodeAll(line, found);
     return found;
   }

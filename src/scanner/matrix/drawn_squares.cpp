@@ -199,7 +199,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
   float most = kLeastAbout;
   for (const Profile& profile : profiles_) {
     if (profile.module > mostModule) break;
-    WorkLimit::Count(25);
+    WorkLimit::Count(50);
     const auto x = profile.FindMiddle(cross.row);
     const auto y = x ? profile.FindMiddle(cross.column) : std::nullopt;
     if (!y) continue;
@@ -227,7 +227,7 @@ DrawnSquares::Place DrawnSquares::MeasureAt(const GrayImage& image, Point pixel,
 }
 
 float DrawnSquares::LikenessAt(const GrayImage& image, const Place& place) const {
-  WorkLimit::Count(70);
+  WorkLimit::Count(140);
   const auto [centre, module] = place;
   const size_t last = areDark_.size() - 1;
   const auto reachOf = [&](size_t square) { return (static_cast<float>(square) + 0.5f) * module; };

@@ -184,7 +184,7 @@ void ModuleDrawing::Look(const Rectangle& part) {
 
 const FloatImage& ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down,
                                       int number) {
-  WorkLimit::Count(6 * int64_t{part_.width} * part_.height);
+  WorkLimit::Count(8 * int64_t{part_.width} * part_.height);
   SpreadAll(dark, part_, across, down, spare_, drawn_[number]);
   return drawn_[number];
 }

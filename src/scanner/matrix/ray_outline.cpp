@@ -8,6 +8,7 @@
 #include <complex>
 #include <numbers>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
@@ -158,6 +159,7 @@ RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float l
 
 std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& centre, float limit,
                                             bool mayHaveDot) {
+  WorkLimit::Count(1500);
   constexpr int kMostMoves = 3;
   constexpr float kMostStray = 0.2f;  // by photographs
   for (int moves = 0;; ++moves) {

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/stacked/symbol_frame.h"
 #include "symbology/pdf417_tables.h"
 
@@ -168,6 +169,7 @@ void LookFrom(const EdgeLine& line, const std::vector<Greys>& greys, size_t firs
   const bool isAtEnd = (fit & kAtEnd) && isNarrow(kCodewordElements);
   const bool isLeft = sign > 0 ? isAtBegin : isAtEnd, isRight = sign > 0 ? isAtEnd : isAtBegin;
   if (!isLeft && !isRight) return;
+  WorkLimit::Count(50);
   const Elements elements(line, greys, first, sign);
   const float module = elements.Width(0, kElements) / kModules;
   const auto add = [&](Sighting::Kind kind, int element, int address) {

@@ -72,6 +72,7 @@ RowGuards ReadGuards(const GrayImage& image, const FrameLine& line, int blur) {
 // The row between two edges, which may lie half a pixel aside.
 std::optional<Sighting> ReadRowBetween(const GrayImage& image, PointD from, PointD to) {
   constexpr int kBlur = 1;
+  constexpr float kLeastAtFirst = 1.4f;  // of both guards; by sharp
   const PointD pixel = Unit(to - from);
   std::optional<Sighting> best;
   float most = 0;
@@ -79,6 +80,7 @@ std::optional<Sighting> ReadRowBetween(const GrayImage& image, PointD from, Poin
     for (const double last : {0.0, -0.4, 0.4}) {
       const PointD begin = from + pixel * first, end = to + pixel * last;
       const RowGuards guards = ReadGuards(image, {begin, end, kRow, 1}, kBlur);
+      if (first == 0 && last == 0 && guards.score < kLeastAtFirst) return std::nullopt;
       if (guards.row < 0 || guards.score <= most) continue;
       most = guards.score;
       best = {Sighting::kRow, begin, (end - begin) * (1.0 / kRow), guards.row};

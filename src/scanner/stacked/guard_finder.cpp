@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/context/scan_context.h"
 #include "scanner/context/work_limit.h"
 #include "scanner/stacked/module_line.h"
 #include "scanner/stacked/pattern_matcher.h"
@@ -338,7 +339,8 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   }
 }
 
-std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains) {
+std::vector<Guard> Measure(const ScanContext& context, const std::vector<SightingChain>& chains) {
+  const GrayImage& image = context.Gray();
   std::vector<SightingChain> parts;
   for (const SightingChain& chain : chains) {
     std::ranges::move(GuardsIn(image, chain), std::back_inserter(parts));
@@ -348,14 +350,14 @@ std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingCha
   const size_t most = MostMeasured(image);
   std::vector<Guard> found, guards;
   for (const SightingChain& part : parts) {
-    if (found.size() == most) break;
+    if (found.size() == most || context.IsTimedOut()) break;
     if (const auto guard = MeasureChain(image, part)) found.push_back(*guard);
   }
   // Lines of several directions see the same guard.
   std::ranges::stable_sort(found, std::greater(), &Guard::score);
   GuardMap known;
   for (const Guard& guard : found) {
-    if (guards.size() == kMostGuards) break;
+    if (guards.size() == kMostGuards || context.IsTimedOut()) break;
     if (known.Has(guard)) continue;
     guards.push_back(Refine(image, guard));
     known.Add(guards.back());

@@ -8,6 +8,8 @@
 
 namespace korvo::scanner {
 
+class ScanContext;
+
 // The start or stop pattern of a PDF417 symbol.
 struct Guard {
   bool isStop = false;
@@ -27,7 +29,7 @@ namespace GuardFinder {
 // Adds what looks like one of these patterns.
 void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains);
 // What turns out to be one, the longest first.
-std::vector<Guard> Measure(const GrayImage& image, const std::vector<SightingChain>& chains);
+std::vector<Guard> Measure(const ScanContext& context, const std::vector<SightingChain>& chains);
 
 }  // namespace GuardFinder
 }  // namespace korvo::scanner

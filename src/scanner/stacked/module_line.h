@@ -23,7 +23,7 @@ class ModuleLine {
   // Adds a line across the image, of which place(module) tells where it runs.
   template <typename Place>
   void Add(const GrayImage& image, Place place) {
-    WorkLimit::Count(8 * std::ssize(sums_));
+    WorkLimit::Count(6 * std::ssize(sums_));
     float sum = 0;
     for (size_t i = 1; i < sums_.size(); ++i) {
       sum += 255 - image.Bilinear(place(first_ + (i - 0.5) / kSamples));
@@ -65,7 +65,7 @@ class ModuleLine {
 inline Modules ReadModules(const GrayImage& image, const FrameLine& line, double from, int count) {
   const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
   Modules modules;
-  WorkLimit::Count(15 * count);
+  WorkLimit::Count(12 * count);
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
   return modules;
 }

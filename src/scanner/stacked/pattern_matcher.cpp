@@ -205,7 +205,7 @@ PatternSet::PatternSet(std::span<const Widths> patterns, const Print& print)
 
 LikelyPattern PatternSet::Match(const Modules& modules) const {
   constexpr size_t kMostBlocks = (symbology::kPdf417Codewords + kBlock - 1) / kBlock;
-  WorkLimit::Count(100 + static_cast<int64_t>(modules_ * count_) / 30);
+  WorkLimit::Count(80 + static_cast<int64_t>(modules_ * count_) / 40);
   const auto [mean, spread] = GreysOf(modules, modules_);
   const float scale = kOne / spread;
   std::array<int16_t, kMostModules> rounded;

@@ -76,10 +76,10 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
   SightingChains chains;
   const BarTiles tiles(dark);
   for (const PointD way : ways) {
-    if (context.IsTimedOut()) break;
     EdgeLines lines(tiles.Crossing(way, effort.leastRatio), corner, way,
                     IsStraight(way) ? effort.step : effort.aslantStep);
     while (const EdgeLine* line = lines.Next()) {
+      if (context.IsTimedOut()) break;
       WorkLimit::Count(20 * static_cast<int64_t>(line->edges.size()));
       look(*line, chains);
       chains.EndLine(line->number);
@@ -122,7 +122,7 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
   const Effort& effort = isLow ? kLow : maySymbolBeFine ? kFine : kHard;
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
-  const auto guards = GuardFinder::Measure(image, chains);
+  const auto guards = GuardFinder::Measure(context, chains);
   if (Report(context, Pdf417Reader::ReadAll(context, guards, looksLeft)) ||
       Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains))) ||
       Report(context, MicroPdf417Reader::ReadAll(context, SegmentFinder::Measure(chains)))) {
@@ -150,7 +150,7 @@ void StackedRecognizer::Process(ScanContext& context) {
   const std::span ways(kWays, sought.pdf417 ? 4 : 2);
   const auto chains = LookAtLines(view.Dark(), {}, ways, kQuick, context, look);
   int looksLeft = Pdf417Reader::MostLooks(image);
-  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(image, chains), looksLeft));
+  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(context, chains), looksLeft));
   Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains)));
   ReadCode16K(context, chains);
 }

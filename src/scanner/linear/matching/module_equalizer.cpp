@@ -160,7 +160,7 @@ float Equalization::Certainty() const {
 
 float ModuleEqualizer::Likeness(std::span<const Module> symbol, double begin, double end) const {
   const double size = (end - begin) / static_cast<double>(symbol.size());
-  WorkLimit::Count(std::ssize(symbol));
+  WorkLimit::Count(3 * std::ssize(symbol));
   std::array<float, 3> light{}, count{};
   for (size_t i = 0; i < symbol.size(); ++i) {
     if (symbol[i] == Module::Unknown) continue;

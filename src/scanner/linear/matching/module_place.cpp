@@ -59,7 +59,7 @@ void Average(const float* __restrict samples, const int32_t* __restrict sums, in
 void SampleHalfModules(const SampleSequence& line, const ModulePlace& place, int first,
                        std::span<float> values) {
   const int size = static_cast<int>(line.Size()), count = static_cast<int>(values.size());
-  WorkLimit::Count(8 * count);  // with what is done with them
+  WorkLimit::Count(10 * count);  // with what is done with them
   // Pixels that are hardly smaller than halves would blur what they share: take the curve through
   // their middles.
   const bool isSmall = place[1] < 4;

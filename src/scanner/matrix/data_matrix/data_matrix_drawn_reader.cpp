@@ -353,7 +353,7 @@ std::vector<Symbol> FindAt(const GrayImage& image, const Corner& corner) {
   if (!patch) return {};
   const FloatImage dark = patch->Darkness();
   if (dark.IsEmpty()) return {};
-  WorkLimit::Count(15 * std::ssize(dark.Data()));
+  WorkLimit::Count(10 * std::ssize(dark.Data()));
   const auto sides = Measure(dark);
   if (!sides) return {};
   const auto [left, top, right, bottom] = *sides;

@@ -71,7 +71,7 @@ class EdgeFollower {
   std::optional<Edge> Follow(int ahead = 1) {
     const Extent extent = FindExtent(ahead);
     if (extent == kShort) return std::nullopt;
-    WorkLimit::Count(150);
+    WorkLimit::Count(250);
     Begin();
     End last = extent == kLongAhead ? Go(ahead) : End{step_, place_};
     // An edge seems to go on for some pixels behind a corner, which must not tell its direction.
@@ -666,7 +666,7 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
   const auto add = [&](const Edge& edge) {
     if (edge.Length() * std::sqrt(1 + edge.slope * edge.slope) < edges.leastLength) return;
     if (!HasModulesBehind(rows, edge) || !IsNearlySolid(rows, edge)) return;
-    WorkLimit::Count(500);
+    WorkLimit::Count(800);
     for (const bool atTop : {true, false}) {
       const auto l = corners.At(edge, atTop);
       if (l) found.push_back({*l, Length(l->upper - l->corner) + Length(l->right - l->corner)});

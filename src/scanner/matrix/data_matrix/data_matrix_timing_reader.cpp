@@ -36,6 +36,7 @@ class Counter {
   // until it changes colour most often while nothing does beside it. Short lines tell the
   // direction roughly, longer ones better.
   TimingLine FindLine(PointD end, PointD corner, PointD otherEnd) const {
+    WorkLimit::Count(3000);
     constexpr double kFirst = 10;  // modules
     constexpr size_t kKept = 4;
     const PointD inwards = Unit(corner - end), parallel = otherEnd - corner;

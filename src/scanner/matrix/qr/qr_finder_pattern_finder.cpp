@@ -9,6 +9,7 @@
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
@@ -256,6 +257,7 @@ bool IsNear(PointF p, const GrayImage& image) {
 
 std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known,
                                      size_t step) {
+  WorkLimit::Count(6000 * std::ssize(candidates));
   const auto isKnown = [&](const FinderCandidate* finder) {
     return finder < candidates.data() + known;
   };
@@ -280,6 +282,7 @@ std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates
 }
 
 std::vector<FinderGroup> FindPairs(std::span<const FinderCandidate> candidates) {
+  WorkLimit::Count(3000 * std::ssize(candidates));
   std::vector<FinderGroup> pairs;
   LikeliestGroups ofOne;
   FinderMap map(candidates);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "scanner/context/work_limit.h"
 #include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
@@ -154,6 +155,7 @@ float QrModuleEstimate::OfFinder(const FinderCandidate& finder) {
 
 std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorState& state,
                                                             const GrayImage& image) {
+  WorkLimit::Count(4000);
   const auto sideB = CountModules(state.a, state.b), sideC = CountModules(state.a, state.c);
   if (!sideB || !sideC) return std::nullopt;
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
