@@ -68,17 +68,18 @@ TEST(ScanPipeline, KeepsWhatWasReadBeforeTheTimeWasUp) {
 // What is read may take more than what is sought in vain, but no picture takes for ever.
 TEST(ScanPipeline, LeavesTimeToOthersWhereAReaderWouldNeverEnd) {
   constexpr int64_t kSteps = 1'000'000;
+  constexpr int kMany = 30;
   const ScanStage endless = [](ScanContext& context) {
     while (!context.IsTimedOut()) WorkLimit::Count(kSteps);
     Report<QR>(context);
   };
   const ScanStage readsMany = [](ScanContext& context) {
     int read = 0;
-    for (; read < 120 && !context.IsTimedOut(); ++read) {
+    for (; read < kMany && !context.IsTimedOut(); ++read) {
       WorkLimit::Count(kSteps);
       WorkLimit::Forgive();
     }
-    if (read == 120) Report<Aztec>(context);
+    if (read == kMany) Report<Aztec>(context);
   };
   const ScanStage readsOn = [](ScanContext& context) {
     while (!context.IsTimedOut()) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 
 namespace korvo::scanner {
@@ -14,7 +13,7 @@ namespace korvo::scanner {
 class WorkLimit {
  public:
   explicit WorkLimit(int64_t pixels)
-      : left_(kForPixel * std::max(pixels, kLeastPixels)), end_(done_ + forgiven_ + left_) {}
+      : left_(kForPicture + kForPixel * pixels), end_(done_ + forgiven_ + left_) {}
 
   // A step stands for a nanosecond or so.
   static void Count(int64_t steps) { done_ += steps; }
@@ -25,8 +24,8 @@ class WorkLimit {
     done_ = asked_;
   }
 
-  // The next reader's turn. Each may do half of what those before it left, in vain, and as much
-  // again as led it to symbols.
+  // The next reader's turn. Each may do half of what those before it left, in vain, and more where
+  // it finds symbols.
   void BeginTurn() {
     left_ -= done_ - begin_;
     begin_ = asked_ = done_;
@@ -34,13 +33,15 @@ class WorkLimit {
   }
   bool IsReached() const {
     asked_ = done_;
-    return done_ - begin_ > left_ / 2 + forgiven_ - forgivenBefore_ || done_ + forgiven_ > end_;
+    constexpr int64_t kVain = 4;  // steps for each that led to a symbol
+    const int64_t most = left_ / 2 + kVain * (forgiven_ - forgivenBefore_);
+    return done_ - begin_ > most || done_ + forgiven_ > end_;
   }
 
  private:
-  // By worst_pictures; no page of crowds, sheets and sharp may need more than two thirds of it. A
-  // smaller picture may cost as much as this one: often it shows a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 60, kLeastPixels = 4'000'000;
+  // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. Small
+  // pictures may cost more for each pixel: often they show a symbol that is hard to read.
+  static constexpr int64_t kForPicture = 80'000'000, kForPixel = 45;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 

@@ -10,6 +10,7 @@
 #include <span>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/geometry.h"
 
 namespace korvo::scanner {
@@ -377,6 +378,7 @@ SharpPlaces FindSharpPlaces(const GrayImage& image, const BarPlace& place) {
   Rectangle box = Intersection(Widen(whole, kMargin, kMargin), all);
   SharpPlaces places;
   for (int i = 0; i < kMostTimes; ++i) {
+    WorkLimit::Count(int64_t{box.width} * box.height);
     const Area area(image, box, isLying);
     const std::vector<Symbol> symbols = area.Symbols();
     if (symbols.empty()) return {{}, true, true};

@@ -257,7 +257,7 @@ bool IsNear(PointF p, const GrayImage& image) {
 
 std::vector<FinderGroup> FindTriples(std::span<const FinderCandidate> candidates, size_t known,
                                      size_t step) {
-  WorkLimit::Count(6000 * std::ssize(candidates));
+  WorkLimit::Count(9000 * std::ssize(candidates));
   const auto isKnown = [&](const FinderCandidate* finder) {
     return finder < candidates.data() + known;
   };
