@@ -1,6 +1,7 @@
 #include "scanner/linear/code16k_stacks.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <limits>
 
@@ -13,17 +14,19 @@ namespace korvo::scanner {
 namespace {
 
 // Whether it is another reading of the same row, or the next row of the same stack.
-bool FollowsRow(const DecodeResult& next, DecodeResult row) {
+bool FollowsRow(const DecodeResult& next, const DecodeResult& row) {
   if (next.rowNumber == row.rowNumber) return AreInOnePlace(next, row);
   if (next.rowNumber != row.rowNumber + 1) return false;
+  std::array<Point, 4> below;
+  std::copy_n(row.points.begin(), below.size(), below.begin());
   for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
-    const Point from = row.points[upper], to = row.points[lower];
+    const Point from = below[upper], to = below[lower];
     // Rows that look alike seem to have their middles in one place.
-    row.points[upper] = {(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4};
-    row.points[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
+    below[upper] = {(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4};
+    below[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
   }
   const PointD middle = MiddleOf(next);
-  return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, row.points);
+  return PolygonMath::PointInPolygon({ToInt(middle.x), ToInt(middle.y)}, below);
 }
 
 // From the row to the nearest one of a stack that it belongs to; infinite where it belongs to none.

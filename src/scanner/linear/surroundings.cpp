@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/result_places.h"
@@ -191,12 +192,15 @@ std::vector<int> Surroundings::PiecesAlong(int step) const {
   const double pixel = 0.5 / width_;
   const PointD first = At(0.5, pixel), last = At(0.5, 1 - pixel);
   const PointD way = Unit(At(1, 0.5) - At(0, 0.5)) * step;
-  const auto lineAt = [&](int along) {
-    Profile sums(std::max(ToInt(width_), 2));
+  Profile sums(std::max(ToInt(width_), 2));
+  std::vector<float> bars(sums.size()), line(sums.size());
+  const auto look = [&](int along, std::vector<float>& greys) {
+    WorkLimit::Count(std::ssize(sums));
+    std::ranges::fill(sums, 0);
     AddSamples(image_, first + way * along, last + way * along, sums);
-    return std::vector<float>(sums.begin(), sums.end());
+    std::ranges::copy(sums, greys.begin());
   };
-  const std::vector<float> bars = lineAt(0);
+  look(0, bars);
   const auto noise = static_cast<float>(contrast_) / 8;
   std::vector<int> pieces{1};
   bool wasSame = true;
@@ -204,8 +208,9 @@ std::vector<int> Surroundings::PiecesAlong(int step) const {
   // Behind paper as high as the bars another label begins.
   for (int i = 1; i <= (kFarthest + 0.5) * height_ && paper < height_; ++i) {
     if (!IsInImage(Between(first, last, 0.5) + way * i)) break;
-    const std::vector<float> line = lineAt(i);
-    paper = std::ranges::min(line) > static_cast<float>(middle_) ? paper + 1 : 0;
+    look(i, line);
+    const bool isPaper = std::ranges::none_of(sums, [&](int grey) { return grey <= middle_; });
+    paper = isPaper ? paper + 1 : 0;
     const bool isSame = Likeness(bars, line, noise) >= kSame;
     if (isSame && !wasSame) pieces.push_back(0);
     pieces.back() += isSame;

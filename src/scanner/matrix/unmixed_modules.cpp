@@ -130,7 +130,7 @@ GrayImage UnmixModules(const GrayImage& image, const Rectangle& pixels, int side
   if (std::ssize(rows) == side && std::ssize(columns) == side && AreWhole(ink)) {
     fill([&](int x, int y) { return ink.Row(rows[y])[columns[x]]; });
   } else {
-    WorkLimit::Count(80 * count);
+    WorkLimit::Count(140 * count);
     const FloatImage unmixed =
         PixelShares::FindModules(ink, FindShares(ink, side), FindShares(turned, side));
     fill([&](int x, int y) { return std::clamp(unmixed.Row(y)[x], 0.0f, 1.0f); });

@@ -115,6 +115,7 @@ class FineScan {
           line_.WidthOf(first, nearest) > kLargestModule * static_cast<double>(shape.size())) {
         break;
       }
+      WorkLimit::Count(10);
       for (int last = nearest; last < std::min(first + runs, end_); last += 2) {
         if (IsNarrow(last) && IsNarrow(last - 1) && IsQuiet(last + 1) && Read(first, last, i)) {
           return last;
@@ -130,9 +131,8 @@ class FineScan {
     const double second = line_.Offset(first + 1) / kUnit;
     const double module =
         (line_.Offset(last) / kUnit - second) / static_cast<double>(shape.size() - 2);
-    if (module < kLeastModule || module > kLargestModule || !line_.Context().Plain().MayBeDrawn())
-      return false;
-    WorkLimit::Count(50);
+    if (module < kLeastModule || module > kLargestModule) return false;
+    WorkLimit::Count(120);
     const Grid about{second - module, module};
     const std::vector<int>& edges = symbology_.EdgesOfShapes()[number];
     if (!ShowsEdges(line_.Samples(), about, edges, shape)) return false;
@@ -156,6 +156,7 @@ class FineScan {
 }  // namespace
 
 DecodeResultList ScanFineDataBars(const ScanLine& line, const DataBarSymbology& symbology) {
+  if (!line.Context().Plain().MayBeDrawn()) return {};
   return FineScan(line, symbology).Scan();
 }
 
