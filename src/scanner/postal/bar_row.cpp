@@ -4,9 +4,11 @@
 #include <cmath>
 #include <numbers>
 #include <numeric>
+#include <span>
 #include <utility>
 
 #include "common/numbers.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/least_squares.h"
 
 namespace korvo::scanner {
@@ -254,13 +256,14 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
 class RowEnd {
  public:
   // Bars reach so far up and down; `side` leads away from the row, -1 or 1.
-  RowEnd(const GreyPlane& plane, const RowCourse& course, double up, double down, int side)
+  RowEnd(const GreyPlane& plane, const RowCourse& course, std::span<const float> lights, double up,
+         double down, int side)
       : plane_(plane), course_(course), up_(up), down_(down), side_(side) {
     black_ = std::min(LightAt(0, 0), LightAt(-1, 0));
     paper_ = std::max(LightAt(-0.5, -up - kBeyond), LightAt(-0.5, down + kBeyond));
-    width_ = WidthOf(0);
-    least_ = WidthOf(1);
-    for (int bar = 2; bar <= course_.Last(); ++bar) least_ = std::min(least_, WidthOf(bar));
+    const size_t others = lights.size() - 1;
+    width_ = ToInk(side < 0 ? lights.front() : lights.back());
+    least_ = ToInk(std::ranges::max(side < 0 ? lights.last(others) : lights.first(others)));
   }
 
   // Some of the other bars may be a pixel narrower than the rest.
@@ -289,10 +292,11 @@ class RowEnd {
       gaps += bar > last + 1;
       last = isBar ? bar : 0;
       others += !isBar;
+      // What covers the bars of the gap may be one thing that is no bar. More of them are a text,
+      // and more gaps another code that stands higher or lower: only its longer bars reach here.
+      if (others > 1 || gaps > 2) return 0;
     }
-    // What covers the bars of the gap may be one thing that is no bar. More of them are a text, and
-    // more gaps another code that stands higher or lower: only its longer bars reach here.
-    return others <= 1 && gaps <= 2 && last <= kFarthest ? last : 0;
+    return last <= kFarthest ? last : 0;
   }
 
  private:
@@ -330,14 +334,6 @@ class RowEnd {
       if (!IsStrokeAt(away) || ++stroke > 6) return false;
     }
     return true;
-  }
-
-  // So many bars before the last one, as a part of the way to the next.
-  double WidthOf(int bar) const {
-    constexpr int kParts = 10;
-    double ink = 0;
-    for (int part = 0; part < kParts; ++part) ink += InkAt((part + 0.5) / kParts - 0.5 - bar);
-    return ink / kParts;
   }
 
   // So many bars away from the last one.
@@ -378,12 +374,30 @@ class RowEnd {
   const double up_, down_;
   const int side_;
   float black_, paper_;
-  double width_, least_;  // of the last bar, and the least of the others
+  // Of the last bar, and the least of the others: as parts of the way from bar to bar.
+  double width_, least_;
 };
+
+// The light on the way past each bar, where all of them are black: the wider, the less.
+std::vector<float> LightsOf(const GreyPlane& plane, const RowCourse& course) {
+  constexpr int kParts = 10;
+  std::vector<float> lights(ToInt(course.Last()) + 1);
+  for (size_t bar = 0; bar < lights.size(); ++bar) {
+    for (int part = 0; part < kParts; ++part) {
+      const double place = static_cast<double>(bar) + (part + 0.5) / kParts - 0.5;
+      const PointD middle = course.At(place), aside = course.DownAt(place) * 0.2;
+      lights[bar] += plane.At(middle - aside) + plane.At(middle) + plane.At(middle + aside);
+    }
+    lights[bar] /= 3 * kParts;
+  }
+  return lights;
+}
 
 BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course, double up,
                                 double down) {
-  const RowEnd first(plane, course, up, down, -1), last(plane, course, up, down, 1);
+  const std::vector<float> lights = LightsOf(plane, course);
+  WorkLimit::Count(200 * std::ssize(lights));
+  const RowEnd first(plane, course, lights, up, down, -1), last(plane, course, lights, up, down, 1);
   if (!first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
   return {.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow(),
           .before = first.BarBehindGap(),
