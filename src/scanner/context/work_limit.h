@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 namespace korvo::scanner {
@@ -13,7 +14,8 @@ namespace korvo::scanner {
 class WorkLimit {
  public:
   explicit WorkLimit(int64_t pixels)
-      : left_(kForPicture + kForPixel * pixels), end_(done_ + forgiven_ + left_) {}
+      : left_(std::max(kForSmall + kForPixelOfSmall * pixels, kForPixel * pixels)),
+        end_(done_ + forgiven_ + left_) {}
 
   // A step stands for a nanosecond or so.
   static void Count(int64_t steps) { done_ += steps; }
@@ -41,7 +43,7 @@ class WorkLimit {
  private:
   // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. Small
   // pictures may cost more for each pixel: often they show a symbol that is hard to read.
-  static constexpr int64_t kForPicture = 80'000'000, kForPixel = 45;
+  static constexpr int64_t kForPixel = 60, kForSmall = 80'000'000, kForPixelOfSmall = 45;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 
