@@ -14,8 +14,7 @@ namespace korvo::scanner {
 class WorkLimit {
  public:
   explicit WorkLimit(int64_t pixels)
-      : left_(std::max(kForSmall + kForPixelOfSmall * pixels, kForPixel * pixels)),
-        end_(done_ + forgiven_ + left_) {}
+      : left_(kForPixel * std::max(pixels, kLeastPixels)), end_(done_ + forgiven_ + left_) {}
 
   // A step stands for a nanosecond or so.
   static void Count(int64_t steps) { done_ += steps; }
@@ -41,9 +40,9 @@ class WorkLimit {
   }
 
  private:
-  // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. Small
-  // pictures may cost more for each pixel: often they show a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 60, kForSmall = 80'000'000, kForPixelOfSmall = 45;
+  // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. A smaller
+  // picture may cost as much as this one: often it shows a symbol that is hard to read.
+  static constexpr int64_t kForPixel = 60, kLeastPixels = 1'700'000;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 

@@ -18,9 +18,8 @@ bool FollowsRow(const DecodeResult& next, const DecodeResult& row) {
   if (next.rowNumber == row.rowNumber) return AreInOnePlace(next, row);
   if (next.rowNumber != row.rowNumber + 1) return false;
   std::array<Point, 4> below;
-  std::copy_n(row.points.begin(), below.size(), below.begin());
   for (const auto& [upper, lower] : {std::pair{0, 3}, {1, 2}}) {
-    const Point from = below[upper], to = below[lower];
+    const Point from = row.points[upper], to = row.points[lower];
     // Rows that look alike seem to have their middles in one place.
     below[upper] = {(3 * from.x + to.x) / 4, (3 * from.y + to.y) / 4};
     below[lower] = {3 * to.x - 2 * from.x, 3 * to.y - 2 * from.y};
