@@ -8,6 +8,7 @@
 #include "common/errors.h"
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear/linear_result_refiner.h"
@@ -23,6 +24,12 @@ constexpr size_t kPageOfSymbols = 5;  // by sheets
 constexpr int kLeastSide = 24, kMostVain = 20;
 // No reader looks harder at larger pictures than at the page itself.
 constexpr int64_t kMostPixels = 1'000'000;
+
+// What a scan does on any page is not counted, but it is where it looks a second time.
+void CountSecondLook(const Rectangle& part) {
+  constexpr int64_t kStepsForPixel = 20;  // by worst_pictures
+  WorkLimit::Count(kStepsForPixel * part.width * part.height);
+}
 
 int CountLines(const DecodeResultList& results) {
   int lines = 0;
@@ -68,11 +75,10 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
 }
 
 void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
-  // What a scan does on any page is not counted, but this is the second one.
-  constexpr int64_t kStepsForPixel = 20;  // by worst_pictures
-  WorkLimit::Count(kStepsForPixel * page.Width() * page.Height());
+  const Rectangle whole{0, 0, page.Width(), page.Height()};
+  CountSecondLook(whole);
   if (page.IsTimedOut()) return;
-  ScanContext mixed = page.CutOut({0, 0, page.Width(), page.Height()});
+  ScanContext mixed = page.CutOut(whole);
   mixed.SetGray(std::move(greys));
   RecognizePage(mixed, failures);
   DecodeResultList& results = page.Results();
@@ -111,6 +117,7 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
     if (page.IsTimedOut() || vain == kMostVain) break;
     if (std::min(island.width, island.height) < kLeastSide) continue;
     if (int64_t{island.width} * island.height > kMostPixels || isRead(island)) continue;
+    CountSecondLook(island);
     ScanContext part = page.CutOut(island);
     const GrayImage uncovered = part.Gray();
     Recognize(part, failures);
