@@ -42,7 +42,7 @@ class WorkLimit {
  private:
   // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. A smaller
   // picture may cost as much as this one: often it shows a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 60, kLeastPixels = 1'700'000;
+  static constexpr int64_t kForPixel = 58, kLeastPixels = 1'750'000;
 
   static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
 

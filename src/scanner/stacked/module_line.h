@@ -65,7 +65,7 @@ class ModuleLine {
 inline Modules ReadModules(const GrayImage& image, const FrameLine& line, double from, int count) {
   const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
   Modules modules;
-  WorkLimit::Count(12 * count);
+  WorkLimit::Count(14 * count);
   for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
   return modules;
 }

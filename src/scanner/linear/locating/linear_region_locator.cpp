@@ -312,14 +312,19 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     regions.push_back({{0, 0, image.Width() - 1.0, 0, image.Height() - 1.0}});
   }
   std::vector<BarPlace> places;
+  std::vector<Point> middles;  // of the places, worked out once
   // Parts of a symbol all lead to it.
   const auto isKnown = [&](const BarPlace& symbol) {
+    while (middles.size() < places.size()) middles.push_back(places[middles.size()].Middle());
     const Point middle = symbol.Middle();
-    return std::ranges::any_of(places, [&](const BarPlace& place) {
-      if (std::abs(place.Width() - symbol.Width()) >= kMargin) return false;
-      const Point way = place.Middle() - middle;
-      return std::abs(way.x) + std::abs(way.y) < kMargin;
-    });
+    for (size_t i = 0; i < places.size(); ++i) {
+      const Point way = middles[i] - middle;
+      if (std::abs(way.x) + std::abs(way.y) < kMargin &&
+          std::abs(places[i].Width() - symbol.Width()) < kMargin) {
+        return true;
+      }
+    }
+    return false;
   };
   for (const BarPlace& region : regions) {
     auto [symbols, areAll, isSearched] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
