@@ -13,6 +13,7 @@ namespace korvo::scanner {
 
 using FourFloats = float __attribute__((vector_size(4 * sizeof(float))));
 using FourInts = int32_t __attribute__((vector_size(4 * sizeof(int32_t))));
+using FourDoubles = double __attribute__((vector_size(4 * sizeof(double))));
 using FourPlaces = BasicPoint<FourFloats>;
 
 inline constexpr FourFloats kFirstFour = {0, 1, 2, 3};

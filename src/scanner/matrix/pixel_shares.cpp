@@ -13,7 +13,6 @@ constexpr int kLines = PixelShares::kLines;
 // What lines have at one place, worked on at once: of loops over them the compiler makes something
 // slower. Of doubles the processor takes half as many.
 using Floats = float __attribute__((vector_size(kLines * sizeof(float))));
-using FourDoubles = double __attribute__((vector_size(4 * sizeof(double))));
 
 template <typename Vector, typename T>
 void Load(const T* from, Vector& to) {

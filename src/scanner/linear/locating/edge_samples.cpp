@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/gradient.h"
 
 namespace korvo::scanner {
@@ -16,31 +16,24 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr int kBins = 90;  // of 2 degrees
 
-constexpr int kLanes = 4;  // numbers that are worked on at once
-using Lanes = float __attribute__((vector_size(kLanes * sizeof(float))));
-using IntLanes = int __attribute__((vector_size(kLanes * sizeof(int))));
-using DoubleLanes = double __attribute__((vector_size(kLanes * sizeof(double))));
-
 // The next of these values, 0 behind them.
-inline void Load(const UnwrittenVector<float>& values, size_t first, Lanes& lanes) {
-  if (first + kLanes <= values.size()) {
-    std::memcpy(&lanes, &values[first], sizeof lanes);
-    return;
-  }
-  lanes = Lanes{};
-  for (size_t i = first; i < values.size(); ++i) lanes[i - first] = values[i];
+inline FourFloats Load(const UnwrittenVector<float>& values, size_t first) {
+  if (first + 4 <= values.size()) return LoadFour(&values[first]);
+  FourFloats four{};
+  for (size_t i = first; i < values.size(); ++i) four[i - first] = values[i];
+  return four;
 }
 
 // Of the directions of edges, 0 to pi in kBins parts.
-inline void FindBins(const Lanes& dx, const Lanes& dy, IntLanes& bins) {
-  const Lanes x = dy < 0 ? -dy : dy, y = dx < 0 ? -dx : dx;
-  const Lanes part = y > x ? x / y : y / x;
+inline FourInts BinsOf(FourFloats dx, FourFloats dy) {
+  const FourFloats x = Abs(dy), y = Abs(dx);
+  const FourFloats part = y > x ? x / y : y / x;
   // The arctangent, good to a quarter of a degree.
-  Lanes angle = part * (0.7854f + 0.273f * (1 - part));
+  FourFloats angle = part * (0.7854f + 0.273f * (1 - part));
   angle = y > x ? static_cast<float>(kPi) / 2 - angle : angle;
   angle = dx * dy > 0 ? static_cast<float>(kPi) - angle : angle;
-  bins = __builtin_convertvector(angle * static_cast<float>(kBins / kPi), IntLanes);
-  bins = bins < kBins ? bins : kBins - 1;
+  const FourInts bins = __builtin_convertvector(angle * static_cast<float>(kBins / kPi), FourInts);
+  return bins < kBins ? bins : kBins - 1;
 }
 
 constexpr int kColumns = 8;  // of places that are looked at at once
@@ -110,14 +103,11 @@ using Sums = std::array<Sum, kBins>;
 
 KORVO_VECTORIZED Sums SumByBin(const EdgeSamples& edges) {
   Sums sums{};
-  for (size_t first = 0; first < edges.Size(); first += kLanes) {
-    Lanes dx, dy;
-    Load(edges.dx, first, dx);
-    Load(edges.dy, first, dy);
-    IntLanes bins;
-    FindBins(dx, dy, bins);
-    const Lanes x = dx * dx, y = dy * dy, weights = x + y, c = y - x, s = 2 * dx * dy;
-    for (size_t i = 0; i < std::min<size_t>(edges.Size() - first, kLanes); ++i) {
+  for (size_t first = 0; first < edges.Size(); first += 4) {
+    const FourFloats dx = Load(edges.dx, first), dy = Load(edges.dy, first);
+    const FourInts bins = BinsOf(dx, dy);
+    const FourFloats x = dx * dx, y = dy * dy, weights = x + y, c = y - x, s = 2 * dx * dy;
+    for (size_t i = 0; i < std::min<size_t>(edges.Size() - first, 4); ++i) {
       Sum& sum = sums[bins[i]];
       sum.weight += weights[i];
       sum.c += c[i];
@@ -129,22 +119,20 @@ KORVO_VECTORIZED Sums SumByBin(const EdgeSamples& edges) {
 
 KORVO_VECTORIZED void SumUp(const EdgeSamples& edges, PointD down, Directions& directions) {
   constexpr double kAside = 0.25, kAcross = 0.587;  // the squared sines of 30 and 50 degrees
-  DoubleLanes total{}, along{}, aside{}, across{}, changeAlong{};
-  for (size_t first = 0; first < edges.Size(); first += kLanes) {
-    Lanes dx, dy;
-    Load(edges.dx, first, dx);
-    Load(edges.dy, first, dy);
-    const DoubleLanes strength = __builtin_convertvector(dx * dx + dy * dy, DoubleLanes);
-    DoubleLanes change = __builtin_convertvector(dx, DoubleLanes) * down.x +
-                         __builtin_convertvector(dy, DoubleLanes) * down.y;
+  FourDoubles total{}, along{}, aside{}, across{}, changeAlong{};
+  for (size_t first = 0; first < edges.Size(); first += 4) {
+    const FourFloats dx = Load(edges.dx, first), dy = Load(edges.dy, first);
+    const FourDoubles strength = __builtin_convertvector(dx * dx + dy * dy, FourDoubles);
+    FourDoubles change = __builtin_convertvector(dx, FourDoubles) * down.x +
+                         __builtin_convertvector(dy, FourDoubles) * down.y;
     change *= change;
     total += strength;
-    along += change <= Directions::kMostChange * strength ? strength : DoubleLanes{};
-    aside += change <= kAside * strength ? strength : DoubleLanes{};
-    across += change > kAcross * strength ? strength : DoubleLanes{};
+    along += change <= Directions::kMostChange * strength ? strength : FourDoubles{};
+    aside += change <= kAside * strength ? strength : FourDoubles{};
+    across += change > kAcross * strength ? strength : FourDoubles{};
     changeAlong += change;
   }
-  for (int i = 0; i < kLanes; ++i) {
+  for (int i = 0; i < 4; ++i) {
     directions.total += total[i];
     directions.along += along[i];
     directions.aside += aside[i] - along[i];
