@@ -3,15 +3,18 @@
 // ones and processor times. With a symbology it also lists each picture that somebody misses;
 // "alone" asks our scanner and zxing-cpp for nothing but the symbology of the picture. Pictures of
 // whole pages have a list of texts and no symbology: the first word of their file's name groups
-// them.
+// them. SCALE=4 in the environment enlarges all pictures four times before they are read, SCALE=0.5
+// halves them; PEERS=0 leaves out zxing-cpp and zbar.
 
 #include <array>
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <string>
 
 #include "bench/photograph_index.h"
 #include "bench/reader_race.h"
+#include "tests/support/wear.h"
 
 namespace korvo::bench {
 namespace {
@@ -49,11 +52,13 @@ Wanted Alone(const std::string& symbology) {
   return {};
 }
 
-int Run(const std::string& folder, const std::string& only, bool alone) {
+int Run(const std::string& folder, const std::string& only, bool alone, double scale) {
+  const size_t readers = CountReaders();
   std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
   for (const Photograph& photograph : ReadIndex(folder)) {
     if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
-    const peers::GrayPicture picture = Load(folder + "/" + photograph.file);
+    peers::GrayPicture picture = Load(folder + "/" + photograph.file);
+    if (scale != 1) picture = peers::ResizeSmoothly(picture, scale);
     const Wanted wanted = alone ? Alone(photograph.symbology) : Wanted{};
     auto& [count, scores] = table[photograph.symbology];
     const int written = static_cast<int>(photograph.texts.size());
@@ -61,7 +66,7 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     std::string line;
     bool missed = false;
     const auto readings = Race(picture, wanted.type, wanted.zxing, 3);
-    for (size_t i = 0; i < scores.size(); ++i) {
+    for (size_t i = 0; i < readers; ++i) {
       const auto& [texts, milliseconds] = readings[i];
       scores[i].milliseconds += milliseconds;
       const Score score = Judge(texts, photograph);
@@ -74,13 +79,13 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     if (!only.empty() && missed) std::printf("%-42s %s\n", photograph.file.c_str(), line.c_str());
   }
   std::printf("%-18s %5s", "symbology", "count");
-  for (const char* name : kReaders) std::printf(" | %6s wrong      ms", name);
+  for (size_t i = 0; i < readers; ++i) std::printf(" | %6s wrong      ms", kReaders[i]);
   std::array<Score, 3> totals;
   int all = 0;
   for (const auto& [symbology, row] : table) {
     std::printf("\n%-18s %5d", symbology.c_str(), row.first);
     all += row.first;
-    for (size_t i = 0; i < totals.size(); ++i) {
+    for (size_t i = 0; i < readers; ++i) {
       const Score& score = row.second[i];
       std::printf(" | %6d %5d %7.0f", score.read, score.wrong, score.milliseconds);
       totals[i].read += score.read;
@@ -89,7 +94,10 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
     }
   }
   std::printf("\n%-18s %5d", "all", all);
-  for (const Score& t : totals) std::printf(" | %6d %5d %7.0f", t.read, t.wrong, t.milliseconds);
+  for (size_t i = 0; i < readers; ++i) {
+    const Score& score = totals[i];
+    std::printf(" | %6d %5d %7.0f", score.read, score.wrong, score.milliseconds);
+  }
   std::printf("\n");
   return 0;
 }
@@ -99,8 +107,14 @@ int Run(const std::string& folder, const std::string& only, bool alone) {
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "usage: photographs FOLDER [SYMBOLOGY [alone]]\n");
+    std::fprintf(stderr, "usage: [SCALE=4] [PEERS=0] photographs FOLDER [SYMBOLOGY [alone]]\n");
     return 2;
   }
-  return korvo::bench::Run(argv[1], argc > 2 ? argv[2] : "", argc > 3);
+  const char* scale = std::getenv("SCALE");
+  const double factor = scale ? std::atof(scale) : 1;
+  if (!(factor > 0 && factor <= 20)) {
+    std::fprintf(stderr, "SCALE is a number above 0 and up to 20.\n");
+    return 2;
+  }
+  return korvo::bench::Run(argv[1], argc > 2 ? argv[2] : "", argc > 3, factor);
 }

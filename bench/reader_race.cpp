@@ -104,10 +104,17 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
   return texts;
 }
 
+size_t CountReaders() {
+  const char* peers = std::getenv("PEERS");
+  return peers && std::string(peers) == "0" ? 1 : kReaders.size();
+}
+
 std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types,
                             const std::string& zxingFormats, int times, bool zxingShrinks) {
+  const auto readOurs = [&] { return ReadKorvo(picture, types); };
+  if (CountReaders() == 1) return {ReadApart(readOurs, times)};
   return {
-      ReadApart([&] { return ReadKorvo(picture, types); }, times),
+      ReadApart(readOurs, times),
       ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, zxingShrinks)); },
                 times),
       ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times),

@@ -13,6 +13,10 @@ namespace korvo::bench {
 
 inline constexpr std::array kReaders = {"korvo", "zxing", "zbar"};
 
+// How many of them take part: only the first where the environment says PEERS=0, for the others
+// take long on large pictures.
+size_t CountReaders();
+
 inline constexpr BarCodeReadType kEveryType =
     BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
 
@@ -29,8 +33,9 @@ std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeRea
 
 // In the order of kReaders, each in a process of its own: Debian's zxing-cpp aborts on some
 // pictures. `types` and `zxingFormats` (empty for all) are what to look for; zbar always looks for
-// everything. The time is the shortest of `times` readings. Where it may look at the picture in
-// smaller sizes too, as it does by default, zxing-cpp aborts on most pages of many symbols.
+// everything. Who takes no part reads nothing. The time is the shortest of `times` readings. Where
+// it may look at the picture in smaller sizes too, as it does by default, zxing-cpp aborts on most
+// pages of many symbols.
 std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
                             const std::string& zxingFormats = "", int times = 1,
                             bool zxingShrinks = true);

@@ -199,7 +199,7 @@ Exhibit Show(const std::string& folder, const std::vector<Photograph>& photograp
   char text[40];
   const int exponent = ToInt(std::floor(std::log2(scale)));
   std::snprintf(text, sizeof text, "%g to %g times", std::exp2(exponent), std::exp2(exponent + 1));
-  Exhibit exhibit{peers::Resize(picture, scale), "photographs", text};
+  Exhibit exhibit{peers::ResizeSmoothly(picture, scale), "photographs", text};
   std::snprintf(text, sizeof text, ", %.2f times", scale);
   exhibit.story = photograph.file + text;
   exhibit.texts = static_cast<int>(photograph.texts.size());

@@ -35,6 +35,56 @@ std::vector<Span> Spans(int sourceSize, int targetSize, double factor) {
   return spans;
 }
 
+// Each pixel becomes what these spans see of its surroundings.
+GrayPicture Weigh(const GrayPicture& picture, const std::vector<Span>& columns,
+                  const std::vector<Span>& rows) {
+  const int width = static_cast<int>(columns.size()), height = static_cast<int>(rows.size());
+  std::vector<double> lines(static_cast<size_t>(width) * picture.height);
+  for (int y = 0; y < picture.height; ++y) {
+    const uint8_t* from = &picture.pixels[static_cast<size_t>(y) * picture.width];
+    for (int x = 0; x < width; ++x) {
+      const auto& [first, weights] = columns[x];
+      double sum = 0;
+      for (size_t k = 0; k < weights.size(); ++k) sum += weights[k] * from[first + k];
+      lines[static_cast<size_t>(y) * width + x] = sum;
+    }
+  }
+  GrayPicture result(width, height);
+  std::vector<double> sums(width);
+  for (int y = 0; y < height; ++y) {
+    const auto& [first, weights] = rows[y];
+    std::ranges::fill(sums, 0);
+    for (size_t k = 0; k < weights.size(); ++k) {
+      const double* line = &lines[(first + k) * width];
+      for (int x = 0; x < width; ++x) sums[x] += weights[k] * line[x];
+    }
+    for (int x = 0; x < width; ++x) result.At(x, y) = ToByte(sums[x]);
+  }
+  return result;
+}
+
+// The weights of a cubic curve through the source pixels, as wide as a target pixel at least.
+std::vector<Span> CubicSpans(int sourceSize, int targetSize) {
+  const double step = static_cast<double>(sourceSize) / targetSize, width = std::max(1.0, step);
+  const auto curve = [](double way) {
+    const double t = std::abs(way);
+    if (t < 1) return (1.5 * t - 2.5) * t * t + 1;
+    return t < 2 ? ((-0.5 * t + 2.5) * t - 4) * t + 2 : 0;
+  };
+  std::vector<Span> spans(targetSize);
+  for (int i = 0; i < targetSize; ++i) {
+    const double middle = (i + 0.5) * step;
+    const int end = std::min(sourceSize, static_cast<int>(std::ceil(middle + 2 * width)));
+    spans[i].first = std::max(0, static_cast<int>(middle - 2 * width));
+    double total = 0;
+    for (int s = spans[i].first; s < end; ++s) {
+      total += spans[i].weights.emplace_back(curve((s + 0.5 - middle) / width));
+    }
+    for (double& weight : spans[i].weights) weight /= total;
+  }
+  return spans;
+}
+
 double Sample(const GrayPicture& picture, double x, double y) {
   const auto at = [&](int px, int py) -> double {
     const bool inside = px >= 0 && py >= 0 && px < picture.width && py < picture.height;
@@ -88,29 +138,15 @@ GrayPicture ChangeEach(const GrayPicture& picture, Change change) {
 GrayPicture Resize(const GrayPicture& picture, double factor) {
   const int width = std::max(1, static_cast<int>(std::ceil(picture.width * factor - 1e-6)));
   const int height = std::max(1, static_cast<int>(std::ceil(picture.height * factor - 1e-6)));
-  const auto columns = Spans(picture.width, width, factor);
-  const auto rows = Spans(picture.height, height, factor);
-  std::vector<double> line(static_cast<size_t>(width) * picture.height);
-  for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      double sum = 0;
-      for (size_t k = 0; k < columns[x].weights.size(); ++k) {
-        sum += columns[x].weights[k] * picture.At(columns[x].first + static_cast<int>(k), y);
-      }
-      line[static_cast<size_t>(y) * width + x] = sum;
-    }
-  }
-  GrayPicture result(width, height);
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      double sum = 0;
-      for (size_t k = 0; k < rows[y].weights.size(); ++k) {
-        sum += rows[y].weights[k] * line[(rows[y].first + k) * width + x];
-      }
-      result.At(x, y) = ToByte(sum);
-    }
-  }
-  return result;
+  return Weigh(picture, Spans(picture.width, width, factor), Spans(picture.height, height, factor));
+}
+
+GrayPicture ResizeSmoothly(const GrayPicture& picture, double factor) {
+  const auto scaled = [&](int size) {
+    return std::max(1, static_cast<int>(std::lround(size * factor)));
+  };
+  return Weigh(picture, CubicSpans(picture.width, scaled(picture.width)),
+               CubicSpans(picture.height, scaled(picture.height)));
 }
 
 GrayPicture ResizeRounded(const GrayPicture& picture, double factor) {

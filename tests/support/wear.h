@@ -10,6 +10,8 @@ namespace korvo::peers {
 
 // By area coverage, so that fractional factors give grey edges.
 GrayPicture Resize(const GrayPicture& picture, double factor);
+// As people enlarge and shrink their photographs: along cubic curves.
+GrayPicture ResizeSmoothly(const GrayPicture& picture, double factor);
 // As programs do that know no greys: some pixels become one wider than others.
 GrayPicture ResizeRounded(const GrayPicture& picture, double factor);
 // Each dark pixel becomes a dot `width` wide, `pitch` pixels from the next.
