@@ -7,8 +7,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <random>
+
+#include "common/vectorized.h"
 
 namespace korvo::peers {
 namespace {
@@ -93,6 +96,12 @@ double Sample(const GrayPicture& picture, double x, double y) {
   const double fx = std::floor(x), fy = std::floor(y);
   const int ix = static_cast<int>(fx), iy = static_cast<int>(fy);
   const double dx = x - fx, dy = y - fy;
+  if (ix >= 0 && iy >= 0 && ix + 1 < picture.width && iy + 1 < picture.height) {
+    const uint8_t* upper = &picture.pixels[static_cast<size_t>(iy) * picture.width + ix];
+    const uint8_t* lower = upper + picture.width;
+    return (upper[0] * (1 - dx) + upper[1] * dx) * (1 - dy) +
+           (lower[0] * (1 - dx) + lower[1] * dx) * dy;
+  }
   return (at(ix, iy) * (1 - dx) + at(ix + 1, iy) * dx) * (1 - dy) +
          (at(ix, iy + 1) * (1 - dx) + at(ix + 1, iy + 1) * dx) * dy;
 }
@@ -106,18 +115,43 @@ std::vector<bool> Choose(int count, double share, uint32_t seed) {
   return result;
 }
 
+// Goes on at each side, for so many pixels, as its edge is.
+GrayPicture Widen(const GrayPicture& picture, int by) {
+  GrayPicture wide(picture.width + 2 * by, picture.height + 2 * by);
+  for (int y = 0; y < wide.height; ++y) {
+    const int row = std::clamp(y - by, 0, picture.height - 1);
+    const uint8_t* from = &picture.pixels[static_cast<size_t>(row) * picture.width];
+    uint8_t* to = &wide.At(0, y);
+    std::fill_n(to, by, from[0]);
+    std::copy_n(from, picture.width, to + by);
+    std::fill_n(to + by + picture.width, by, from[picture.width - 1]);
+  }
+  return wide;
+}
+
 // The mean of each pixel's neighbours at these places.
-GrayPicture Average(const GrayPicture& picture, const std::vector<std::pair<int, int>>& places) {
+KORVO_VECTORIZED GrayPicture Average(const GrayPicture& picture,
+                                     const std::vector<std::pair<int, int>>& places) {
+  std::map<std::pair<int, int>, int> counts;
+  int reach = 0;
+  for (const auto& [dx, dy] : places) {
+    ++counts[{dy, dx}];
+    reach = std::max({reach, std::abs(dx), std::abs(dy)});
+  }
+  GrayPicture wide = Widen(picture, reach);
   GrayPicture result(picture.width, picture.height);
   for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < picture.width; ++x) {
-      int sum = 0;
-      for (const auto& [dx, dy] : places) {
-        sum += picture.At(std::clamp(x + dx, 0, picture.width - 1),
-                          std::clamp(y + dy, 0, picture.height - 1));
+    InBlocks(picture.width, [&](size_t first, auto count) {
+      int sums[kVectorizedBlock] = {};
+      for (const auto& [place, times] : counts) {
+        const uint8_t* from = &wide.At(reach + place.second, y + reach + place.first) + first;
+        for (size_t i = 0; i < count; ++i) sums[i] += times * from[i];
       }
-      result.At(x, y) = ToByte(static_cast<double>(sum) / static_cast<double>(places.size()));
-    }
+      uint8_t* to = &result.At(0, y) + first;
+      for (size_t i = 0; i < count; ++i) {
+        to[i] = ToByte(static_cast<double>(sums[i]) / static_cast<double>(places.size()));
+      }
+    });
   }
   return result;
 }
@@ -178,7 +212,7 @@ GrayPicture DrawDots(const GrayPicture& modules, int pitch, double width) {
   return picture;
 }
 
-GrayPicture Turn(const GrayPicture& picture, double degrees) {
+KORVO_VECTORIZED GrayPicture Turn(const GrayPicture& picture, double degrees) {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
   const double w = picture.width, h = picture.height;
   GrayPicture result(static_cast<int>(std::ceil(std::abs(w * c) + std::abs(h * s) - 1e-6)),
@@ -193,8 +227,8 @@ GrayPicture Turn(const GrayPicture& picture, double degrees) {
   return result;
 }
 
-GrayPicture Tilt(const GrayPicture& picture, int width, int height,
-                 const std::array<std::pair<double, double>, 4>& corners) {
+KORVO_VECTORIZED GrayPicture Tilt(const GrayPicture& picture, int width, int height,
+                                  const std::array<std::pair<double, double>, 4>& corners) {
   // The projective map from the unit square to the corners, then its inverse for every pixel
   // (Heckbert's square-to-quadrilateral form).
   const auto [x0, y0] = corners[0];
@@ -250,28 +284,32 @@ GrayPicture Crumple(const GrayPicture& picture, double height, double length, ui
   });
 }
 
-GrayPicture Blur(const GrayPicture& picture, double sigma) {
+KORVO_VECTORIZED GrayPicture Blur(const GrayPicture& picture, double sigma) {
   const int radius = std::max(1, static_cast<int>(std::ceil(sigma * 3)));
   std::vector<double> kernel(2 * radius + 1);
   double total = 0;
   for (int i = -radius; i <= radius; ++i) {
     total += kernel[i + radius] = std::exp(-i * i / (2 * sigma * sigma));
   }
-  const auto pass = [&](const GrayPicture& from, int stepX, int stepY) {
-    GrayPicture to(from.width, from.height);
-    for (int y = 0; y < from.height; ++y) {
-      for (int x = 0; x < from.width; ++x) {
-        double sum = 0;
-        for (int i = -radius; i <= radius; ++i) {
-          sum += kernel[i + radius] * from.At(std::clamp(x + i * stepX, 0, from.width - 1),
-                                              std::clamp(y + i * stepY, 0, from.height - 1));
-        }
-        to.At(x, y) = ToByte(sum / total);
+  // Along rows, then along columns. `step` leads from one neighbour to the next.
+  const auto blur = [&](const uint8_t* from, size_t step, uint8_t* to, int width) {
+    InBlocks(width, [&](size_t first, auto count) {
+      double sums[kVectorizedBlock] = {};
+      for (size_t k = 0; k < kernel.size(); ++k) {
+        const double weight = kernel[k];
+        const uint8_t* next = from + k * step + first;
+        for (size_t i = 0; i < count; ++i) sums[i] += weight * next[i];
       }
-    }
-    return to;
+      for (size_t i = 0; i < count; ++i) to[first + i] = ToByte(sums[i] / total);
+    });
   };
-  return pass(pass(picture, 1, 0), 0, 1);
+  GrayPicture wide = Widen(picture, radius);
+  GrayPicture rows(picture.width, wide.height), result(picture.width, picture.height);
+  for (int y = 0; y < rows.height; ++y) blur(&wide.At(0, y), 1, &rows.At(0, y), rows.width);
+  for (int y = 0; y < result.height; ++y) {
+    blur(&rows.At(0, y), rows.width, &result.At(0, y), rows.width);
+  }
+  return result;
 }
 
 GrayPicture Defocus(const GrayPicture& picture, double radius) {
@@ -306,11 +344,19 @@ GrayPicture LoseDetail(const GrayPicture& picture, double factor) {
   });
 }
 
-GrayPicture AddNoise(const GrayPicture& picture, double sigma, uint32_t seed) {
+KORVO_VECTORIZED GrayPicture AddNoise(const GrayPicture& picture, double sigma, uint32_t seed) {
+  // What is larger than a megapixel has the same noise again.
+  constexpr size_t kMost = 1 << 20;
   std::mt19937 random(seed);
   std::normal_distribution<double> noise(0, sigma);
+  std::vector<double> values(std::min(kMost, picture.pixels.size()));
+  for (double& value : values) value = noise(random);
   GrayPicture result = picture;
-  for (uint8_t& pixel : result.pixels) pixel = ToByte(pixel + noise(random));
+  InBlocks(result.pixels.size(), [&](size_t first, auto count) {
+    const double* added = &values[first % kMost];
+    uint8_t* pixels = &result.pixels[first];
+    for (size_t i = 0; i < count; ++i) pixels[i] = ToByte(pixels[i] + added[i]);
+  });
   return result;
 }
 
@@ -341,8 +387,11 @@ GrayPicture Glare(const GrayPicture& picture, double centerX, double centerY, do
 }
 
 GrayPicture Recolor(const GrayPicture& picture, int dark, int light) {
-  return ChangeEach(picture,
-                    [&](int, int, double value) { return dark + value / 255 * (light - dark); });
+  std::array<uint8_t, 256> shades;
+  for (int i = 0; i < 256; ++i) shades[i] = ToByte(dark + i / 255.0 * (light - dark));
+  GrayPicture result = picture;
+  for (uint8_t& pixel : result.pixels) pixel = shades[pixel];
+  return result;
 }
 
 GrayPicture DropRows(const GrayPicture& picture, double share, uint32_t seed) {
