@@ -8,6 +8,7 @@
 // texts; the other arguments must be the same. SAVE=folder keeps the pictures that are told, ALL=1
 // tells more than a few of each kind, and JOBS=8 shows eight pictures at once instead of three.
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -18,6 +19,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <random>
@@ -113,7 +115,7 @@ Scene Damaged(const SharpKind& kind, double module, Dice& dice) {
   scene.page = chosen.apply(scene.page, dice);
   const double pixels = static_cast<double>(scene.page.pixels.size());
   const double factor = std::min(module / before, std::sqrt(kMostPixels / pixels));
-  if (factor != 1) scene.page = peers::Resize(scene.page, factor);
+  if (factor != 1) scene.page = peers::ResizeSmoothly(scene.page, factor);
   for (Label& label : scene.labels) label.module *= factor;
   return scene;
 }
@@ -473,6 +475,10 @@ Wishes Understand(int argc, char** argv) {
 
 int main(int argc, char** argv) {
   korvo::bench::AnswerIfAsked(argc, argv);
+  // Memory that one picture needed serves the next: to get it anew takes as long as to draw it.
+  mallopt(M_ARENA_MAX, 1);
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
   if (argc < 3) {
     std::fprintf(stderr, "usage: versus SECONDS LIBRARY... [FOLDER] [SCENE] [TYPE]\n");
     return 2;
