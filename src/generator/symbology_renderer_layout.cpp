@@ -419,7 +419,9 @@ void SymbologyRenderer::ChooseModuleWidth(Size target) {
       if (size.width <= target.width && size.height <= target.height) return;
     }
   }
-  throw BarcodeException("The symbol does not fit into " + Describe(target) + ".");
+  throw BarcodeException("The symbol does not fit into " + Describe(target) + ". " +
+                         (IsLinear(pattern_) ? "With this BarHeight, it" : "It") + " needs " +
+                         Describe(TurnedPictureSize()) + ".");
 }
 
 void SymbologyRenderer::ThrowDoesNotFit() const {

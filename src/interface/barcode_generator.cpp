@@ -28,6 +28,11 @@ generator::GeneratorSettings ToGeneratorSettings(const BarcodeSettings& from) {
   to.SetData(from.Data());
   to.SetData2D(from.Data2D());
   to.supData = from.supData;
+  // Readers tell GS1 data behind this mark. Elements in brackets behind it were typed by people.
+  if (to.symbology == SymbologyType::DataMatrix && to.data2D.starts_with(u"]d2(")) {
+    to.symbology = SymbologyType::GS1DataMatrix;
+    to.SetData2D(to.data2D.substr(3));
+  }
 
   to.unit = from.unit;
   to.SetResolution({from.dpiX, from.dpiY, from.resolutionType});

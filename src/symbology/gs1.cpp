@@ -206,9 +206,9 @@ void CheckGs1Elements(const std::vector<Gs1Element>& elements) {
     if (!entry) throw BarcodeException(name + " does not exist.");
     const auto length = static_cast<int>(data.size());
     if (length < entry->minLength || length > entry->maxLength) {
-      throw BarcodeException(name + " takes " + std::to_string(entry->minLength) + " to " +
-                             std::to_string(entry->maxLength) + " characters, not " +
-                             std::to_string(length) + ".");
+      throw BarcodeException(
+          name + " takes " + (entry->IsFixed() ? "" : std::to_string(entry->minLength) + " to ") +
+          std::to_string(entry->maxLength) + " characters, not " + std::to_string(length) + ".");
     }
   }
 }

@@ -71,6 +71,15 @@ TEST_F(Drawing, GivesBarePixelsOfTheAskedSize) {
   EXPECT_NE(error_.Text(), "none");
 }
 
+TEST_F(Drawing, NamesTheHeightThatIsTooMuchForTheAskedSize) {
+  BarcodeSettings_set_Data(settings_, "PARCEL-0042", error_);
+  const KorvoHandle size = Size_CreateWH(50, 20, error_);  // millimetres
+  EXPECT_EQ(BarCodeGenerator_GenerateImageBytesB(generator_, size, error_).count, 0);
+  EXPECT_THAT(error_.Text(), testing::HasSubstr("With this BarHeight, it needs 188 x 8"));
+  BarcodeSettings_set_BarHeight(settings_, 12, error_);
+  EXPECT_EQ(BarCodeGenerator_GenerateImageBytesB(generator_, size, error_).count, 188 * 75 * 4);
+}
+
 TEST_F(Drawing, RefusesWhatCannotBeDrawn) {
   EXPECT_EQ(BarCodeGenerator_CreateBarCodeGeneratorS(0, error_), 0U);
   EXPECT_NE(error_.Text(), "none");

@@ -42,6 +42,9 @@ constexpr Journey kJourneys[] = {
      "2112",
      "]d210AB\x1D"
      "2112"},
+    {KORVO_DATA_MATRIX, "]d2(01)04012345123456(10)AB(21)12",
+     "]d2010401234512345610AB\x1D"
+     "2112"},
     {KORVO_QR_CODE,
      "Gr\xC3\xBC\xC3\x9F"
      "e",
@@ -51,6 +54,9 @@ constexpr Journey kJourneys[] = {
      "]Q310AB\x1D"
      "2112",
      "]Q310AB\x1D"
+     "2112"},
+    {KORVO_QR_CODE, "]Q3(01)04012345123456(10)AB(21)12",
+     "]Q3010401234512345610AB\x1D"
      "2112"},
     {KORVO_PDF417, "Korvo 417", "Korvo 417"},
     {KORVO_PDF417_MACRO, "Korvo 417", "Korvo 417"},

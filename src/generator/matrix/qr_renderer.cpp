@@ -1,8 +1,12 @@
 #include "generator/matrix/qr_renderer.h"
 
+#include <algorithm>
+
 #include "common/errors.h"
 #include "generator/byte_text.h"
 #include "generator/matrix/qr_encoder.h"
+#include "symbology/function_characters.h"
+#include "symbology/gs1.h"
 
 namespace korvo::generator {
 namespace {
@@ -21,6 +25,15 @@ QRCodeECL ChooseLevel(const GeneratorSettings& settings, QRCodeDataMode mode, si
   return raises ? QRCodeECL::M : level;
 }
 
+// Elements in brackets as readers tell them.
+Text JoinElements(TextView text) {
+  const auto elements = symbology::SplitGs1Elements(text);
+  symbology::CheckGs1Elements(elements);
+  Text joined = symbology::JoinGs1Elements(elements);
+  std::ranges::replace(joined, symbology::kFnc1, symbology::kGroupSeparator);
+  return joined;
+}
+
 }  // namespace
 
 std::string QrCodeRenderer::Encode(const Text& text) {
@@ -28,6 +41,10 @@ std::string QrCodeRenderer::Encode(const Text& text) {
   Text bytes = ToLatin1OrUtf8(text);
   const bool isGs1 = bytes.starts_with(kGs1Mark) && bytes.size() > kGs1Mark.size();
   if (isGs1) bytes.erase(0, kGs1Mark.size());
+  if (isGs1 && bytes.starts_with(u'(')) {
+    SetDisplayText(bytes);
+    bytes = JoinElements(bytes);
+  }
   // Among the alphanumeric characters of GS1 data, a percent sign would be a separator.
   const bool needsBytes = isGs1 && bytes.find(u'%') != Text::npos;
   const QRCodeDataMode mode = QrEncoderCore::ChooseMode(

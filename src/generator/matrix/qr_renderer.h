@@ -5,7 +5,7 @@
 namespace korvo::generator {
 
 // QR Code (ISO/IEC 18004), versions 1 to 40, as small as the text allows. A text that begins with
-// "]Q3" is GS1 data, as readers tell it.
+// "]Q3" is GS1 data, as readers tell them or as elements in brackets.
 class QrCodeRenderer : public MatrixRenderer {
  public:
   using MatrixRenderer::MatrixRenderer;

@@ -56,7 +56,8 @@ TEST(QrCode, EveryVersionAndLevelReadsWhenFull) {
   }
 }
 
-// As readers tell it. In the second, a percent sign would part the elements.
+// As readers tell them, or typed in brackets. In the second, a percent sign would part the
+// elements.
 TEST(QrCode, DrawsGs1DataAgain) {
   const Text longest = Text(4295, u'A');
   for (const Text& text :
@@ -67,6 +68,8 @@ TEST(QrCode, DrawsGs1DataAgain) {
     EXPECT_EQ(readings[0].identifier, "]Q3");
     EXPECT_EQ(Text(readings[0].bytes.begin(), readings[0].bytes.end()), text);
   }
+  EXPECT_EQ(Pattern(u"]Q3(10)AB(21)x", QRCodeECL::L), Pattern(u"]Q310AB\u001D21x", QRCodeECL::L));
+  EXPECT_THROW(Pattern(u"]Q3(01)123", QRCodeECL::L), BarcodeException);
   EXPECT_THROW(Pattern(u"]Q3" + longest + u"A", QRCodeECL::L), InvalidCodeException);
 }
 
