@@ -68,7 +68,8 @@ typedef struct IntPtrArray {
 
    What a barcode is drawn as, and what a scan may be asked to look for alone. All are drawn but
    KORVO_MICRO_QR. All are read but KORVO_EAN128 (found where all are looked for) and
-   KORVO_SINGAPORE_POST_4_STATE. KORVO_MICRO_QR is looked for only where it is asked for. */
+   KORVO_SINGAPORE_POST_4_STATE. KORVO_MICRO_QR is looked for only where it is asked for. Any other
+   number draws a Codabar. */
 enum {
   KORVO_CODABAR = 1,
   KORVO_CODE11 = 2,
@@ -112,8 +113,22 @@ enum {
   KORVO_MICRO_QR = 40,
 };
 
+/* Which one for what, and its data as they are typed:
+
+     price label            KORVO_EAN13        401234567890
+     carton                 KORVO_ITF14        1401234567890
+     parcel, pallet         KORVO_SSCC18       34012345000000001
+     what they hold         KORVO_EAN128       (02)04012345123456(37)24(400)PO4711
+     medicine               KORVO_DATA_MATRIX  ]d2(01)04012345123456(17)271231(10)AB12(21)7
+     the same, QR Code      KORVO_QR_CODE      ]Q3(01)04012345123456(17)271231(10)AB12(21)7
+     wristband, small part  KORVO_DATA_MATRIX  any text
+     for telephones         KORVO_QR_CODE      any text, such as https://example.org/
+     form, delivery note    KORVO_PDF417       any text
+
+   The marks ]d2 and ]Q3 ask for GS1 data; without them, the brackets would stand in the symbol. */
+
 /* What a result says it is: one bit each. BarcodeInfo_get_BarCodeReadType gives the lower 32 of
-   them, BarcodeInfo_ToString the name. All 64 come by name, as a text:
+   them. All 64 come by name, as a text:
 
      KorvoHandle type = Korvo_GetIntPtr(info, "BarCodeReadType", "");
      char* number = Korvo_GetStringValue(type, "ToString", ""); */
@@ -235,6 +250,9 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
    Any text is held as Latin-1, or as UTF-8 where that lacks a character.
 
+   GS1 elements come with their check digits: (00) has 18 digits, (01) and (02) have 14.
+   KORVO_EAN128 checks neither identifiers nor lengths.
+
    What a scan tells can be drawn again. But a PZN of eight digits that was told without its check
    digit is refused: seven digits may be an old PZN with one. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
@@ -246,9 +264,28 @@ void BarcodeSettings_set_Data2D(KorvoHandle settings, const char* value, char** 
 char* BarcodeSettings_get_SupData(KorvoHandle settings, char** error);
 void BarcodeSettings_set_SupData(KorvoHandle settings, const char* value, char** error);
 
-/* Lengths are in this unit, millimetres at first. A new unit converts nothing: set all lengths
-   again, X, Y, BarHeight, the margins and the others. Resolutions are in dots per inch, 96 at
-   first. */
+/* Lengths, and what they are at first:
+
+     X                        0.6      width of a module: the narrowest bar, or a square
+     Y                        2        height of a row of PDF417: 3 times X is usual
+     BarHeight                15       height of linear symbols
+     LeftMargin, RightMargin  4        see below
+     TopMargin, BottomMargin  1
+     TextMargin               1        between the bars and their text
+     TopTextMargin            0        above the upper caption
+     SupSpace                 4        before a supplement
+     BorderWidth              1
+     ImageWidth, ImageHeight  100, 60  of the picture, where AutoResize is 0
+
+   They are in this unit, millimetres at first. A new unit converts nothing: set all of them again.
+
+   Resolutions are in dots per inch, 96 at first, as screens have them: set those of your printer. A
+   module is a number of whole pixels, and what is left over is cut: with X at 0.33 mm, 203 dpi
+   print modules of 2 pixels, 0.25 mm. Nothing but the picture gets more than 999 pixels.
+
+   The margins are the quiet zone, without which nobody finds the symbol. Set them with X: an EAN-13
+   needs 11 times X on its left and 7 times on its right, most other linear symbols 10 times on
+   either side, a QR Code 4 times all around. At first they are 6.7 times X, above and below 1.7. */
 enum {
   KORVO_UNIT_DISPLAY = 1, /* 1/75 inch */
   KORVO_UNIT_PIXEL = 2,
@@ -263,6 +300,22 @@ float BarcodeSettings_get_DpiX(KorvoHandle settings, char** error);
 void BarcodeSettings_set_DpiX(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_DpiY(KorvoHandle settings, char** error);
 void BarcodeSettings_set_DpiY(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_X(KorvoHandle settings, char** error);
+void BarcodeSettings_set_X(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_Y(KorvoHandle settings, char** error);
+void BarcodeSettings_set_Y(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_BarHeight(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BarHeight(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_LeftMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_LeftMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_TopMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_TopMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_RightMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_RightMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_BottomMargin(KorvoHandle settings, char** error);
+void BarcodeSettings_set_BottomMargin(KorvoHandle settings, float value, char** error);
+float BarcodeSettings_get_SupSpace(KorvoHandle settings, char** error);
+void BarcodeSettings_set_SupSpace(KorvoHandle settings, float value, char** error);
 
 enum {
   KORVO_RESOLUTION_GRAPHICS = 0,
@@ -272,46 +325,27 @@ enum {
 int32_t BarcodeSettings_get_ResolutionType(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ResolutionType(KorvoHandle settings, int32_t value, char** error);
 
-/* The picture takes the size of the symbol; ImageWidth and ImageHeight count where AutoResize is 0.
-   Rotate turns it clockwise by degrees.
-
-   The margins are the quiet zone, without which nobody finds the symbol: an EAN-13 needs 11 times X
-   on its left and 7 times on its right, most other linear symbols 10 times on either side, a QR
-   Code 4 times all around. */
+/* The picture takes the size of the symbol, unless AutoResize is 0. Rotate turns it clockwise by
+   degrees. */
 int32_t BarcodeSettings_get_AutoResize(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AutoResize(KorvoHandle settings, uint8_t value, char** error);
 float BarcodeSettings_get_ImageWidth(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ImageWidth(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_ImageHeight(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ImageHeight(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_LeftMargin(KorvoHandle settings, char** error);
-void BarcodeSettings_set_LeftMargin(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_TopMargin(KorvoHandle settings, char** error);
-void BarcodeSettings_set_TopMargin(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_RightMargin(KorvoHandle settings, char** error);
-void BarcodeSettings_set_RightMargin(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_BottomMargin(KorvoHandle settings, char** error);
-void BarcodeSettings_set_BottomMargin(KorvoHandle settings, float value, char** error);
 float BarcodeSettings_get_Rotate(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Rotate(KorvoHandle settings, float value, char** error);
 
-/* The width of a module; the height of a row of PDF417; the height of linear symbols; how much
-   wider a wide bar is than a narrow one, below 5.5; the space before a supplement. Then, for
-   PDF417, how much wider than high it shall be. Columns and rows of PDF417 and Data Matrix are
-   chosen where both are 0.
-
-   A module is a number of whole pixels, and what is left over is cut: with X at 0.33 mm, 203 dpi
-   print modules of 2 pixels, 0.25 mm. */
-float BarcodeSettings_get_X(KorvoHandle settings, char** error);
-void BarcodeSettings_set_X(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_Y(KorvoHandle settings, char** error);
-void BarcodeSettings_set_Y(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_BarHeight(KorvoHandle settings, char** error);
-void BarcodeSettings_set_BarHeight(KorvoHandle settings, float value, char** error);
+/* How much wider a wide bar is than a narrow one, 3 at first: 2 to 5, and 2.5 draws 3. */
 float BarcodeSettings_get_WideNarrowRatio(KorvoHandle settings, char** error);
 void BarcodeSettings_set_WideNarrowRatio(KorvoHandle settings, float value, char** error);
-float BarcodeSettings_get_SupSpace(KorvoHandle settings, char** error);
-void BarcodeSettings_set_SupSpace(KorvoHandle settings, float value, char** error);
+
+/* Columns and rows, 0 at first:
+
+     PDF417       one column, 108 letters 18 cm high. XYRatio makes the data so many times as
+                  wide as high: with 2, X 0.3 and Y 0.9, those letters take 5 x 1.5 cm. Or set
+                  ColumnCount; RowCount counts only beside it.
+     Data Matrix  the smallest square, or RowCount and ColumnCount together: 16 and 48, say. */
 float BarcodeSettings_get_XYRatio(KorvoHandle settings, char** error);
 void BarcodeSettings_set_XYRatio(KorvoHandle settings, float value, char** error);
 int32_t BarcodeSettings_get_ColumnCount(KorvoHandle settings, char** error);
@@ -319,7 +353,9 @@ void BarcodeSettings_set_ColumnCount(KorvoHandle settings, int32_t value, char**
 int32_t BarcodeSettings_get_RowCount(KorvoHandle settings, char** error);
 void BarcodeSettings_set_RowCount(KorvoHandle settings, int32_t value, char** error);
 
-/* The text beside the bars. Font styles may be added up; sizes are in points. */
+/* The data as people read them. At first they stand above the bars, and above a matrix symbol, too:
+   ShowText 0 leaves them out. Font styles may be added up; sizes are in points, 8 at first and 14
+   for captions. */
 enum {
   KORVO_ALIGN_LEFT = 0,
   KORVO_ALIGN_CENTER = 1,
@@ -433,8 +469,9 @@ void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, ch
 
 /* PDF417. Signs that a mode lacks are dropped, letters refused. In texts of Latin-1, ~A to ~Z stand
    for the control characters 1 to 26, ~000 to ~255 for any, and ~~ for a tilde; KORVO_PDF417_BYTE
-   takes them as they are. The levels of error correction go from 0 to 8. Of a macro symbol, one of
-   several that hold a text: the number of the file, -1 for none, and of the part, from 0. */
+   takes them as they are. The levels of error correction go from 0, as at first, which corrects
+   nothing, to 8. Of a macro symbol, one of several that hold a text: the number of the file, -1 for
+   none, and of the part, from 0. */
 enum {
   KORVO_PDF417_AUTO = 0,
   KORVO_PDF417_TEXT = 1,
@@ -492,10 +529,13 @@ KorvoHandle BarCodeGenerator_CreateBarCodeGeneratorS(KorvoHandle settings, char*
 /* The bytes of a PNG file. */
 IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** error);
 
-/* The bare pixels of a picture that has this size: rows from the top, four bytes a pixel, red,
-   green, blue and alpha, the colours multiplied by alpha. The size is in the settings' unit. In
-   KORVO_UNIT_PIXEL, 500 x 120 gives 500 * 120 * 4 bytes; in others, fractions of pixels are
-   dropped: 30 mm at 96 dpi are 113 pixels. */
+/* The bare pixels of a picture that has this size, Size_CreateWH(50, 20, &error) for 50 x 20 in the
+   settings' unit. X becomes the largest that fits, BarHeight stays: 15 mm and their text do not fit
+   into 20 mm, 12 do.
+
+   Rows stand from the top, four bytes a pixel, red, green, blue and alpha, the colours multiplied
+   by alpha. In KORVO_UNIT_PIXEL, 500 x 120 gives 500 * 120 * 4 bytes; in others, fractions of
+   pixels are dropped: 30 mm at 96 dpi are 113 pixels. */
 IntPtrArray BarCodeGenerator_GenerateImageBytesB(KorvoHandle generator, KorvoHandle size,
                                                  char** error);
 
@@ -511,6 +551,9 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
+
+   A picture may have 150 million pixels, 32,767 on a side, in a file of 1 GB. A scan takes up to 5
+   bytes of memory for each pixel of a PNG or JPEG, and up to 8 of other files.
 
    A picture without a barcode is no error: it gives no texts, or an empty one. `count` is 0 then,
    but data[0] is an address all the same, and freed like any other. A file that was cut off is read
@@ -556,7 +599,11 @@ IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type, char** err
 /* What is known of one symbol: its text, its type as one bit of the KORVO_READ names, as far as 32
    bits show it, its check characters, and its four corners as points. These count pixels as the
    file stores them, even where a camera noted in a JPEG that the picture is to be turned; a TIFF is
-   turned first. */
+   turned first.
+
+   BarcodeInfo_ToString gives all of it in a line for people: "DataString: Hello; BarCodeReadType:
+   Code128; Vertexes: {X=15,Y=25}, ...". The text may hold anything, also "; BarCodeReadType: ": the
+   last one in the line is the true one. */
 int32_t BarcodeInfo_get_BarCodeReadType(KorvoHandle info, char** error);
 void BarcodeInfo_set_BarCodeReadType(KorvoHandle info, int32_t value, char** error);
 IntPtrArray BarcodeInfo_get_Vertexes(KorvoHandle info, char** error);
@@ -642,11 +689,13 @@ void Korvo_LogDebug(int32_t flag);
 
 /* Any member of any object by its name, as in Korvo_GetIntValue(size, "Width", ""). The getter must
    be the one for the member's type. None is for a float, such as BarHeight: Korvo_GetIntPtr gives
-   it as an object, and that its text: Korvo_GetStringValue(number, "ToString", ""). Methods take
-   their arguments from the parameter text: "int : 5, string : abc". Item and pair separators of
-   your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long, double, bool,
-   string, datetime and intptr (a handle). A setter stores into a field, or calls a method with the
-   value. */
+   it as an object, and that its text: Korvo_GetStringValue(number, "ToString", ""). Only functions
+   like BarcodeSettings_set_BarHeight set one.
+
+   Methods take their arguments from the parameter text: "int : 5, string : abc". Item and pair
+   separators of your own stand in front of it: "${;:=}int=5;string=abc". Types are int, long,
+   double, bool, string, datetime and intptr (a handle). A setter stores into a field, or calls a
+   method with the value. */
 KorvoHandle Korvo_GetIntPtr(KorvoHandle object, const char* name, const char* parameters);
 int32_t Korvo_GetIntValue(KorvoHandle object, const char* name, const char* parameters);
 uint8_t Korvo_GetBoolValue(KorvoHandle object, const char* name, const char* parameters);
