@@ -19,6 +19,8 @@ struct Recognizer {
   bool fullScanOnly = false;
   // What was read is covered, so that nobody looks for bars in it.
   bool covers = false;
+  // Reads large symbols only where the picture is made smaller.
+  bool needsCopies = false;
 };
 
 // All there are, in the order in which they run. This list is the only place that knows them.

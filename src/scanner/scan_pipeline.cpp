@@ -13,6 +13,7 @@
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear/linear_result_refiner.h"
 #include "scanner/linear/locating/result_places.h"
+#include "scanner/shapes/fine_areas.h"
 #include "scanner/shapes/islands.h"
 
 namespace korvo::scanner {
@@ -31,10 +32,28 @@ void CountSecondLook(const Rectangle& part) {
   WorkLimit::Count(kStepsForPixel * part.width * part.height);
 }
 
+// A symbol that was read so clearly at half the size that a larger one would add nothing.
+bool IsClearInCopy(const DecodeResult& result) {
+  constexpr float kLeastModule = 5;
+  return result.module == 0 || result.module >= kLeastModule;
+}
+
 int CountLines(const DecodeResultList& results) {
   int lines = 0;
   for (const DecodeResult& result : results) lines = std::max(lines, result.lineNumber + 1);
   return lines;
+}
+
+// Adds what is nowhere here.
+void AddNew(DecodeResultList found, DecodeResultList& results) {
+  const ResultMap map(results);
+  const int lines = CountLines(results);
+  for (DecodeResult& result : found) {
+    const auto isHere = [&](size_t i) { return AreInOnePlace(results[i], result); };
+    if (std::ranges::any_of(map.Near(result, 0), isHere)) continue;
+    if (result.lineNumber >= 0) result.lineNumber += lines;
+    results.push_back(std::move(result));
+  }
 }
 
 }  // namespace
@@ -56,7 +75,7 @@ void ScanPipeline::Process(ScanContext& context) const {
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
   std::optional<GrayImage> greys;
   if (HasDots(context.Gray())) greys = MixDots(context.Gray());
-  RecognizePage(context, failures);
+  RecognizeSizes(context, failures);
   // Fine modules look like dots, too: those that were read count no longer.
   if (greys) context.CoverResults(0);
   if (greys && HasDots(context.Gray())) RecognizeMixed(context, std::move(*greys), failures);
@@ -65,11 +84,44 @@ void ScanPipeline::Process(ScanContext& context) const {
   LinearResultRefiner::Arrange(context);
 }
 
-void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures) const {
+void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
+  // Where more is fine, as on scanned pages, a copy would tell little.
+  constexpr double kMostFine = 0.6;
+  const FineAreas fine = page.IsLarge() ? FindFineAreas(page.Gray()) : FineAreas{{}, 1};
+  if (fine.share > kMostFine) {
+    RecognizePage(page, failures);
+    return RecognizeCopies(page, failures);
+  }
+  ScanContext half = page.Halve();
+  RecognizeSizes(half, failures);
+  const DecodeResultList known = half.ResultsIn(page);
+  page.BeginWork();
+  for (const DecodeResult& result : known) {
+    if (IsClearInCopy(result)) page.Cover(result.points);
+  }
+  for (const Rectangle& area : fine.areas) {
+    ScanContext part = page.CutOut(area);
+    RecognizePage(part, failures);
+    AddNew(part.ResultsIn(page), page.Results());
+  }
+  AddNew(known, page.Results());
+}
+
+void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const {
+  constexpr int64_t kLeastPixels = 100'000;
+  if (int64_t{page.Width()} * page.Height() < 4 * kLeastPixels) return;
+  page.CoverResults(0);
+  ScanContext half = page.Halve();
+  RecognizePage(half, failures, Readers::OfCopies);
+  RecognizeCopies(half, failures);
+  AddNew(half.ResultsIn(page), page.Results());
+}
+
+void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers readers) const {
   const GrayImage uncovered = page.Gray();
-  Recognize(page, failures);
+  Recognize(page, failures, readers);
   LinearResultRefiner::Process(page, uncovered);
-  if (page.Results().size() < kPageOfSymbols) return;
+  if (readers != Readers::All || page.Results().size() < kPageOfSymbols) return;
   RecognizeApart(page, failures);
   LinearResultRefiner::Process(page, uncovered);
 }
@@ -81,19 +133,12 @@ void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& 
   ScanContext mixed = page.CutOut(whole);
   mixed.SetGray(std::move(greys));
   RecognizePage(mixed, failures);
-  DecodeResultList& results = page.Results();
-  const ResultMap map(results);
-  const int lines = CountLines(results);
-  for (DecodeResult& result : mixed.Results()) {
-    const auto isHere = [&](size_t i) { return AreInOnePlace(results[i], result); };
-    if (std::ranges::any_of(map.Near(result, 0), isHere)) continue;
-    if (result.lineNumber >= 0) result.lineNumber += lines;
-    results.push_back(std::move(result));
-  }
+  AddNew(mixed.ResultsIn(page), page.Results());
 }
 
-void ScanPipeline::Recognize(ScanContext& context, Failures& failures) const {
+void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {
   for (const Recognizer& recognizer : recognition_) {
+    if (readers == Readers::OfCopies && !recognizer.needsCopies) continue;
     context.BeginTurn();
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();

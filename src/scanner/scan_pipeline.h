@@ -22,9 +22,16 @@ class ScanPipeline {
   void Process(ScanContext& context) const;
 
  private:
-  void Recognize(ScanContext& context, Failures& failures) const;
+  // Which readers look at an image: where they have seen it larger, some can find nothing new.
+  enum class Readers { All, OfCopies };
+
+  // Reads symbols of any size: readers see modules of up to some ten pixels, and larger ones in
+  // copies of the page, each half as large as the one before.
+  void RecognizeSizes(ScanContext& page, Failures& failures) const;
+  void RecognizeCopies(ScanContext& page, Failures& failures) const;
+  void Recognize(ScanContext& context, Failures& failures, Readers readers = Readers::All) const;
   // And settles the results.
-  void RecognizePage(ScanContext& page, Failures& failures) const;
+  void RecognizePage(ScanContext& page, Failures& failures, Readers readers = Readers::All) const;
   // Reads what the dots of a picture in black and white hide, in the same picture with greys. Fine
   // modules look like dots, too, and were read without.
   void RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const;

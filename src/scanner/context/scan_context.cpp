@@ -31,13 +31,37 @@ ScanContext ScanContext::CutOut(const Rectangle& area) const {
   part.deadline_ = deadline_;
   part.work_ = work_;
   part.notes_ = notes_;
-  part.origin_ = origin_ + inside.Location();
+  part.origin_ = origin_ + Point{scale_ * inside.x, scale_ * inside.y};
+  part.scale_ = scale_;
   return part;
+}
+
+ScanContext ScanContext::Halve() const {
+  ScanContext half(GrayImageOps::BlockMean(Gray(), 2), settings_);
+  half.deadline_ = deadline_;
+  half.notes_ = notes_;
+  half.origin_ = origin_;
+  half.scale_ = 2 * scale_;
+  return half;
+}
+
+DecodeResultList ScanContext::ResultsIn(const ScanContext& page) const {
+  DecodeResultList results = results_;
+  const int scale = scale_ / page.scale_;
+  const Point way = origin_ - page.origin_;
+  for (DecodeResult& result : results) {
+    result.module *= static_cast<float>(scale);
+    for (Point& corner : result.points) {
+      corner = {scale * corner.x + way.x / page.scale_, scale * corner.y + way.y / page.scale_};
+    }
+  }
+  return results;
 }
 
 void ScanContext::Keep(ScanNote note) const {
   const PointF origin{static_cast<float>(origin_.x), static_cast<float>(origin_.y)};
-  for (PointF& corner : note.corners) corner = corner + origin;
+  const auto scale = static_cast<float>(scale_);
+  for (PointF& corner : note.corners) corner = corner * scale + origin;
   notes_->push_back(std::move(note));
 }
 
@@ -108,7 +132,7 @@ void ScanContext::VisitPatterned(
   }
   if (views_.isPatterned) return visit(*this, {});
   for (ScanContext& part : *views_.patterned) {
-    const Point place = part.origin_ - origin_;
+    const Point place{(part.origin_.x - origin_.x) / scale_, (part.origin_.y - origin_.y) / scale_};
     visit(part, {static_cast<float>(place.x), static_cast<float>(place.y)});
   }
 }

@@ -27,6 +27,10 @@ class ScanContext {
 
   // A part of the image, to be scanned in what is left of both.
   ScanContext CutOut(const Rectangle& area) const;
+  // The image at half its size, which may cost what its own pixels allow.
+  ScanContext Halve() const;
+  // The results as they lie in the image that this one was made of, or in one above it.
+  DecodeResultList ResultsIn(const ScanContext& page) const;
 
   const ScanSettings& Settings() const { return settings_; }
   BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
@@ -34,6 +38,8 @@ class ScanContext {
   bool IsTimedOut() const {
     return work_->IsReached() || (deadline_ && std::chrono::steady_clock::now() >= *deadline_);
   }
+  // What was done before costs this image nothing.
+  void BeginWork() { work_ = std::make_shared<WorkLimit>(std::ssize(Gray().Data())); }
   // Each reader may cost so much, see WorkLimit.
   void BeginTurn() { work_->BeginTurn(); }
 
@@ -96,7 +102,8 @@ class ScanContext {
   Views views_;
   DecodeResultList results_;
   std::vector<ScanNote>* notes_ = nullptr;
-  Point origin_;  // of a part, in the whole image
+  Point origin_;   // of a part, in the whole image
+  int scale_ = 1;  // pixels of that for each of its own
 };
 
 // Leaves out the results that something speaks against: `doubtAbout` tells what, or null. All are

@@ -110,10 +110,14 @@ GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast::Range& blocks) {
   return calm;
 }
 
-std::vector<Rectangle> FindPatternedAreas(const GrayFilters::BlockContrast& contrast, Size image) {
-  const GrayImage blocks = FindPatternedBlocks(contrast.Blocks());
+std::vector<Rectangle> CutAlongGaps(const GrayImage& blocks) {
   std::vector<Rectangle> areas;
   Cutter(blocks).Cut({0, 0, blocks.Width(), blocks.Height()}, areas);
+  return areas;
+}
+
+std::vector<Rectangle> FindPatternedAreas(const GrayFilters::BlockContrast& contrast, Size image) {
+  std::vector<Rectangle> areas = CutAlongGaps(FindPatternedBlocks(contrast.Blocks()));
   for (Rectangle& area : areas) {
     const Rectangle wide{(area.x - 1) * kBlock, (area.y - 1) * kBlock, (area.width + 2) * kBlock,
                          (area.height + 2) * kBlock};

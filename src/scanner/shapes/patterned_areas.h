@@ -11,6 +11,9 @@ namespace korvo::scanner {
 // 0 for the blocks of areas of at least three by three that all have some contrast, 255 for others.
 GrayImage FindPatternedBlocks(const GrayFilters::BlockContrast::Range& blocks);
 
+// Rectangles around all blocks that are 0, with gaps of two blocks and more between them.
+std::vector<Rectangle> CutAlongGaps(const GrayImage& blocks);
+
 // Rectangles of pixels around all of these, with a block more to each side. None overlaps another.
 std::vector<Rectangle> FindPatternedAreas(const GrayFilters::BlockContrast& contrast, Size image);
 

@@ -1,0 +1,113 @@
+#include "scanner/shapes/fine_areas.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <numeric>
+
+#include "common/vectorized.h"
+#include "scanner/imaging/block_threshold.h"
+#include "scanner/shapes/patterned_areas.h"
+
+namespace korvo::scanner {
+namespace {
+
+constexpr int kCell = 32;  // pixels
+
+// Whether a pixel is so much darker, or lighter, than both of those two pixels away to its sides:
+// an edge is neither, a bar is where it is hardly wider than three.
+constexpr uint8_t IsThin(uint8_t before, uint8_t value, uint8_t behind, uint8_t least) {
+  const uint8_t lightest = std::max(before, behind), darkest = std::min(before, behind);
+  const uint8_t above = std::max(value, lightest) - lightest;
+  const uint8_t below = darkest - std::min(value, darkest);
+  return std::max(above, below) >= least;
+}
+
+// Of two pixels, which have less noise together.
+constexpr uint8_t Mean(uint8_t a, uint8_t b) { return static_cast<uint8_t>((a + b + 1) >> 1); }
+
+// Adds to each column whether something there is thin across and down, in rows two apart.
+KORVO_VECTORIZED void CountThin(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                                const uint8_t* __restrict next, const uint8_t* __restrict below,
+                                const uint8_t* __restrict least, uint8_t* __restrict across,
+                                uint8_t* __restrict down, int count) {
+  for (int x = 2; x < count - 2; ++x) {
+    across[x] += IsThin(Mean(row[x - 2], next[x - 2]), Mean(row[x], next[x]),
+                        Mean(row[x + 2], next[x + 2]), least[x]);
+  }
+  for (int x = 2; x < count - 2; ++x) {
+    down[x] += IsThin(Mean(above[x], above[x + 1]), Mean(row[x], row[x + 1]),
+                      Mean(below[x], below[x + 1]), least[x]);
+  }
+}
+
+// What a cell must show: so much contrast, and on so many of its places something thin that stands
+// out from both its sides by a part of that. Noise stands out less.
+constexpr int kLeastContrast = 40, kLeastChange = 10;
+constexpr double kPartOfContrast = 0.12, kLeastShare = 0.04;
+
+// The difference between the lightest and the darkest pixel of each cell.
+GrayImage ContrastOfCells(const GrayImage& image, Size cells) {
+  constexpr int kBlocks = kCell / GrayFilters::BlockContrast::kBlock;
+  const auto [darkest, lightest] = GrayFilters::BlockContrast::BlocksOf(image);
+  GrayImage low(cells.width, cells.height, 255), high(cells.width, cells.height, 0);
+  for (int y = 0; y < darkest.Height(); ++y) {
+    for (int x = 0; x < darkest.Width(); ++x) {
+      uint8_t &least = low.Row(y / kBlocks)[x / kBlocks],
+              &most = high.Row(y / kBlocks)[x / kBlocks];
+      least = std::min(least, darkest.Row(y)[x]);
+      most = std::max(most, lightest.Row(y)[x]);
+    }
+  }
+  std::ranges::transform(high.Data(), low.Data(), high.Data().begin(),
+                         [](int most, int least) { return std::max(most - least, 0); });
+  return high;
+}
+
+// 0 for the cells that show something thin, 255 for others.
+GrayImage FindFineCells(const GrayImage& image) {
+  constexpr int kStep = 4;  // a part of the rows tells enough
+  const auto [width, height] = image.Size();
+  const auto cellsFor = [](int pixels) { return (pixels + kCell - 1) / kCell; };
+  GrayImage cells = ContrastOfCells(image, {cellsFor(width), cellsFor(height)});
+  std::vector<uint8_t> least(width), across(width), down(width);
+  for (int row = 0; row < cells.Height(); ++row) {
+    for (int x = 0; x < width; ++x) {
+      const int contrast = cells.Row(row)[x / kCell];
+      least[x] = contrast < kLeastContrast
+                     ? 255
+                     : std::max(kLeastChange, static_cast<int>(kPartOfContrast * contrast));
+    }
+    std::ranges::fill(across, 0);
+    std::ranges::fill(down, 0);
+    const int top = std::max(row * kCell, 2), bottom = std::min((row + 1) * kCell, height - 2);
+    for (int y = top; y < bottom; y += kStep) {
+      CountThin(image.Row(y - 2), image.Row(y), image.Row(y + 1), image.Row(y + 2), least.data(),
+                across.data(), down.data(), width);
+    }
+    for (int column = 0; column < cells.Width(); ++column) {
+      const int first = column * kCell, last = std::min(first + kCell, width);
+      const double enough = kLeastShare * (last - first) * (bottom - top) / kStep;
+      const auto isEnough = [&](const std::vector<uint8_t>& thin) {
+        return std::accumulate(thin.begin() + first, thin.begin() + last, 0) > enough;
+      };
+      cells.Row(row)[column] = isEnough(across) || isEnough(down) ? 0 : 255;
+    }
+  }
+  return cells;
+}
+
+}  // namespace
+
+FineAreas FindFineAreas(const GrayImage& image) {
+  FineAreas fine{CutAlongGaps(FindFineCells(image))};
+  const auto [width, height] = image.Size();
+  for (Rectangle& area : fine.areas) {
+    const int x = std::max((area.x - 1) * kCell, 0), y = std::max((area.y - 1) * kCell, 0);
+    area = {x, y, std::min((area.Right() + 1) * kCell, width) - x,
+            std::min((area.Bottom() + 1) * kCell, height) - y};
+    fine.share += static_cast<double>(area.width) * area.height / width / height;
+  }
+  return fine;
+}
+
+}  // namespace korvo::scanner
