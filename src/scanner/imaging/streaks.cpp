@@ -50,10 +50,12 @@ struct Line {
 };
 
 // Whether one line alone is darker than those around it. Bars may reach from one end of a picture
-// to the other, too: where they are not as dark as ink, those beside them are grey.
+// to the other, too: others stand no farther away than a symbol's widest space.
 bool IsAlone(const std::vector<uint8_t>& lightest, int line) {
-  const int first = std::max(line - 2, 0), count = static_cast<int>(lightest.size());
-  const auto around = std::span(lightest).subspan(first, std::min(line + 3, count) - first);
+  constexpr int kReach = 12;  // by sharp
+  const int first = std::max(line - kReach, 0), count = static_cast<int>(lightest.size());
+  const auto around =
+      std::span(lightest).subspan(first, std::min(line + kReach + 1, count) - first);
   const int paper = std::ranges::max(around) - kLeastShade;
   return std::ranges::count_if(around, [&](uint8_t value) { return value < paper; }) == 1;
 }

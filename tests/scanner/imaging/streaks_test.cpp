@@ -66,12 +66,14 @@ TEST(Streaks, LeaveTheOtherHalfOfABar) {
   }
 }
 
-// Bars may fill a picture from one end to the other.
+// Bars may fill a picture from one end to the other. Programs that make one smaller leave fine ones
+// hardly lighter than wide ones.
 TEST(Streaks, AreNoBars) {
   for (const double module : {1.0, 1.4, 2.0, 3.0}) {
     const GrayPicture bars = peers::Resize(peers::DrawZint({.height = 40}, "filled", 1, 0), module);
     for (const GrayPicture& picture :
-         {bars, peers::Recolor(bars, 60, 190), peers::Blur(bars, 0.7 * module)}) {
+         {bars, peers::Recolor(bars, 60, 190), peers::Blur(bars, 0.45 * module),
+          peers::Blur(bars, 0.7 * module)}) {
       const GrayImage image = ToImage(picture);
       EXPECT_EQ(WithoutStreaks(image).value_or(image), image) << module;
     }

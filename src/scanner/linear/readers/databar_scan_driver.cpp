@@ -38,9 +38,11 @@ bool HasModules(const ScanLine& line, int first, int last, const DataBarSymbolog
   if (shape == symbology.RunsOfShapes().end()) return true;
   const auto modules =
       static_cast<int>(symbology.Shapes()[shape - symbology.RunsOfShapes().begin()].size());
-  // A frame may touch the outermost bars.
+  // A frame may touch the outermost bars, and the greys of a picture that was made smaller move
+  // some edges a little.
+  constexpr int kPixel = ScanLine::kPartsOfPixel;
   const int inner = line.Offset(last) - line.Offset(first + 1);
-  return inner % ((modules - 2) * ScanLine::kPartsOfPixel) == 0 ||
+  return (inner + kPixel / 2) % ((modules - 2) * kPixel) < kPixel ||
          UnroundedLine::Fit(line, first, last, modules);
 }
 

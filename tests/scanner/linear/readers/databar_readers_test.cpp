@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <random>
@@ -183,6 +185,36 @@ TEST(DataBar, IsReadWhereModulesAreHardlyLargerThanPixels) {
     for (const int zint : {29, 30, 31}) {
       EXPECT_EQ(ScanPicture(OnPaper(peers::Resize(DrawLow(zint, random), module))).size(), 1)
           << zint << ", " << module << " pixels a module";
+    }
+  }
+}
+
+// Modules of a pixel as programs leave them that make a picture of larger ones smaller: cubically,
+// so that each takes a little of its neighbours and less from those behind them.
+peers::GrayPicture MadeSmaller(const peers::GrayPicture& modules) {
+  constexpr std::array kWeights = {0.867, 0.078, -0.0115};
+  peers::GrayPicture picture(modules.width, modules.height);
+  for (int y = 0; y < modules.height; ++y) {
+    for (int x = 0; x < modules.width; ++x) {
+      double grey = 0;
+      for (int i = -2; i <= 2; ++i) {
+        grey += kWeights[std::abs(i)] * modules.At(std::clamp(x + i, 0, modules.width - 1), y);
+      }
+      picture.At(x, y) = static_cast<uint8_t>(std::clamp(grey + 0.5, 0.0, 255.0));
+    }
+  }
+  return picture;
+}
+
+// Bars that fill a picture from top to bottom are no dust, be there paper beside them or not.
+TEST(DataBar, IsReadWhereItFillsAPictureThatWasMadeSmaller) {
+  std::mt19937 random(11);
+  for (const int zint : {29, 30, 31}) {
+    for (int i = 0; i < 20; ++i) {
+      const auto bars = DrawLow(zint, random);
+      peers::GrayPicture picture(bars.width + i % 2 * 10, bars.height);
+      peers::Paste(picture, bars, i % 2 * 5, 0);
+      EXPECT_EQ(ScanPicture(MadeSmaller(picture)).size(), 1) << zint << ", " << i;
     }
   }
 }
