@@ -25,18 +25,11 @@
 namespace korvo::bench {
 namespace {
 
-// Half of them whole pixels, the others with grey edges or with edges moved to the next pixel.
-Print ChoosePrint(Dice& dice, double least) {
-  constexpr double kLargest = 5, kLeastRounded = 1.8;
-  const double module = least * std::pow(kLargest / least, dice.Next(0, 1));
-  switch (dice.Seed() % 4) {
-    case 0:
-      return {module, false};
-    case 1:
-      return {std::max(module, kLeastRounded), true};
-    default:
-      return {std::max(std::round(module), std::ceil(least)), false};
-  }
+// Most of them as usual, for large ones take long.
+double ChooseModule(double least, Dice& dice) {
+  constexpr double kUsual = 5, kLargest = 60;
+  const double most = dice.Once(6) ? kLargest : kUsual;
+  return least * std::pow(most / least, dice.Next(0, 1));
 }
 
 std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types) {
@@ -67,8 +60,9 @@ class Tally {
 };
 
 void Tally::Add(uint32_t seed, const SharpKind& kind, const Surrounding& surrounding, Dice& dice) {
-  const Scene scene =
-      MakeScene(kind, surrounding, ChoosePrint(dice, surrounding.leastModule), dice);
+  const double least = surrounding.leastModule, module = ChooseModule(least, dice);
+  Scene scene = surrounding.make(kind, ChoosePrint(module, least, dice), dice);
+  Turn(scene, dice);
   std::string story;
   std::set<std::string> missed;
   for (const Label& label : scene.labels) {

@@ -62,6 +62,7 @@ Label PrintLabel(const SharpKind& kind, const Print& print, Dice& dice) {
     const double highest = std::max(3 * lowest, bars.width / 2.0);
     bars = Stretch(bars, ToInt(lowest * std::pow(highest / lowest, dice.Next(0, 1))));
   }
+  if (print.ink) bars = print.ink(bars, module, dice);
   label.side = ToInt(std::ceil(kind.side * module));
   label.above = ToInt(std::ceil(kind.above * module));
   label.picture = GrayPicture(bars.width + 2 * label.side, bars.height + 2 * label.above);
@@ -314,12 +315,21 @@ std::span<const Surrounding> Surroundings() { return kSurroundings; }
 
 const SharpKind& AnyKind(Dice& dice) { return SharpKinds()[dice.Seed() % SharpKinds().size()]; }
 
-Scene MakeScene(const SharpKind& kind, const Surrounding& surrounding, const Print& print,
-                Dice& dice) {
-  Scene scene = surrounding.make(kind, print, dice);
+Print ChoosePrint(double module, double least, Dice& dice) {
+  constexpr double kLeastRounded = 1.8;
+  switch (dice.Seed() % 4) {
+    case 0:
+      return {module, false};
+    case 1:
+      return {std::max(module, kLeastRounded), true};
+    default:
+      return {std::max(std::round(module), std::ceil(least)), false};
+  }
+}
+
+void Turn(Scene& scene, Dice& dice) {
   if (scene.degrees == 0) scene.degrees = 90 * (dice.Seed() % 4);
   if (scene.degrees != 0) scene.page = peers::Turn(scene.page, scene.degrees);
-  return scene;
 }
 
 Verdict Judge(const Scene& scene, const std::vector<Found>& found, bool isOwnTypeOnly) {

@@ -34,9 +34,14 @@ struct Scene {
 struct Print {
   double module;
   bool isRounded;
-  double most =
-      8e6;  // pixels of all labels of a page, whose modules become smaller where they must
+  // Of all labels of a page, in pixels. Larger ones get smaller modules.
+  double most = 8e6;
+  // What the printer makes of a symbol with such modules, if it cannot draw it as it is.
+  peers::GrayPicture (*ink)(const peers::GrayPicture& symbol, double module, Dice& dice) = nullptr;
 };
+
+// Half of them with whole pixels a module, as most programs draw, but never below `least`.
+Print ChoosePrint(double module, double least, Dice& dice);
 
 struct Surrounding {
   const char* name;
@@ -56,9 +61,8 @@ const auto& Find(const auto& all, std::string_view name) {
   throw std::invalid_argument(std::string(name) + " is none that this program draws.");
 }
 
-// Turned by some right angles, or as its surrounding asks for.
-Scene MakeScene(const SharpKind& kind, const Surrounding& surrounding, const Print& print,
-                Dice& dice);
+// By some right angles, or as its surrounding asks for.
+void Turn(Scene& scene, Dice& dice);
 
 struct Found {
   std::string text, check;

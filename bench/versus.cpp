@@ -43,10 +43,17 @@ using peers::GrayPicture;
 using Clock = std::chrono::steady_clock;
 using Texts = std::vector<std::string>;
 
+struct Wishes {
+  double seconds = 0;
+  std::vector<std::string> libraries = {KORVO_LIBRARY};
+  std::string folder = {}, scene = {}, type = {}, surrounding = {};
+};
+
 // What one library made of a picture.
 struct Outcome {
   Texts lost;   // in order
   Texts wrong;  // with their types
+  int twice = 0;
   double milliseconds = 0;
 };
 
@@ -64,25 +71,34 @@ std::string Told(const Found& found) {
 
 // ---- Drawn pictures ----
 
-// From 1 to 60 pixels, as often below 6 as above.
-double ChooseModule(Dice& dice) {
-  constexpr double kLargest = 60;
-  return std::pow(kLargest, dice.Next(0, 1));
+constexpr double kMostPixels = 50e6, kLargestModule = 60;
+
+// What a scene is made of. Some scenes need larger modules.
+struct Subject {
+  const SharpKind& kind;
+  const Surrounding& surrounding;
+  double module;
+};
+
+Scene Put(const Subject& subject, double leastModule, Dice& dice,
+          decltype(Print::ink) ink = nullptr) {
+  const double least = std::max(leastModule, subject.surrounding.leastModule);
+  Print print = ChoosePrint(std::max(subject.module, least), least, dice);
+  print.most = kMostPixels / 4;
+  print.ink = ink;
+  return subject.surrounding.make(subject.kind, print, dice);
 }
 
-constexpr double kMostPixels = 50e6;
-
-Scene Drawn(const SharpKind& kind, double module, Dice& dice) {
-  const Surrounding& surrounding = Surroundings()[dice.Seed() % Surroundings().size()];
-  Print print{std::max(module, surrounding.leastModule), dice.Once(4), kMostPixels / 4};
-  // Half of them whole pixels, as most programs draw them.
-  if (dice.Once(2) || (print.isRounded && module < 2)) print.module = std::round(print.module);
-  return MakeScene(kind, surrounding, print, dice);
+Scene Drawn(const Subject& subject, Dice& dice) {
+  Scene scene = Put(subject, 1, dice);
+  Turn(scene, dice);
+  return scene;
 }
 
 // A telephone held over it: not quite straight, a little out of focus or moved, in uneven light.
-Scene Telephone(const SharpKind& kind, double module, Dice& dice) {
-  Scene scene = Drawn(kind, std::max(module, 1.5), dice);
+Scene Telephone(const Subject& subject, Dice& dice) {
+  Scene scene = Put(subject, 1.5, dice);
+  Turn(scene, dice);
   GrayPicture& page = scene.page;
   const double softness = std::min(dice.Next(0.15, 0.5) * scene.labels[0].module, 4.0);
   if (dice.Once(2)) {
@@ -104,49 +120,83 @@ Scene Telephone(const SharpKind& kind, double module, Dice& dice) {
 }
 
 // One of the damages that `camera` knows, at any size.
-Scene Damaged(const SharpKind& kind, double module, Dice& dice) {
+Scene Damaged(const Subject& subject, Dice& dice) {
   constexpr double kLeast = 2, kMost = 4;
-  const double before = std::clamp(module, kLeast, kMost);
-  Scene scene = Drawn(kind, before, dice);
+  const double before = std::clamp(subject.module, kLeast, kMost);
+  Scene scene = Drawn({subject.kind, subject.surrounding, before}, dice);
   const size_t damage = dice.Seed() % (Damages().size() + 2);
   const Damage& chosen = damage < Damages().size()    ? Damages()[damage]
                          : damage == Damages().size() ? Mix()
                                                       : Snapshot();
   scene.page = chosen.apply(scene.page, dice);
   const double pixels = static_cast<double>(scene.page.pixels.size());
-  const double factor = std::min(module / before, std::sqrt(kMostPixels / pixels));
+  const double factor = std::min(subject.module / before, std::sqrt(kMostPixels / pixels));
   if (factor != 1) scene.page = peers::ResizeSmoothly(scene.page, factor);
   for (Label& label : scene.labels) label.module *= factor;
   return scene;
 }
 
-// Bars made of dots or needle rows, or a display's lines across them.
-Scene Crossed(const SharpKind& kind, double module, Dice& dice) {
-  Scene scene = Drawn(kind, std::max(module, 2.0), dice);
-  GrayPicture& page = scene.page;
-  const double size = scene.labels[0].module;
-  const double pitch = std::max(2.0, size * dice.Next(0.5, 2)), line = dice.Next(0.15, 0.5);
-  const bool areDots = dice.Once(3);
-  const int light = ToInt(dice.Next(120, 256));
-  const auto isBetween = [&](int place) { return std::fmod(place, pitch) < line * pitch; };
-  for (int y = 0; y < page.height; ++y) {
-    const bool isLine = isBetween(y);
-    for (int x = 0; x < page.width; ++x) {
-      if (isLine || (areDots && isBetween(x))) {
-        page.At(x, y) = static_cast<uint8_t>(std::max<int>(page.At(x, y), light));
-      }
+// Dots that hardly touch, or rows of them.
+GrayPicture ByNeedles(const GrayPicture& symbol, double module, Dice& dice) {
+  const double pitch = std::max(2.0, module / (1 + dice.Seed() % 3));
+  const double radius = pitch * dice.Next(0.35, 0.6);
+  const bool areRows = dice.Once(2);
+  const auto off = [&](int place) { return std::fmod(place + 0.5, pitch) - pitch / 2; };
+  GrayPicture dots = symbol;
+  for (int y = 0; y < dots.height; ++y) {
+    for (int x = 0; x < dots.width; ++x) {
+      if (std::hypot(areRows ? 0 : off(x), off(y)) > radius) dots.At(x, y) = 255;
     }
   }
-  if (dice.Once(2)) page = peers::Blur(page, dice.Next(0.1, 0.3) * pitch);
+  return dots;
+}
+
+// The dark grid between the pixels of a display, or between its rows alone.
+void ShowOnDisplay(GrayPicture& page, double module, Dice& dice) {
+  const double pitch = std::max(2.5, module / (1 + dice.Seed() % 4));
+  const double line = pitch * dice.Next(0.15, 0.4), light = dice.Next(0.2, 0.8);
+  const bool areRows = dice.Once(2);
+  std::vector<bool> isColumn(page.width);
+  for (int x = 0; x < page.width; ++x) isColumn[x] = !areRows && std::fmod(x, pitch) < line;
+  for (int y = 0; y < page.height; ++y) {
+    const bool isRow = std::fmod(y, pitch) < line;
+    for (int x = 0; x < page.width; ++x) {
+      uint8_t& pixel = page.At(x, y);
+      if (isRow || isColumn[x]) pixel = static_cast<uint8_t>(pixel * light);
+    }
+  }
+  page = peers::Blur(page, pitch * dice.Next(0.1, 0.3));
+}
+
+// Bars crossed by regular lines, as needles print them and cameras see them on displays.
+Scene Crossed(const Subject& subject, Dice& dice) {
+  const bool isDisplay = dice.Once(2);
+  Scene scene = Put(subject, 2, dice, isDisplay ? nullptr : ByNeedles);
+  if (isDisplay) ShowOnDisplay(scene.page, scene.labels[0].module, dice);
+  Turn(scene, dice);
+  return scene;
+}
+
+// A page of an office in black and white, its greys scattered as dots.
+Scene Office(const Subject& subject, Dice& dice) {
+  Scene scene = Put(subject, 1.5, dice);
+  GrayPicture& page = scene.page;
+  page = peers::Blur(page, dice.Next(0.3, 0.6));
+  page = peers::Recolor(page, ToInt(dice.Next(0, 70)), ToInt(dice.Next(190, 256)));
+  page = peers::Scatter(std::move(page));
+  Turn(scene, dice);
   return scene;
 }
 
 struct Setting {
   const char* name;
-  Scene (*make)(const SharpKind& kind, double module, Dice& dice);
+  Scene (*make)(const Subject& subject, Dice& dice);
 };
-constexpr Setting kSettings[] = {
-    {"drawn", Drawn}, {"telephone", Telephone}, {"damaged", Damaged}, {"crossed", Crossed}};
+constexpr Setting kSettings[] = {{"drawn", Drawn},
+                                 {"telephone", Telephone},
+                                 {"damaged", Damaged},
+                                 {"crossed", Crossed},
+                                 {"office", Office}};
 
 std::string ClassOf(double module) {
   constexpr double kClasses[] = {1, 2, 5, 15, 30};
@@ -158,14 +208,23 @@ std::string ClassOf(double module) {
   return text;
 }
 
-Exhibit Draw(const std::string& onlyScene, const std::string& onlyType, Dice& dice) {
+bool IsShown(const Found& found, const Scene& scene) {
+  return std::ranges::any_of(scene.labels, [&](const Label& label) {
+    return std::ranges::any_of(
+        label.texts, [&](const SharpText& text) { return Tells(found.text, found.check, text); });
+  });
+}
+
+Exhibit Draw(const Wishes& wishes, Dice& dice) {
   // Thrown in any case: a picture is the same whether it was asked for or came by chance.
   const Setting* setting = &kSettings[dice.Seed() % std::size(kSettings)];
   const SharpKind* kind = &AnyKind(dice);
-  if (!onlyScene.empty()) setting = &Find(kSettings, onlyScene);
-  if (!onlyType.empty()) kind = &Find(SharpKinds(), onlyType);
-  const double module = ChooseModule(dice);
-  auto scene = std::make_shared<Scene>(setting->make(*kind, module, dice));
+  const Surrounding* surrounding = &Surroundings()[dice.Seed() % Surroundings().size()];
+  const double module = std::pow(kLargestModule, dice.Next(0, 1));
+  if (!wishes.scene.empty()) setting = &Find(kSettings, wishes.scene);
+  if (!wishes.type.empty()) kind = &Find(SharpKinds(), wishes.type);
+  if (!wishes.surrounding.empty()) surrounding = &Find(Surroundings(), wishes.surrounding);
+  auto scene = std::make_shared<Scene>(setting->make({*kind, *surrounding, module}, dice));
   // Who wants Micro QR Codes asks for them.
   const bool isAlone = kind->type == BarCodeReadType::MicroQR;
   Exhibit exhibit{std::move(scene->page), setting->name, ClassOf(scene->labels[0].module)};
@@ -175,14 +234,20 @@ Exhibit Draw(const std::string& onlyScene, const std::string& onlyType, Dice& di
     if (!label.isHidden) exhibit.texts += static_cast<int>(label.texts.size());
   }
   char story[100];
-  std::snprintf(story, sizeof story, "%s %s, %.1f px", setting->name, kind->name.c_str(),
-                scene->labels[0].module);
+  std::snprintf(story, sizeof story, "%s %s %s, %.1f px", setting->name, kind->name.c_str(),
+                surrounding->name, scene->labels[0].module);
   exhibit.story = story;
   exhibit.judge = [scene](const std::vector<Found>& found) {
     const Verdict verdict = Judge(*scene, found, false);
     Outcome outcome;
     for (const auto& [label, text] : verdict.lost) outcome.lost.push_back(text.text);
-    for (const Found& wrong : verdict.wrong) outcome.wrong.push_back(Told(wrong));
+    for (const Found& wrong : verdict.wrong) {
+      if (IsShown(wrong, *scene)) {
+        ++outcome.twice;
+      } else {
+        outcome.wrong.push_back(Told(wrong));
+      }
+    }
     std::ranges::sort(outcome.lost);
     return outcome;
   };
@@ -227,7 +292,7 @@ Exhibit Show(const std::string& folder, const std::vector<Photograph>& photograp
 
 // Of one library on one kind of picture.
 struct Score {
-  int read = 0, onlyThere = 0, onlyHere = 0, wrong = 0;
+  int read = 0, onlyThere = 0, onlyHere = 0, wrong = 0, twice = 0;
   double seconds = 0;
 };
 struct Row {
@@ -288,18 +353,21 @@ void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome
       score.onlyThere += CountOnlyIn(outcomes[0].lost, outcomes[i].lost);
       score.onlyHere += CountOnlyIn(outcomes[i].lost, outcomes[0].lost);
       score.wrong += static_cast<int>(outcomes[i].wrong.size());
+      score.twice += outcomes[i].twice;
       score.seconds += outcomes[i].milliseconds / 1e3;
     }
   }
   std::string story, kind = exhibit.scene + exhibit.widths;
   const auto isSame = [&](const Outcome& one) {
-    return one.lost == outcomes[0].lost && one.wrong.size() == outcomes[0].wrong.size();
+    return one.lost == outcomes[0].lost && one.wrong.size() == outcomes[0].wrong.size() &&
+           one.twice == outcomes[0].twice;
   };
   if (std::ranges::all_of(outcomes, isSame)) return;
   for (size_t i = 0; i < outcomes.size(); ++i) {
     const int read = exhibit.texts - static_cast<int>(outcomes[i].lost.size());
     story += (i ? ", " : " ") + names_[i] + " " + std::to_string(read);
     kind += read > 0 ? '+' : '-';
+    if (outcomes[i].twice) story += " and " + std::to_string(outcomes[i].twice) + " twice";
     if (!outcomes[i].wrong.empty()) story += " WRONG " + outcomes[i].wrong[0];
   }
   if (!IsTold(kind)) {
@@ -318,7 +386,7 @@ void Tally::PrintRow(const std::string& name, const Row& row) const {
     const Score& score = row.scores[i];
     std::printf(" | %6d", score.read);
     if (i > 0) std::printf(" %+5d %+5d", score.onlyThere, -score.onlyHere);
-    std::printf(" %5d %6.1f", score.wrong, score.seconds);
+    std::printf(" %5d %5d %6.1f", score.wrong, score.twice, score.seconds);
   }
   std::printf("\n");
 }
@@ -330,7 +398,7 @@ void Tally::Print() {
   for (size_t i = 0; i < names_.size(); ++i) {
     std::printf(" | %6s", names_[i].substr(0, 6).c_str());
     if (i > 0) std::printf(" %5s %5s", "more", "less");
-    std::printf(" %5s %6s", "wrong", "s");
+    std::printf(" %5s %5s %6s", "wrong", "twice", "s");
   }
   std::printf("\n");
   for (const auto& [name, row] : scenes_) PrintRow(name, row);
@@ -339,12 +407,6 @@ void Tally::Print() {
 }
 
 // ---- The run ----
-
-struct Wishes {
-  double seconds = 0;
-  std::vector<std::string> libraries = {KORVO_LIBRARY};
-  std::string folder = {}, scene = {}, type = {};
-};
 
 class Run {
  public:
@@ -370,8 +432,7 @@ class Run {
   }
   Exhibit Make(uint32_t seed) const {
     Dice dice(seed);
-    return photographs_.empty() ? Draw(wishes_.scene, wishes_.type, dice)
-                                : Show(wishes_.folder, photographs_, dice);
+    return photographs_.empty() ? Draw(wishes_, dice) : Show(wishes_.folder, photographs_, dice);
   }
   void ShowUntilEnd();
 
@@ -463,6 +524,9 @@ Wishes Understand(int argc, char** argv) {
       wishes.libraries.push_back(std::filesystem::absolute(word));
     } else if (std::ranges::any_of(kSettings, [&](const auto& one) { return one.name == word; })) {
       wishes.scene = word;
+    } else if (std::ranges::any_of(Surroundings(),
+                                   [&](const auto& one) { return one.name == word; })) {
+      wishes.surrounding = word;
     } else {
       wishes.type = Find(SharpKinds(), word).name;
     }

@@ -452,6 +452,26 @@ GrayPicture Compress(const GrayPicture& picture, int quality) {
   return result;
 }
 
+GrayPicture Scatter(GrayPicture picture) {
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const int before = picture.At(x, y), after = before < 128 ? 0 : 255;
+      picture.At(x, y) = static_cast<uint8_t>(after);
+      const auto hand = [&](int toX, int toY, int sixteenths) {
+        if (toX < 0 || toX >= picture.width || toY >= picture.height) return;
+        uint8_t& pixel = picture.At(toX, toY);
+        pixel =
+            static_cast<uint8_t>(std::clamp(pixel + (before - after) * sixteenths / 16, 0, 255));
+      };
+      hand(x + 1, y, 7);
+      hand(x - 1, y + 1, 3);
+      hand(x, y + 1, 5);
+      hand(x + 1, y + 1, 1);
+    }
+  }
+  return picture;
+}
+
 void Paste(GrayPicture& page, const GrayPicture& picture, int x, int y) {
   for (int row = std::max(0, -y); row < std::min(picture.height, page.height - y); ++row) {
     for (int column = std::max(0, -x); column < std::min(picture.width, page.width - x); ++column) {

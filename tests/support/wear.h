@@ -53,6 +53,9 @@ GrayPicture DropColumns(const GrayPicture& picture, double share, uint32_t seed)
 GrayPicture CoverWithFinger(const GrayPicture& picture, double width, double depth);
 // As the file format stores it, quality 1 to 100.
 GrayPicture Compress(const GrayPicture& picture, int quality);
+// Black and white as Floyd and Steinberg scatter greys: what a pixel is too dark or too light goes
+// to those that come after it.
+GrayPicture Scatter(GrayPicture picture);
 // Copies `picture` onto `page` with its top left corner at (x, y), cut at the edges.
 void Paste(GrayPicture& page, const GrayPicture& picture, int x, int y);
 

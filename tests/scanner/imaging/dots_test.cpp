@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <set>
 #include <string>
 
@@ -19,28 +18,6 @@ using peers::GrayPicture;
 
 GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
 
-// Black and white as Floyd and Steinberg scatter greys: what a pixel is too dark or too light goes
-// to those that come after it.
-GrayPicture Scatter(GrayPicture picture) {
-  for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < picture.width; ++x) {
-      const int before = picture.At(x, y), after = before < 128 ? 0 : 255;
-      picture.At(x, y) = static_cast<uint8_t>(after);
-      const auto hand = [&](int toX, int toY, int sixteenths) {
-        if (toX < 0 || toX >= picture.width || toY >= picture.height) return;
-        uint8_t& pixel = picture.At(toX, toY);
-        pixel =
-            static_cast<uint8_t>(std::clamp(pixel + (before - after) * sixteenths / 16, 0, 255));
-      };
-      hand(x + 1, y, 7);
-      hand(x - 1, y + 1, 3);
-      hand(x, y + 1, 5);
-      hand(x + 1, y + 1, 1);
-    }
-  }
-  return picture;
-}
-
 TEST(Dots, HideNoSymbols) {
   constexpr int kWhite = 255, kColoured = 215;
   for (const int paper : {kWhite, kColoured}) {
@@ -56,7 +33,7 @@ TEST(Dots, HideNoSymbols) {
       y += symbol.height + 6;
     }
     const GrayPicture greys = peers::Resize(peers::Recolor(page, 0, paper), 0.5);
-    ScanContext context(ToImage(Scatter(greys)));
+    ScanContext context(ToImage(peers::Scatter(greys)));
     ScanPipeline(context.Settings()).Process(context);
     for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
     EXPECT_EQ(read, texts) << "on paper of " << paper;
