@@ -62,7 +62,7 @@ struct Exhibit {
   std::string scene, widths, story = {};
   int texts = 0;     // that it shows
   int32_t type = 0;  // to ask for
-  std::function<Outcome(const std::vector<Found>&)> judge = {};
+  std::function<Outcome(std::vector<Found>)> judge = {};
 };
 
 std::string Told(const Found& found) {
@@ -215,6 +215,12 @@ bool IsShown(const Found& found, const Scene& scene) {
   });
 }
 
+// Behind the number of an address stand a customer's own bars, which callers get as bars.
+void CutAsTold(std::string& text, BarCodeReadType type) {
+  constexpr size_t kAddress = 10;
+  if (type == BarCodeReadType::AustraliaPost) text.resize(std::min(text.size(), kAddress));
+}
+
 Exhibit Draw(const Wishes& wishes, Dice& dice) {
   // Thrown in any case: a picture is the same whether it was asked for or came by chance.
   const Setting* setting = &kSettings[dice.Seed() % std::size(kSettings)];
@@ -231,13 +237,18 @@ Exhibit Draw(const Wishes& wishes, Dice& dice) {
   exhibit.type = isAlone ? KORVO_MICRO_QR : 0;
   for (Label& label : scene->labels) {
     label.isHidden |= (label.kind->type == BarCodeReadType::MicroQR) != isAlone;
+    for (SharpText& text : label.texts) {
+      CutAsTold(text.text, label.kind->type);
+      CutAsTold(text.other, label.kind->type);
+    }
     if (!label.isHidden) exhibit.texts += static_cast<int>(label.texts.size());
   }
   char story[100];
   std::snprintf(story, sizeof story, "%s %s %s, %.1f px", setting->name, kind->name.c_str(),
                 surrounding->name, scene->labels[0].module);
   exhibit.story = story;
-  exhibit.judge = [scene](const std::vector<Found>& found) {
+  exhibit.judge = [scene](std::vector<Found> found) {
+    for (Found& one : found) CutAsTold(one.text, one.type);
     const Verdict verdict = Judge(*scene, found, false);
     Outcome outcome;
     for (const auto& [label, text] : verdict.lost) outcome.lost.push_back(text.text);
