@@ -530,8 +530,8 @@ KorvoHandle BarCodeGenerator_CreateBarCodeGeneratorS(KorvoHandle settings, char*
 IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** error);
 
 /* The bare pixels of a picture that has this size, Size_CreateWH(50, 20, &error) for 50 x 20 in the
-   settings' unit. X becomes the largest that fits, BarHeight stays: 15 mm and their text do not fit
-   into 20 mm, 12 do.
+   settings' unit. X becomes the largest that fits, BarHeight and the margins stay: bars of 15 mm do
+   not fit into 20 mm with their text, those of 12 do.
 
    Rows stand from the top, four bytes a pixel, red, green, blue and alpha, the colours multiplied
    by alpha. In KORVO_UNIT_PIXEL, 500 x 120 gives 500 * 120 * 4 bytes; in others, fractions of
@@ -548,6 +548,8 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    Letters behind a name tell its arguments: F a file, S a stream, B a type to look for alone, I
    whether the check characters follow each text. Type 0 stands for all types, KORVO_MICRO_QR left
    out. KORVO_EAN14, KORVO_SCC14 and KORVO_SSCC18 give every Code 128, whatever it holds.
+   Where all types are asked for, an Identcode and an OPC are told as Interleaved 2 of 5, a Leitcode
+   as ITF-14.
 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
