@@ -554,8 +554,8 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
 
-   A picture may have 150 million pixels, 32,767 on a side, in a file of 1 GB. A scan takes up to 5
-   bytes of memory for each pixel of a PNG or JPEG, and up to 8 of other files.
+   A picture may have 150 million pixels, 32,767 on a side, in a file of 1 GB. A scan takes up to 8
+   bytes of memory for each pixel.
 
    A picture without a barcode is no error: it gives no texts, or an empty one. `count` is 0 then,
    but data[0] is an address all the same, and freed like any other. A file that was cut off is read
