@@ -5,7 +5,6 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
-#include <numbers>
 #include <span>
 #include <utility>
 #include <vector>
@@ -73,12 +72,15 @@ Component TakeFrom(GrayImage& cells, Point first) {
   return component;
 }
 
-// How much of the smallest box around it, at whatever angle, a component fills.
+// How much of the smallest box around it, at whatever angle, a component fills. One side of that
+// box lies along the component's outline.
 double ShareOfBox(const Component& component) {
-  constexpr int kAngles = 12;
+  const auto& outline = component.extremes;
   double least = std::numeric_limits<double>::max();
-  for (int i = 0; i < kAngles; ++i) {
-    const OrientedBox box = component.BoxAt((i - kAngles / 2) * std::numbers::pi / 2 / kAngles);
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const Point way = outline[(i + 1) % outline.size()] - outline[i];
+    if (way == Point{}) continue;
+    const OrientedBox box = component.BoxAt(std::atan2(way.y, way.x));
     least = std::min(least, (box.Length() + 1) * (box.Width() + 1));
   }
   return component.pixelCount / least;

@@ -118,6 +118,23 @@ TEST(StackedRecognizer, ReadsTruncatedSymbolsWithAnUnevenStart) {
 
 // Where colours change as often down the picture as across, nothing seems to be bars; and few lines
 // meet three rows of a pixel each.
+// Lines every 45 degrees meet less than a row of them.
+TEST(StackedRecognizer, ReadsLongSymbolsOfThreeRowsAtAnyTurn) {
+  const std::string text =
+      "THREE ROWS OF TWENTY COLUMNS EACH ARE TEN TIMES AS LONG AS THEY ARE HIGH AND MORE AT ANY "
+      "TURN";
+  constexpr int kRowHeight = 3;
+  const peers::ZintSettings settings{.symbology = kTruncated, .option1 = 1, .option2 = 20};
+  ASSERT_EQ(peers::DrawZint(settings, text, 1, 0).height, 3 * kRowHeight);
+  for (const double module : {2.0, 3.0, 4.0}) {
+    const GrayPicture symbol = peers::DrawZint(settings, text, module, 4);
+    for (int degrees = 3; degrees < 360; degrees += 16) {
+      EXPECT_EQ(Tell(peers::Turn(symbol, degrees)), "Pdf417 " + text + "\n")
+          << module << " at " << degrees;
+    }
+  }
+}
+
 TEST(StackedRecognizer, ReadsSymbolsWithRowsOfOneModule) {
   const auto draw = [](const peers::ZintSettings& settings, const std::string& text) {
     const auto rows = peers::ZintModules(settings, text);
