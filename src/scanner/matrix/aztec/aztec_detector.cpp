@@ -7,6 +7,7 @@
 #include <span>
 
 #include "common/vectorized.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/ray_outline.h"
@@ -59,11 +60,10 @@ bool AztecCentreMap::Has(PointF place) const {
 namespace AztecDetector {
 namespace {
 
-// The search ends after so many centres that are no symbol's, and looks at what is no centre, in
-// each megapixel and for each symbol: some pictures are full of rings, and chessboards cross like
-// them everywhere. Centres take longest: of a large picture a quarter of its megapixels count.
-constexpr float kMostVainCentres = 40, kMostVainLooks = 2000, kMostForEach = 5;
-// So do stripes, each of them on its row. The largest symbol has 37 of them there before its rings.
+// Noise is full of the smallest rings: so many are looked at in vain in each megapixel, and more
+// for each symbol.
+constexpr float kMostVainLooks = 2000, kMostForEach = 5;
+// Stripes cross like rings all along a row. The largest symbol has 37 of them before its rings.
 constexpr int kMostInARow = 40;  // by photographs
 
 // The edges on a line across the inner rings: a light ring, a dark one, and the light one that the
@@ -97,6 +97,16 @@ std::optional<Edges> RingsFrom(const int* e, const int* last) {
   const int length = rings[5] - rings[0];
   if (14 * std::abs(rings[2] - rings[0] - (rings[5] - rings[3])) > length + 42) return std::nullopt;
   return AreRings(rings) ? std::optional(rings) : std::nullopt;
+}
+
+// Whether the row above or below crosses the same rings. In noise hardly any does.
+bool GoOn(const GrayImage& binary, const Edges& e, int y) {
+  const auto shows = [&](const uint8_t* row) {
+    return row[(e[0] + e[1]) / 2] != 0 && row[(e[1] + e[2]) / 2] == 0 &&
+           row[(e[3] + e[4]) / 2] == 0 && row[(e[4] + e[5]) / 2] != 0;
+  };
+  return (y > 0 && shows(binary.Row(y - 1))) ||
+         (y + 1 < binary.Height() && shows(binary.Row(y + 1)));
 }
 
 struct Crossing {
@@ -237,12 +247,13 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
                  int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
-  const float megapixels = static_cast<float>(binary.Data().size()) / 1e6f;
-  float symbols = 0, vainCentres = 0, vainLooks = 0;
+  float symbols = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
+    if (!GoOn(binary, e, y)) return;
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
     if (!down || !AreOfOneInk(Crossing(e), *down)) return;
+    WorkLimit::Count(500);
     const PointF place{(e[2] + e[3]) / 2.0f, down->middle};
     if (known.Has(place)) return;
     if (IsOnBar(binary, place, length, down->length)) return;
@@ -253,43 +264,44 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     }
     const bool isGuess = !centre;
     if (isGuess) centre = Guess(binary, place, {length / 7.0f, down->length / 7});
-    if (!centre || known.Has(centre->centre)) {
-      ++vainLooks;
-      return;
-    }
-    const bool isSymbol = read(*centre);
-    ++(isSymbol ? symbols : isGuess ? vainLooks : vainCentres);
-    if (isSymbol || !isGuess) known.Add(*centre);
+    const bool isNew = centre && !known.Has(centre->centre);
+    const bool isSymbol = isNew && read(*centre);
+    ++(isSymbol ? symbols : vainLooks);
+    if (isSymbol || (isNew && !isGuess)) known.Add(*centre);
   };
-  const auto isVain = [&] {
-    const float mostCentres = kMostVainCentres * (1 + megapixels / 4);
-    // There is less room for larger ones.
-    const float mostLooks = kMostVainLooks * (0.2f + megapixels) / (leastModule * leastModule);
-    const float more = kMostForEach * symbols;
-    return vainCentres >= mostCentres + more || vainLooks > mostLooks + more;
+  // What noise shows above a row leaves those below their share.
+  const auto isVain = [&](int y) {
+    const float megapixels = static_cast<float>(width) * static_cast<float>(y) / 1e6f;
+    return vainLooks > kMostVainLooks * (0.2f + megapixels) + kMostForEach * symbols;
   };
-  // Of rings: seven modules, and some tolerance. Noise is full of smaller ones.
-  const int least = 5 * leastModule;
   // The rings are seen from three modules' height, and two rows are enough.
   const int step = std::max(3 * leastModule / 2, 1);
   std::vector<int> edges(width + 1);
-  for (int y = 0; y < height && !isVain(); y += step) {
-    const int number = y / step;
-    if (number % 32 == 0 && stop()) break;
-    const uint8_t* row = binary.Row(y);
-    const int* last = FindEdges(row, width, edges.data());
-    // Every second of these rows is enough where modules are twice as high, every fourth for four
-    // times.
-    const int most = number == 0 ? width + 1 : 14 * step * (number & -number);
-    int inARow = 0;  // what looks like rings, one after the other
-    // Each light run may be the first one.
-    for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
-      if (e[5] - e[0] >= most) continue;
-      const auto rings = RingsFrom(e, last);
-      if (rings && (*rings)[5] - (*rings)[0] < least) continue;
-      inARow = rings ? inARow + 1 : 0;
-      if (rings && inARow <= kMostInARow) look(*rings, y);
+  // Every fourth of these rows is enough where modules are four times as high, every second for
+  // twice. Large rings come first, for they are rarely noise.
+  int most = width + 1;
+  for (const int every : {4, 2, 1}) {
+    // Seven modules, and some tolerance.
+    const int least = every == 1 ? 5 * leastModule : 7 * every * step;
+    vainLooks = 0;
+    for (int y = 0; y < height; y += every * step) {
+      if (every == 1 && isVain(y)) continue;
+      const int number = y / step;
+      if (number % 32 == 0 && stop()) return;
+      const uint8_t* row = binary.Row(y);
+      const int* last = FindEdges(row, width, edges.data());
+      const int mostHere = number == 0 ? most : std::min(most, 14 * step * (number & -number));
+      int inARow = 0;  // what looks like rings, one after the other
+      // Each light run may be the first one.
+      for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
+        if (e[5] - e[0] >= mostHere || e[std::min<ptrdiff_t>(7, last - e)] - e[0] < least) continue;
+        const auto rings = RingsFrom(e, last);
+        if (rings && (*rings)[5] - (*rings)[0] < least) continue;
+        inARow = rings ? inARow + 1 : 0;
+        if (rings && inARow <= kMostInARow) look(*rings, y);
+      }
     }
+    most = least;
   }
 }
 

@@ -105,8 +105,11 @@ class Pass {
     return std::move(unreadable_);
   }
 
-  // Whether something has the rings of a symbol, but could not be read.
-  bool SawUnread() const { return sawUnread_; }
+  // The middles of what has the rings of a symbol, but could not be read.
+  std::vector<PointF> TakeUnread() {
+    for (PointF& middle : unread_) middle = view_.ToScanned(middle);
+    return std::move(unread_);
+  }
   // Whether a symbol has modules that may be too small for others like it to be read.
   bool ReadSmall() const { return readSmall_; }
 
@@ -135,7 +138,7 @@ class Pass {
     // What surrounds the rings of a compact symbol may look like more of them.
     const bool isSettled =
         (mayBeFull && ReadKind(core, false, centre)) || ReadKind(core, true, centre);
-    sawUnread_ |= !isSettled;
+    if (!isSettled) unread_.push_back(centre.centre);
   }
 
   void Add(AztecSymbol symbol, const AztecCentreCandidate& centre) {
@@ -357,7 +360,7 @@ class Pass {
   std::vector<PointQuad> unreadable_;
   // The centres of both. The corners of their rings may look like more.
   AztecCentreMap settled_{kFullRings};
-  bool sawUnread_ = false;
+  std::vector<PointF> unread_;
   bool readSmall_ = false;
 };
 
@@ -365,32 +368,38 @@ class Pass {
 
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
-  bool sawUnread = false, readSmall = false;
+  std::vector<PointF> unread;
+  bool readSmall = false;
   const int64_t pixels = int64_t{context.Width()} * context.Height();
   int effort = kMostVain * ToInt(1 + pixels / 1'000'000);
-  // Whether that was the last pass worth its time.
-  const auto read = [&](const ImageView& view, std::span<const float> levels) {
+  // Each looks at what those before it left.
+  const auto look = [&](const ImageView& view, std::span<const float> levels) {
+    if (context.IsTimedOut()) return;
     Pass pass(view, context, effort);
-    symbols = pass.ReadAll(levels);
-    for (const PointQuad& corners : pass.TakeUnreadable()) context.Cover(RoundCorners(corners));
-    sawUnread |= pass.SawUnread();
+    auto found = pass.ReadAll(levels);
+    auto areas = pass.TakeUnreadable();
     readSmall |= pass.ReadSmall();
-    return !symbols.empty() || context.IsTimedOut();
+    std::ranges::move(pass.TakeUnread(), std::back_inserter(unread));
+    for (const AztecSymbol& symbol : found) areas.push_back(symbol.corners);
+    std::ranges::move(found, std::back_inserter(symbols));
+    for (const PointQuad& corners : areas) {
+      context.Cover(RoundCorners(corners));
+      std::erase_if(unread, [&](PointF middle) { return IsInside(middle, corners); });
+    }
   };
-  if (read(context.Plain(), kMiddle)) {
-    if (!readSmall || context.IsLarge() || context.IsTimedOut()) return symbols;
-    // Turned ones are plain in some places only: twice as large, all are.
-    std::vector<AztecSymbol> all = std::move(symbols);
-    for (const AztecSymbol& symbol : all) context.Cover(RoundCorners(symbol.corners));
-    read(*context.Enlarged(), kMiddle);
-    std::ranges::move(symbols, std::back_inserter(all));
-    return all;
-  }
+  look(context.Plain(), kMiddle);
+  const bool areOthersRead = !context.Results().empty();
   // Where other symbols were read, the plain image is good enough.
-  if (!context.Results().empty() && !sawUnread) return symbols;
-  if (read(context.Filled(), kAllLevels)) return symbols;
-  // Without other results somebody will come back for blurred symbols once all had their turn.
-  return sawUnread && !context.Results().empty() ? ReadBlurred(context) : symbols;
+  if (symbols.empty() && unread.empty() && areOthersRead) return symbols;
+  // One that was read may stand among others that noise hides there.
+  look(context.Filled(), symbols.empty() ? kAllLevels : kMiddle);
+  // Turned ones with small modules are plain in some places only: twice as large, all are.
+  if (readSmall && !context.IsLarge()) look(*context.Enlarged(), kMiddle);
+  // Without any result somebody will come back for blurred symbols once all had their turn.
+  if (!unread.empty() && (areOthersRead || !symbols.empty())) {
+    std::ranges::move(ReadBlurred(context), std::back_inserter(symbols));
+  }
+  return symbols;
 }
 
 }  // namespace korvo::scanner::AztecReader

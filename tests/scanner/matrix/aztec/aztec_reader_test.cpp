@@ -6,6 +6,7 @@
 #include <cmath>
 #include <functional>
 
+#include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -198,6 +199,32 @@ TEST(AztecReader, ReadsModulesThatBlackenEachPixelTheyTouch) {
     read += Read(picture) == text + "\n";
   }
   EXPECT_GE(read, 78);
+}
+
+// A few can be read as they are, the others once their gaps are filled.
+TEST(AztecReader, ReadsAllOfABadlyPrintedTable) {
+  constexpr int kColumns = 4, kRows = 3, kPitch = 120, kPages = 10;
+  GrayPicture page(kColumns * kPitch, kRows * kPitch);
+  for (int i = 0; i < kColumns * kRows; ++i) {
+    peers::Paste(page, peers::DrawZint({.symbology = kAztec}, "CELL" + std::to_string(i), 4, 3),
+                 i % kColumns * kPitch, i / kColumns * kPitch);
+  }
+  int64_t read = 0;
+  for (uint32_t seed = 1; seed <= kPages; ++seed) {
+    const GrayPicture rows = peers::DropRows(page, 0.12, seed);
+    read += std::ranges::count(Read(peers::DropColumns(rows, 0.12, seed + kPages)), '\n');
+  }
+  EXPECT_GE(read, kColumns * kRows * kPages - 2);
+}
+
+// All above it looks like rings with modules of a pixel or two.
+TEST(AztecReader, ReadsASymbolBelowMuchNoise) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = kAztec}, "below", 3, 4);
+  GrayPicture page = peers::PhotoPage(1000, 750);
+  peers::Paste(page, peers::Turn(symbol, 20), 750, 500);
+  for (const uint32_t seed : {1, 2, 3}) {
+    EXPECT_EQ(Read(peers::AddNoise(page, 45, seed)), "below\n") << seed;
+  }
 }
 
 // Some of them torn: each that was read is worth a look at others.
