@@ -22,6 +22,7 @@
 #include "generator/stacked/pdf417_renderer.h"
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
+#include "symbology/gs1.h"
 #include "symbology/postal_tables.h"
 #include "symbology/text_filter.h"
 
@@ -55,7 +56,9 @@ constexpr Alphabet kVin{.name = "digits and letters but I, O and Q",
                         .separators = Separators::Signs,
                         .makesCapitals = true};
 constexpr Alphabet kAscii{.name = "ASCII characters", .last = 0x7F};
-constexpr Alphabet kElements{.name = "GS1 elements such as (01)04012345123456(10)AB", .last = 0x7E};
+constexpr Alphabet kElements{.name = "GS1 elements such as (01)04012345123456(10)AB",
+                             .characters = symbology::kGs1Characters,
+                             .separators = Separators::Spaces};
 constexpr Alphabet kLatin1{.name = "characters up to U+00FF", .last = 0xFF};
 constexpr Alphabet kAnyText{.name = "any text", .last = 0xFFFF};
 
@@ -63,6 +66,14 @@ constexpr Options k2D{.takesData2D = true};
 constexpr Options k2DWithLogo{.takesData2D = true, .takesLogo = true};
 constexpr Options kWithSupplement{.takesSupplement = true};
 constexpr Options kWithCheckText{.showsCheckText = true};
+constexpr Options kArticle{.takesSupplement = true, .words = u"EAN GTIN"};
+constexpr Options kUpc{.takesSupplement = true, .words = u"UPC-A UPC-E UPCA UPCE UPC GTIN"};
+constexpr Options kCarton{.words = u"GTIN EAN ITF SCC"};
+constexpr Options kPallet{.hasZerosInFront = true, .words = u"SSCC NVE"};
+constexpr Options kMedicine{.words = u"PZN"};
+constexpr Options kGlasses{.words = u"OPC"};
+constexpr Options kGermanParcel{.words = u"IDENTCODE LEITCODE"};
+constexpr Options kPostalCode{.hasZerosInFront = true};
 
 using S = SymbologyType;
 using enum CheckDigits;
@@ -77,14 +88,13 @@ constexpr Symbology kSymbologies[] = {
     {S::Code128, Create<Code128Renderer>, kLatin1, Required, 0, {}, kWithCheckText},
     {S::GS1Code128, Create<Gs1Code128Renderer>, kElements, Required, 0, {}, kWithCheckText},
     {S::EAN128, Create<Ean128Renderer>, kElements, Always},
-    {S::EAN8, Create<Ean8Renderer>, kDigits, Required, 7, {}, kWithSupplement},
-    {S::EAN13, Create<Ean13Renderer>, kDigits, Required, 12, {}, kWithSupplement},
-    {S::EAN14, Create<Ean14Renderer>, kDigits, Required, 13},
-    {S::SCC14, Create<Scc14Renderer>, kDigits, Required, 13},
-    {S::SSCC18, Create<Sscc18Renderer>, kDigits, Required, 17},
-    {S::UPCA, Create<UpcaRenderer>, kDigits, Required, 11, {}, kWithSupplement},
-    {S::UPCE, Create<UpceRenderer>, kDigits, Required, 6, "6, or 7 that begin with 0",
-     kWithSupplement},
+    {S::EAN8, Create<Ean8Renderer>, kDigits, Required, 7, {}, kArticle},
+    {S::EAN13, Create<Ean13Renderer>, kDigits, Required, 12, {}, kArticle},
+    {S::EAN14, Create<Ean14Renderer>, kDigits, Required, 13, {}, kCarton},
+    {S::SCC14, Create<Scc14Renderer>, kDigits, Required, 13, {}, kCarton},
+    {S::SSCC18, Create<Sscc18Renderer>, kDigits, Required, 17, {}, kPallet},
+    {S::UPCA, Create<UpcaRenderer>, kDigits, Required, 11, {}, kUpc},
+    {S::UPCE, Create<UpceRenderer>, kDigits, Required, 6, "6, or 7 that begin with 0", kUpc},
     {S::ISBN, Create<IsbnRenderer>, kDigits, Required, 12, "9, or 12 that begin with 978 or 979",
      kWithSupplement},
     {S::ISSN, Create<IssnRenderer>, kDigits, Always, 12, "7, or 12 that begin with 977"},
@@ -94,19 +104,21 @@ constexpr Symbology kSymbologies[] = {
     {S::Matrix2of5, Create<Matrix2of5Renderer>, kDigits, Asked},
     {S::ItalianPost25, Create<ItalianPost25Renderer>, kDigits, Asked},
     {S::IATA2of5, Create<Iata2of5Renderer>, kDigits, Usual},
-    {S::ITF14, Create<Itf14Renderer>, kDigits, Usual, 13},
+    {S::ITF14, Create<Itf14Renderer>, kDigits, Usual, 13, {}, kCarton},
     {S::ITF6, Create<Itf6Renderer>, kDigits, None, 6},
     {S::MSI, Create<MsiRenderer>, kDigits, Asked},
     {S::VIN, Create<VinRenderer>, kVin, None, 17},
-    {S::DeutschePostIdentcode, Create<IdentcodeRenderer>, kDigits, Required, 11},
-    {S::DeutschePostLeitcode, Create<LeitcodeRenderer>, kDigits, Required, 13},
-    {S::OPC, Create<OpcRenderer>, kDigits, Usual, 9},
-    {S::PZN, Create<PznRenderer>, kDigits, Always, 0, "8 with the check digit, or 6 of an old one"},
+    {S::DeutschePostIdentcode, Create<IdentcodeRenderer>, kDigits, Required, 11, {}, kGermanParcel},
+    {S::DeutschePostLeitcode, Create<LeitcodeRenderer>, kDigits, Required, 13, {}, kGermanParcel},
+    {S::OPC, Create<OpcRenderer>, kDigits, Usual, 9, {}, kGlasses},
+    {S::PZN, Create<PznRenderer>, kDigits, Always, 0, "8 with the check digit, or 6 of an old one",
+     kMedicine},
     {S::Code16K, Create<Code16KRenderer>, kAscii, Required},
     {S::Pharmacode, Create<PharmacodeRenderer>, kDigits, None, 0, "from 3 to 131070"},
-    {S::DatabarOmniDirectional, Create<DatabarOmniRenderer>, kDigits, Usual, 13},
-    {S::DatabarTruncated, Create<DatabarTruncatedRenderer>, kDigits, Usual, 13},
-    {S::DatabarLimited, Create<DatabarLimitedRenderer>, kDigits, Usual, 13, "13, the first 0 or 1"},
+    {S::DatabarOmniDirectional, Create<DatabarOmniRenderer>, kDigits, Usual, 13, {}, kCarton},
+    {S::DatabarTruncated, Create<DatabarTruncatedRenderer>, kDigits, Usual, 13, {}, kCarton},
+    {S::DatabarLimited, Create<DatabarLimitedRenderer>, kDigits, Usual, 13, "13, the first 0 or 1",
+     kCarton},
     {S::DatabarExpanded, Create<DatabarExpandedRenderer>, kElements, None},
     {S::SwissPostParcel, Create<SwissPostParcelRenderer>, kDigits, Required, 0,
      "18 from 99 on, or 8 as in RM12345678CH"},
@@ -115,7 +127,7 @@ constexpr Symbology kSymbologies[] = {
     {S::Planet, Create<PlanetRenderer>, kDigits, Always, 13, "up to 13"},
     {S::OneCode, Create<OneCodeRenderer>, kDigits, None, 0, "20, 25, 29 or 31, the second up to 4"},
     {S::RM4SCC, Create<Rm4sccRenderer>, kDigitsAndLetters, Always},
-    {S::SingaporePost, Create<SingaporePostRenderer>, kDigits, Always, 6},
+    {S::SingaporePost, Create<SingaporePostRenderer>, kDigits, Always, 6, {}, kPostalCode},
     {S::AustraliaPost, Create<AustraliaPostRenderer>, kAscii, None},
     {S::DataMatrix, Create<DataMatrixRenderer>, kAnyText, None, 0, {}, k2D},
     {S::GS1DataMatrix, Create<Gs1DataMatrixRenderer>, kElements, None, 0, {}, k2D},

@@ -40,6 +40,10 @@ struct Options {
   bool takesSupplement = false;  // a small symbol of two or five digits to the right
   bool takesLogo = false;
   bool showsCheckText = false;  // behind the data, where ShowCheckSumChar is set
+  // Zeros that a number lacks stand in front of it, not behind.
+  bool hasZerosInFront = false;
+  // What people put in front of the number and its check digit: capitals, spaces between them.
+  TextView words = {};
 };
 
 struct Symbology {

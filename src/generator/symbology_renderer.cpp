@@ -5,6 +5,7 @@
 
 #include "common/errors.h"
 #include "generator/ean_pattern.h"
+#include "generator/typed_text.h"
 #include "symbology/check_characters.h"
 #include "symbology/gs1.h"
 #include "symbology/text_filter.h"
@@ -18,6 +19,17 @@ constexpr size_t kMaxLinearData = 32767;
 Text NormalizeSupplement(Text text) {
   if (text.size() == 1) text += u'0';
   return text;
+}
+
+bool IsEanOrUpc(const Symbology& symbology) {
+  return symbology.options.takesSupplement && symbology.digits > 0;  // 2 of 5 takes any number
+}
+
+// A number and the digits beside it are often written with a plus between them.
+bool HoldsSupplement(TextView text) {
+  const size_t plus = std::min(text.find(u'+'), text.size());
+  return !symbology::DigitsOnly(text.substr(0, plus)).empty() &&
+         !symbology::DigitsOnly(text.substr(plus)).empty();
 }
 
 std::string NameOf(SymbologyType symbology) {
@@ -51,7 +63,8 @@ void SymbologyRenderer::PrepareEncoding() {
     throw BarcodeException("UseChecksum is Never; the check characters of " +
                            NameOf(settings_.symbology) + " cannot be left out.");
   }
-  displayText_ = GetText();
+  displayText_ = ReadTypedText(GetText(), symbology_);
+  if (IsEanOrUpc(symbology_) && HoldsSupplement(displayText_)) ThrowInvalidData("holds \"+\"");
   const Text valid = ValidateData(displayText_);
   if (valid.empty()) ThrowInvalidData("has no character that counts");
   pattern_ = Encode(valid);
@@ -84,8 +97,7 @@ Text SymbologyRenderer::KeepCharacters(TextView text) const {
   const Alphabet& alphabet = symbology_.alphabet;
   Text kept;
   for (size_t i = 0; i < text.size(); ++i) {
-    char16_t c = text[i];
-    if (alphabet.makesCapitals && c >= u'a' && c <= u'z') c -= u'a' - u'A';
+    const char16_t c = alphabet.makesCapitals ? symbology::ToCapital(text[i]) : text[i];
     if (alphabet.Holds(c)) {
       kept += c;
     } else if (!alphabet.IsSeparator(c)) {
@@ -105,7 +117,8 @@ Text SymbologyRenderer::FitNumber(Text digits) const {
     ThrowWrongLength(digits);
   }
   if (digits.size() > length && WantsCheckSum()) digits.pop_back();
-  return digits.append(length - std::min(length, digits.size()), u'0');
+  const size_t missing = length - std::min(length, digits.size());
+  return digits.insert(symbology_.options.hasZerosInFront ? 0 : digits.size(), missing, u'0');
 }
 
 Text SymbologyRenderer::FitGtin(const Text& text) const {
@@ -157,9 +170,10 @@ Text SymbologyRenderer::ComputeCheckText(TextView data) {
 void SymbologyRenderer::ThrowInvalidData(std::string_view why) const {
   const std::string name = NameOf(settings_.symbology);
   const bool addsDigit = symbology_.digits > 0 && symbology_.check != CheckDigits::None;
-  throw InvalidCodeException("The data cannot be encoded as " + name + ": it " + std::string(why) +
-                             ". " + name + " takes " + symbology_.DescribeData() +
-                             (addsDigit ? "; the check digit is computed." : "."));
+  throw InvalidCodeException(
+      "The data cannot be encoded as " + name + ": it " + std::string(why) + ". " + name +
+      " takes " + symbology_.DescribeData() + (addsDigit ? "; the check digit is computed." : ".") +
+      (IsEanOrUpc(symbology_) ? " The digits of a supplement belong in SupData." : ""));
 }
 
 void SymbologyRenderer::ThrowWrongLength(TextView digits) const {

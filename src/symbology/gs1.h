@@ -15,6 +15,10 @@ struct Gs1AiEntry {
   bool IsFixed() const { return minLength == maxLength; }
 };
 
+// What the data of all identifiers is made of, brackets around these and the separator of readers.
+inline constexpr TextView kGs1Characters =
+    u"\u001D!\"#%&'()*+,-./0123456789:;<=>?ABCDEFGHIJKLMNOPQRSTUVWXYZ_abcdefghijklmnopqrstuvwxyz";
+
 // Null for what is not an application identifier.
 const Gs1AiEntry* FindGs1Identifier(TextView identifier);
 // The length of the identifier that `data` begins with, 2 to 4; 0 where it begins with none.

@@ -25,12 +25,16 @@ bool IsCode39Text(TextView text, bool strict) {
 
 bool IsBlank(TextView text) { return std::ranges::all_of(text, IsWhiteSpace); }
 
+bool IsInvisible(char16_t c) {
+  constexpr char16_t kSoftHyphen = 0xAD, kByteOrderMark = 0xFEFF;
+  return c == kSoftHyphen || c == kByteOrderMark || (c >= 0x200B && c <= 0x200F) ||
+         (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F);
+}
+
 bool IsSign(char16_t c) {
   if (c < 0x80) return !IsDigit(c) && !IsLetter(c);
-  constexpr char16_t kSoftHyphen = 0xAD, kByteOrderMark = 0xFEFF;
-  const bool isPunctuation = c >= 0x2010 && c <= 0x206F;  // dashes, quotes and marks nobody sees
-  return IsWhiteSpace(c) || isPunctuation || (c >= 0x200B && c <= 0x200F) || c == kSoftHyphen ||
-         c == kByteOrderMark;
+  const bool isPunctuation = c >= 0x2010 && c <= 0x205E;  // dashes, quotes
+  return IsWhiteSpace(c) || isPunctuation || IsInvisible(c);
 }
 
 Text KeepChars(TextView text, TextView allowed) {

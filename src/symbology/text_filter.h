@@ -14,6 +14,7 @@ inline constexpr TextView kDigits = u"0123456789";
 
 constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 constexpr bool IsLetter(char16_t c) { return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z'); }
+constexpr char16_t ToCapital(char16_t c) { return c >= u'a' && c <= u'z' ? c - 32 : c; }
 
 // False for an empty text.
 bool IsAllDigits(TextView text);
@@ -21,6 +22,10 @@ bool IsAllDigits(TextView text);
 bool IsCode39Text(TextView text, bool strict);
 // Nothing but white space, or nothing at all.
 bool IsBlank(TextView text);
+
+// Whether a character only tells how others are shown: soft hyphens, byte order marks, writing
+// directions.
+bool IsInvisible(char16_t c);
 
 // Whether a character is white space, punctuation or a control code: no letter, digit or symbol
 // that anybody would miss in a number.

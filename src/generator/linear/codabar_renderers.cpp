@@ -17,12 +17,7 @@ using symbology::kCode11Alphabet;
 
 constexpr int kMinPharmacode = 3, kMaxPharmacode = 131070;
 
-void CheckCodabarLetter(char16_t letter) {
-  if (letter >= u'A' && letter <= u'D') return;
-  throw BarcodeException(
-      "Codabar starts and stops with one of the letters A to D, not with character " +
-      std::to_string(letter) + ".");
-}
+bool IsGuard(char16_t letter) { return letter >= u'A' && letter <= u'D'; }
 
 // A character and the narrow space behind it.
 void AppendCharacter(std::string& pattern, symbology::Widths widths) {
@@ -38,13 +33,31 @@ int PharmacodeValue(TextView digits) {
 
 }  // namespace
 
+// Who types the letters at both ends means these, not the settings'.
+Text CodabarRenderer::ValidateData(const Text& text) const {
+  Text letters{settings_.codabarStartChar, settings_.codabarStopChar};
+  TextView data = text;
+  if (text.size() > 2) {
+    const Text ends{symbology::ToCapital(text.front()), symbology::ToCapital(text.back())};
+    if (std::ranges::all_of(ends, IsGuard)) {
+      letters = ends;
+      data = data.substr(1, data.size() - 2);
+    }
+  }
+  const auto wrong = std::ranges::find_if_not(letters, IsGuard);
+  if (wrong != letters.end()) {
+    throw BarcodeException(
+        "Codabar starts and stops with one of the letters A to D, not with character " +
+        std::to_string(*wrong) + ".");
+  }
+  const Text kept = KeepCharacters(data);
+  return kept.empty() ? kept : letters[0] + kept + letters[1];
+}
+
 std::string CodabarRenderer::Encode(const Text& text) {
-  CheckCodabarLetter(settings_.codabarStartChar);
-  CheckCodabarLetter(settings_.codabarStopChar);
-  const Text full = settings_.codabarStartChar + text + settings_.codabarStopChar;
-  SetDisplayText(settings_.showStartCharAndStopChar ? full : text);
+  SetDisplayText(settings_.showStartCharAndStopChar ? text : text.substr(1, text.size() - 2));
   std::string pattern;
-  for (const char16_t c : full) {
+  for (const char16_t c : text) {
     AppendCharacter(pattern, symbology::kCodabar[kCodabarAlphabet.find(c)]);
   }
   return pattern;

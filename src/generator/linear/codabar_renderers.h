@@ -5,12 +5,14 @@
 // The small numeric symbologies.
 namespace korvo::generator {
 
-// Digits and "-$:/.+" between a start and a stop letter, A to D, that the settings choose.
+// Digits and "-$:/.+" between a start and a stop letter, A to D, that the data or else the settings
+// tell.
 class CodabarRenderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
+  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 

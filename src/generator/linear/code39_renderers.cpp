@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "generator/pattern.h"
+#include "generator/typed_text.h"
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
 #include "symbology/full_ascii.h"
@@ -32,8 +33,7 @@ std::string EncodeCode39(TextView characters) {
 }  // namespace
 
 Text Code39Renderer::ValidateData(const Text& text) const {
-  const bool isFramed = text.size() > 2 && text.starts_with(u'*') && text.ends_with(u'*');
-  return KeepCharacters(isFramed ? TextView(text).substr(1, text.size() - 2) : text);
+  return KeepCharacters(WithoutAsterisks(text));
 }
 
 std::string Code39Renderer::Encode(const Text& text) {
@@ -64,10 +64,10 @@ std::string VinRenderer::Encode(const Text& text) {
 
 // A whole number has seven digits and a check digit, or six and one in the old form. That must be
 // right: cut or mended, the number would name another medicine. Without one, only six digits are
-// certain. Scanners tell a number behind a bare hyphen.
+// certain. Behind a bare hyphen scans tell seven digits of a new number, also where the last one
+// happens to check an old one.
 Text PznRenderer::ValidateData(const Text& text) const {
-  const bool isLabelled = text.starts_with(u"PZN");
-  const Text digits = KeepCharacters(TextView(text).substr(isLabelled ? 3 : 0));
+  const Text digits = KeepCharacters(text);
   if (digits.empty()) return {};
   if (digits.size() < 7) return digits + Text(6 - digits.size(), u'0');
   if (digits.size() > 8) ThrowWrongLength(digits);

@@ -1,6 +1,7 @@
 #include "generator/linear/code93_renderers.h"
 
 #include "generator/pattern.h"
+#include "generator/typed_text.h"
 #include "symbology/element_patterns.h"
 #include "symbology/full_ascii.h"
 #include "symbology/text_filter.h"
@@ -9,6 +10,10 @@ namespace korvo::generator {
 
 using symbology::kCode93;
 using symbology::kCode93Guard;
+
+Text Code93Renderer::ValidateData(const Text& text) const {
+  return KeepCharacters(WithoutAsterisks(text));
+}
 
 std::string Code93Renderer::Encode(const Text& text) {
   std::string pattern;

@@ -4,12 +4,13 @@
 
 namespace korvo::generator {
 
-// Code 93: digits, capitals and seven signs.
+// Code 93: digits, capitals and seven signs, with asterisks around them as in Code 39.
 class Code93Renderer : public SymbologyRenderer {
  public:
   using SymbologyRenderer::SymbologyRenderer;
 
  protected:
+  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 

@@ -5,23 +5,27 @@
 #include "common/numbers.h"
 #include "generator/ean_pattern.h"
 #include "generator/pattern.h"
+#include "generator/typed_text.h"
 #include "symbology/check_characters.h"
 #include "symbology/element_patterns.h"
 #include "symbology/text_filter.h"
 #include "symbology/upce.h"
 
 namespace korvo::generator {
+
+// Books, serials and music have numbers of their own, which EAN-13 holds behind a prefix.
+struct Publication {
+  std::string_view name;
+  TextView words;  // in front of the number
+  size_t digits;   // of its own number, check digit left out
+  TextView prefix, otherPrefix = prefix;
+};
+
 namespace {
 
-// Without the name in front.
-TextView Unlabelled(TextView text, TextView label) {
-  return text.starts_with(label) ? text.substr(label.size()) : text;
-}
-
-// Without the check character of an old number, which may be an X.
-TextView WithoutX(TextView text) {
-  return text.ends_with(u'X') || text.ends_with(u'x') ? text.substr(0, text.size() - 1) : text;
-}
+constexpr Publication kBook{"book", u"ISBN", 9, u"978", u"979"};
+constexpr Publication kSerial{"serial", u"ISSN", 7, u"977"};
+constexpr Publication kMusic{"music", u"ISMN M", 8, u"9790"};
 
 // Two halves between guards, the right one in set C.
 std::string EncodeHalves(TextView left, std::string_view leftSets, TextView right) {
@@ -92,6 +96,33 @@ std::pair<int, int> EanUpcRenderer::GetRoom(const DigitGroup& group) const {
   return {metrics_.mainWidth + module, end};
 }
 
+// A word in front tells the number of a publication, its own or the one that EAN-13 holds.
+Text Ean13Renderer::ValidateData(const Text& text) const {
+  for (const Publication* kind : {&kBook, &kSerial, &kMusic}) {
+    const TextView number = WithoutWords(text, kind->words);
+    const size_t digits = symbology::DigitsOnly(number).size();
+    const bool isWhole = digits == kind->digits || digits == kind->digits + 1 || digits >= 12;
+    if (number.size() < text.size() && isWhole) return FitPublication(*kind, number);
+  }
+  return FitGtin(text);
+}
+
+Text Ean13Renderer::FitPublication(const Publication& kind, TextView text) const {
+  text = WithoutWords(text, kind.words);
+  // The check digit of an old number may be an X.
+  if (text.ends_with(u'X') || text.ends_with(u'x')) text.remove_suffix(1);
+  const Text digits = KeepCharacters(text);
+  if (digits.empty()) return {};
+  if (digits.size() <= kind.digits + 1) {
+    // Behind a serial's number the last two digits tell variants of one issue: 00 is the usual one.
+    return FitNumber(Text(kind.prefix) + digits.substr(0, kind.digits));
+  }
+  if (!digits.starts_with(kind.prefix) && !digits.starts_with(kind.otherPrefix)) {
+    ThrowInvalidData("names no " + std::string(kind.name));
+  }
+  return FitNumber(digits);
+}
+
 std::string Ean13Renderer::Encode(const Text& text) {
   const Text number = CompleteNumber(text);
   return EncodeHalves(number.substr(1, 6), symbology::kEan13Parity[number[0] - u'0'],
@@ -108,13 +139,17 @@ std::string UpcaRenderer::Encode(const Text& text) {
   return EncodeHalves(number.substr(0, 6), "AAAAAA", number.substr(6));
 }
 
-// Number system 0 only. Seven digits are the number system and six, as scanners tell them.
+// Number system 0 only. Seven digits are the number system and six, as scanners tell them, or six
+// and their check digit; those that begin with 1 may be of the other number system.
 Text UpceRenderer::ValidateData(const Text& text) const {
   const Text digits = KeepCharacters(text);
   if (digits.size() < 6 || digits.size() > 8) ThrowWrongLength(digits);
   if (digits.size() == 6) return digits;
-  if (digits[0] != u'0') ThrowInvalidData("does not begin with 0");
-  return digits.substr(1, 6);
+  if (digits[0] == u'0') return digits.substr(1, 6);
+  const Text number = digits.substr(0, 6);
+  const Text check = symbology::GtinCheck(symbology::ExpandToUpca(u"0" + number));
+  if (digits[0] != u'1' && digits == number + check) return number;
+  ThrowInvalidData("does not begin with 0, nor is it six digits and their check digit");
 }
 
 std::string UpceRenderer::Encode(const Text& text) {
@@ -130,32 +165,8 @@ std::string UpceRenderer::Encode(const Text& text) {
   return pattern;
 }
 
-Text IsbnRenderer::ValidateData(const Text& text) const {
-  const Text digits = KeepCharacters(WithoutX(Unlabelled(text, u"ISBN")));
-  if (digits.empty()) return {};
-  if (digits.size() <= 10) return FitNumber(u"978" + digits.substr(0, 9));
-  if (!digits.starts_with(u"978") && !digits.starts_with(u"979")) ThrowInvalidData("names no book");
-  return FitNumber(digits);
-}
-
-Text IssnRenderer::ValidateData(const Text& text) const {
-  const Text digits = KeepCharacters(WithoutX(Unlabelled(text, u"ISSN")));
-  if (digits.empty()) return {};
-  if (digits.size() <= 8) {
-    // The last two digits tell variants of one issue: 00 is the usual one.
-    const Text number = digits.substr(0, 7);
-    return u"977" + number + Text(9 - number.size(), u'0');
-  }
-  if (!digits.starts_with(u"977")) ThrowInvalidData("names no serial");
-  return FitNumber(digits);
-}
-
-Text IsmnRenderer::ValidateData(const Text& text) const {
-  const Text digits = KeepCharacters(Unlabelled(Unlabelled(text, u"ISMN "), u"M"));
-  if (digits.empty()) return {};
-  if (digits.size() <= 9) return FitNumber(u"9790" + digits.substr(0, 8));
-  if (!digits.starts_with(u"9790")) ThrowInvalidData("names no music");
-  return FitNumber(digits);
-}
+Text IsbnRenderer::ValidateData(const Text& text) const { return FitPublication(kBook, text); }
+Text IssnRenderer::ValidateData(const Text& text) const { return FitPublication(kSerial, text); }
+Text IsmnRenderer::ValidateData(const Text& text) const { return FitPublication(kMusic, text); }
 
 }  // namespace korvo::generator

@@ -33,11 +33,16 @@ class EanUpcRenderer : public SymbologyRenderer {
   std::pair<int, int> GetRoom(const DigitGroup& group) const;
 };
 
+struct Publication;
+
 class Ean13Renderer : public EanUpcRenderer {
  public:
   using EanUpcRenderer::EanUpcRenderer;
 
  protected:
+  Text ValidateData(const Text& text) const override;
+  // The twelve digits of a book, a serial or music, whose own number people type, too.
+  Text FitPublication(const Publication& kind, TextView text) const;
   std::string Encode(const Text& text) override;
   std::vector<DigitGroup> GetDigitGroups() const override {
     return {{1, 0, 0}, {6, 3, 42}, {6, 50, 42}};

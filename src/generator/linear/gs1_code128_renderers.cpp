@@ -7,6 +7,8 @@
 namespace korvo::generator {
 namespace {
 
+constexpr TextView kMark = u"]C1";  // of GS1 data, as readers tell it
+
 Text WithGtinCheck(const Text& digits) { return digits + symbology::GtinCheck(digits); }
 
 }  // namespace
@@ -18,22 +20,24 @@ std::string Gs1Code128Renderer::Encode(const Text& text) {
   return Code128Renderer::Encode(symbology::kFnc1 + symbology::JoinGs1Elements(elements));
 }
 
+Text Ean128Renderer::ValidateData(const Text& text) const {
+  return KeepCharacters(TextView(text).substr(text.starts_with(kMark) ? kMark.size() : 0));
+}
+
 std::string Ean128Renderer::Encode(const Text& text) {
+  SetDisplayText(text);
   const auto elements = symbology::SplitGs1Elements(text);
-  return Code128Renderer::Encode(symbology::kFnc1 + symbology::JoinGs1Elements(elements));
+  return Code128Renderer::Encode(Text(kMark) + symbology::JoinGs1Elements(elements));
 }
 
 std::string Ean14Renderer::Encode(const Text& text) {
   return Gs1Code128Renderer::Encode(u"(01)" + WithGtinCheck(text));
 }
 
-// Zeros that are missing belong in front.
 Text Sscc18Renderer::ValidateData(const Text& text) const {
   Text digits = KeepCharacters(text);
   const bool hasIdentifier = text.starts_with(u"(00)") || digits.size() > 18;
   if (hasIdentifier && digits.starts_with(u"00")) digits.erase(0, 2);
-  const size_t length = symbology_.digits;
-  if (!digits.empty() && digits.size() < length) digits.insert(0, length - digits.size(), u'0');
   return FitNumber(digits);
 }
 

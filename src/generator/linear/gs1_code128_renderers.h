@@ -20,6 +20,7 @@ class Ean128Renderer : public Code128Renderer {
   using Code128Renderer::Code128Renderer;
 
  protected:
+  Text ValidateData(const Text& text) const override;
   std::string Encode(const Text& text) override;
 };
 

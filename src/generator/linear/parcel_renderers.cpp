@@ -23,7 +23,7 @@ std::optional<Item> ReadItem(TextView text) {
   for (const char16_t c : text) {
     if (symbology::IsSign(c)) continue;
     Text& part = symbology::IsDigit(c) || !digits.empty() ? digits : letters;
-    part += c >= u'a' && c <= u'z' ? static_cast<char16_t>(c - 32) : c;
+    part += symbology::ToCapital(c);
   }
   if (digits.ends_with(symbology::kSwissItemSuffix)) {
     digits.resize(digits.size() - symbology::kSwissItemSuffix.size());

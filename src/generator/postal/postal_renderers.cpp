@@ -6,6 +6,7 @@
 
 #include "common/errors.h"
 #include "common/numbers.h"
+#include "generator/typed_text.h"
 #include "generator/units.h"
 #include "symbology/check_characters.h"
 #include "symbology/galois_field.h"
@@ -47,10 +48,13 @@ std::string EncodeRm4scc(TextView text) {
 
 Text PostnetRenderer::ValidateData(const Text& text) const {
   const Text digits = KeepCharacters(text);
-  if (digits.size() > static_cast<size_t>(symbology_.digits)) {
-    ThrowWrongLength(digits);
-  }
-  return digits;
+  const auto most = static_cast<size_t>(symbology_.digits);
+  if (digits.size() <= most) return digits;
+  if (digits.size() > most + 1) ThrowWrongLength(digits);
+  const Text number = digits.substr(0, most);
+  if (digits != number + symbology::PostnetCheck(number))
+    ThrowInvalidData("has a wrong check digit");
+  return number;
 }
 
 std::string PostnetRenderer::Encode(const Text& digits) {
@@ -108,9 +112,14 @@ Text Rm4sccRenderer::ValidateData(const Text& text) const {
 
 std::string Rm4sccRenderer::Encode(const Text& text) { return EncodeRm4scc(text); }
 
-// Postal codes are often written with an S in front.
 Text SingaporePostRenderer::ValidateData(const Text& text) const {
-  return FitNumber(KeepCharacters(TextView(text).substr(text.starts_with(u'S') ? 1 : 0)));
+  const auto length = static_cast<size_t>(symbology_.digits);
+  // As it stands below the bars, with a check character that may be a letter.
+  const Text code = text.substr(0, length);
+  if (symbology::IsAllDigits(code) && text == code + symbology::Rm4sccCheck(code)) return code;
+  const Text digits = KeepCharacters(WithoutWords(text, u"S SG SINGAPORE"));
+  if (digits.size() > length) ThrowWrongLength(digits);
+  return FitNumber(digits);
 }
 
 std::string SingaporePostRenderer::Encode(const Text& code) {

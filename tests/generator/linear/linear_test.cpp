@@ -120,23 +120,40 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
     std::string_view reading;
   } cases[] = {
       {S::Codabar, u"12 -34", u"12-34", "A12-34A"},
+      {S::Codabar, u"A1234A", u"1234", "A1234A"},
+      {S::Codabar, u"b12 d\r\n", u"12", "B12D"},
       {S::Code39Standard, u"*Korvo 39*", u"*Korvo 39*", "KORVO 39"},
+      {S::Code39Standard, u"\uFEFFPART\u00A04711\r\n", u"PART 4711", "PART 4711"},
+      {S::Code39Standard, u"*PART\u20114711*\t", u"*PART-4711*", "PART-4711"},
+      {S::Code93Standard, u"PART-4711\n", u"PART-4711", "PART-4711"},
+      {S::Code93Standard, u"*ABC*", u"*ABC*", "ABC"},
+      {S::Code128, u"\uFEFFPARCEL 42 ", u"PARCEL 42 ", "PARCEL 42 "},
       {S::VIN, u"1m8gdm9ax-Kp042788", u"I1M8GDM9AXKP042788", "I1M8GDM9AXKP042788"},
       {S::VIN, u"1M8GDM9AXKP042788", u"I1M8GDM9AXKP042788", "I1M8GDM9AXKP042788"},
       {S::VIN, u"WVWZZZ1JZ3W386752", u"IWVWZZZ1JZ3W386752", "IWVWZZZ1JZ3W386752"},
       {S::PZN, u"27580899", u"PZN-27580899", "-27580899"},
       {S::PZN, u"PZN-1234562", u"PZN-1234562", "-1234562"},
       {S::PZN, u"123456", u"PZN-1234562", "-1234562"},
+      {S::PZN, u"pzn-01234562", u"PZN-01234562", "-01234562"},
+      {S::PZN, u"PZN: 4908802", u"PZN-4908802", "-4908802"},
       {S::EAN13, u"590123412345", u"5901234123457", "5901234123457"},
       {S::EAN13, u"5901234123450", u"5901234123457", "5901234123457"},
       {S::EAN13, u"04012345123456", u"4012345123456", "4012345123456"},
       {S::EAN13, u"(01)04012345123456", u"4012345123456", "4012345123456"},
+      {S::EAN13, u"4012345123456,00", u"4012345123456", "4012345123456"},  // from a spreadsheet
+      {S::EAN13, u"EAN/GTIN: 4012345123456", u"4012345123456", "4012345123456"},
+      {S::EAN13, u"ISBN 978-3-16-148410-0", u"9783161484100", "9783161484100"},
+      {S::EAN13, u"ISBN-13 \u200F : \u200E 978-3161484100", u"9783161484100", "9783161484100"},
+      {S::EAN13, u"isbn-10: 0-8044-2957-X", u"9780804429573", "9780804429573"},
+      {S::EAN13, u"ISSN 0317-8471", u"9770317847001", "9770317847001"},
+      {S::EAN8, u"EAN-8: 1234 5670", u"12345670", "12345670"},
       {S::EAN8, u"00000012345670", u"12345670", "12345670"},
       {S::UPCA, u"0036000291452", u"036000291452", "036000291452"},
       {S::UPCE, u"01234565", u"01234565", "01234565"},
       {S::UPCE, u"0123456", u"01234565", "01234565"},
       {S::UPCE, u"0493956", u"04939566", "04939566"},  // 049395 with its check digit, too
       {S::UPCE, u"123456", u"01234565", "01234565"},
+      {S::UPCE, u"4252614", u"04252614", "04252614"},
       {S::ISBN, u"3-16-148410-0", u"9783161484100", "9783161484100"},
       {S::ISBN, u"978-3-16-148410-0", u"9783161484100", "9783161484100"},
       {S::ISBN, u"979-10-90636-07-1", u"9791090636071", "9791090636071"},
@@ -152,6 +169,8 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
       {S::EAN128, u"(10)ABC(21)123", u"(10)ABC(21)123",
        "10ABC\x1D"
        "21123"},
+      {S::EAN128, u"(00) 3 4043416 109401590 2", u"(00)340434161094015902", "00340434161094015902"},
+      {S::EAN128, u"(10)AB12\r\n", u"(10)AB12", "10AB12"},
       {S::EAN128, u"(01)0401234(10)AB", u"(01)0401234(10)AB",
        "010401234\x1D"
        "10AB"},
@@ -180,8 +199,8 @@ TEST(Linear, ReadsAsTheNumberThatWasTyped) {
 TEST(Linear, Gs1ElementsKeepTheirData) {
   std::mt19937 random(2);
   for (int i = 0; i < 200; ++i) {
-    const Text batch = RandomText(random, 1, 20, u"0123456789012345678901234567fiAz!%_ ");
-    const Text serial = RandomText(random, 1, 20, u"0123456789012345678901234567fiAz!%_ ");
+    const Text batch = RandomText(random, 1, 20, u"0123456789012345678901234567fiAz!%_");
+    const Text serial = RandomText(random, 1, 20, u"0123456789012345678901234567fiAz!%_");
     const Text text = u"(10)" + batch + u"(3102)000150(21)" + serial;
     const std::string expected = ToUtf8(u"10" + batch + u"\u001D3102000150" + u"21" + serial);
     for (const S symbology : {S::GS1Code128, S::EAN128}) {
@@ -216,21 +235,28 @@ TEST(Linear, RefusesToLoseALetterOrDigit) {
        "and -.$/+%."},
       {S::Code39Standard, u"Gr\u00F6\u00DFe 5", "holds \"\u00F6\". Code39 takes digits, letters"},
       {S::Code39Standard, u"A_B", "holds \"_\""},
+      {S::Code39Standard, u"A\tB", "holds U+0009"},
       {S::Code93Extended, u"caf\u00E9", "holds \"\u00E9\""},
       {S::Code39Extended, u"caf\u00E9", "holds \"\u00E9\""},
-      {S::Codabar, u"A12-34B", "holds \"A\". Codabar takes digits and -$:/.+"},
+      {S::Codabar, u"A12-34", "holds \"A\". Codabar takes digits and -$:/.+"},
       {S::Code11, u"12,5", "holds \",\""},
       {S::Code128, u"5 \u20AC", "holds \"\u20AC\". Code128 takes characters up to U+00FF"},
       {S::Code128, u"\U0001F600", "holds \"\U0001F600\""},
       {S::EAN128, u"(10)caf\u00E9", "holds \"\u00E9\""},
+      {S::EAN128, u"(10)AB$12", "holds \"$\""},
       {S::RM4SCC, u"BX1 1L\u00D6", "holds \"\u00D6\""},
       {S::EAN13, u"40063813339E1",
        "holds \"E\". EAN13 takes 12 digits; the check digit is computed"},
       {S::EAN13, u"\uFF11\uFF12", "holds \"\uFF11\""},  // fullwidth digits
       {S::EAN13, u"15901234123457", "has 14 digits"},
+      {S::EAN13, u"EAN 12345670", "holds \"E\""},            // no EAN-13
+      {S::ITF14, u"GTIN-13: 4012345123456", "holds \"G\""},  // lacks its first 0, not a check digit
+      {S::EAN13, u"9771234567003+12", "holds \"+\""},
+      {S::EAN13, u"97712345670+12", "The digits of a supplement belong in SupData"},
       {S::EAN8, u"123456789", "has 9 digits"},
       {S::UPCA, u"5901234123457", "has 13 digits. UPCA takes 11 digits"},
-      {S::UPCE, u"1123456", "does not begin with 0"},
+      {S::UPCE, u"1123456", "does not begin with 0"},  // 6 checks the others, too
+      {S::UPCE, u"4252613", "nor is it six digits and their check digit"},
       {S::UPCE, u"012345000065", "has 12 digits. UPCE takes digits: 6, or 7 that begin with 0"},
       {S::UPCE, u"11234500006", "has 11 digits"},
       {S::ITF6, u"1234567", "has 7 digits"},
@@ -240,6 +266,7 @@ TEST(Linear, RefusesToLoseALetterOrDigit) {
       {S::OPC, u"12345678901", "has 11 digits"},
       {S::VIN, u"WVWZZZ1JZ3W386O52", "holds \"O\""},
       {S::VIN, u"WVWZZZ1JZ3W38652", "has 16 characters"},
+      // 27580899 as a scan tells it without its check digit. 2758089 is an old number, too.
       {S::PZN, u"-2758089", "may be an old number with its check digit or a new one without"},
       {S::SwissPostParcel, u"QX123456785CH", "holds \"Q\""},
   };

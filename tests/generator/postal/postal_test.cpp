@@ -227,6 +227,11 @@ TEST(Postal, TextsAreGroupedForPeople) {
        u"01 234 567094 987654321 01234 5678 91"},
       {S::OneCode, u"01234567094987654321", u"01 234 567094 987654321"},
       {S::SingaporePost, u"S123456", u"1234562"},
+      {S::SingaporePost, u"s(123456)", u"1234562"},
+      {S::SingaporePost, u"1234562", u"1234562"},
+      {S::SingaporePost, u"18956", u"018956G"},  // a spreadsheet lost the 0
+      {S::Postnet, u"12345-6789-01 4", u"12345678901"},
+      {S::Planet, u"12345678901239", u"1234567890123"},
       {S::DatabarOmniDirectional, u"(01)00012345678905", u"(01)00012345678905"},
       {S::DatabarLimited, u"0000000012345", u"(01)00000000123457"},
       {S::DatabarExpanded, u"(01)09521234543210(10)AB", u"(01)09521234543213(10)AB"},
@@ -258,6 +263,8 @@ TEST(Postal, RefusesWhatWouldReachSomebodyElse) {
       {S::DatabarExpanded, u"(01)90614141000015(3932)97"},  // no price
       {S::DatabarExpanded, u"(01)9061414100001512"},
       {S::Postnet, u"123456789012"},
+      {S::Planet, u"12345678901238"},
+      {S::SingaporePost, u"1234567"},
       {S::AustraliaPost, u"12345678AB"},
       {S::DatabarExpanded, u"09521234543213"},
       {S::DatabarExpanded, u"(01)09521234543213(3103)001750"},
