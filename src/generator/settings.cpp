@@ -10,6 +10,11 @@
 namespace korvo::generator {
 namespace {
 
+// It belongs to the file that a text was copied from. Telephones take no address behind one.
+void DropByteOrderMark(Text& text) {
+  if (text.starts_with(u'\uFEFF')) text.erase(0, 1);
+}
+
 template <typename Error>
 [[noreturn]] void Refuse(const char* name, float value, const char* limit) {
   throw Error(std::string(name) + " is " + std::to_string(value) + "; it must be " + limit + ".");
@@ -29,12 +34,14 @@ void SetPositive(float& field, float value, const char* name) {
 }  // namespace
 
 void GeneratorSettings::SetData(Text text) {
+  DropByteOrderMark(text);
   if (text.empty()) throw BarcodeException("There is no data to encode: Data is empty.");
   data = std::move(text);
   SetData2D(data);
 }
 
 void GeneratorSettings::SetData2D(Text text) {
+  DropByteOrderMark(text);
   data2D = symbology::IsBlank(text) ? Text() : std::move(text);
 }
 

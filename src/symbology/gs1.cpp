@@ -204,6 +204,10 @@ void CheckGs1Elements(const std::vector<Gs1Element>& elements) {
     if (data.empty()) throw ArgumentOutOfRangeException(name + " has no data.");
     const Gs1AiEntry* entry = FindGs1Identifier(identifier);
     if (!entry) throw BarcodeException(name + " does not exist.");
+    const size_t foreign = data.find_first_not_of(kGs1Characters);
+    if (foreign != Text::npos) {
+      throw BarcodeException(name + " does not take \"" + ToUtf8(data.substr(foreign, 1)) + "\".");
+    }
     const auto length = static_cast<int>(data.size());
     if (length < entry->minLength || length > entry->maxLength) {
       throw BarcodeException(

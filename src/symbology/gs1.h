@@ -48,7 +48,7 @@ Text JoinGs1Elements(const std::vector<Gs1Element>& elements);
 // always has: a reader would take data from the next element, or leave the rest to it.
 void CheckGs1Lengths(const std::vector<Gs1Element>& elements);
 
-// Throws BarcodeException for an unknown identifier and for too little or too much data,
+// Throws BarcodeException for an unknown identifier and for too little, too much or foreign data,
 // ArgumentOutOfRangeException for text without an identifier or an identifier without data.
 void CheckGs1Elements(const std::vector<Gs1Element>& elements);
 

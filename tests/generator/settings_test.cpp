@@ -51,6 +51,8 @@ TEST(GeneratorSettings, BringsValuesIntoRange) {
   settings.SetData(u"   ");
   EXPECT_EQ(settings.data, u"   ");
   EXPECT_EQ(settings.data2D, u"");
+  settings.SetData(u"\uFEFFhttps://example.org/");
+  EXPECT_EQ(settings.data2D, u"https://example.org/");
 }
 
 TEST(Units, ConvertLengths) {

@@ -39,6 +39,7 @@ TEST(Gs1, ChecksIdentifiersAndLengths) {
   EXPECT_THROW(check(u"(10)ABCDEFGHIJKLMNOPQRSTU"), BarcodeException);
   EXPECT_THROW(check(u"(01)4012345123456"), BarcodeException);
   EXPECT_THROW(check(u"(05)1"), BarcodeException);
+  EXPECT_THROW(check(u"(10)A$"), BarcodeException);
   EXPECT_THROW(check(u"(10)"), ArgumentOutOfRangeException);
   EXPECT_THROW(check(u"10ABC"), ArgumentOutOfRangeException);
 }

@@ -7,6 +7,7 @@
 #include "generator/matrix/qr_encoder.h"
 #include "symbology/function_characters.h"
 #include "symbology/gs1.h"
+#include "symbology/text_filter.h"
 
 namespace korvo::generator {
 namespace {
@@ -42,6 +43,7 @@ std::string QrCodeRenderer::Encode(const Text& text) {
   const bool isGs1 = bytes.starts_with(kGs1Mark) && bytes.size() > kGs1Mark.size();
   if (isGs1) bytes.erase(0, kGs1Mark.size());
   if (isGs1 && bytes.starts_with(u'(')) {
+    std::erase_if(bytes, [](char16_t c) { return symbology::IsBlank({&c, 1}); });
     SetDisplayText(bytes);
     bytes = JoinElements(bytes);
   }

@@ -68,7 +68,8 @@ TEST(QrCode, DrawsGs1DataAgain) {
     EXPECT_EQ(readings[0].identifier, "]Q3");
     EXPECT_EQ(Text(readings[0].bytes.begin(), readings[0].bytes.end()), text);
   }
-  EXPECT_EQ(Pattern(u"]Q3(10)AB(21)x", QRCodeECL::L), Pattern(u"]Q310AB\u001D21x", QRCodeECL::L));
+  EXPECT_EQ(Pattern(u"]Q3(10)AB (21) x\r\n", QRCodeECL::L),
+            Pattern(u"]Q310AB\u001D21x", QRCodeECL::L));
   EXPECT_THROW(Pattern(u"]Q3(01)123", QRCodeECL::L), BarcodeException);
   EXPECT_THROW(Pattern(u"]Q3" + longest + u"A", QRCodeECL::L), InvalidCodeException);
 }
