@@ -1,9 +1,13 @@
-// sheets COUNT [FIRST [photographed]]: pages full of labels, as offices scan them, or as telephones
-// see them in warehouses: askew, in uneven light, with some blur and noise. COUNT pages of
-// random symbologies, columns, rows, sizes and resolutions, with our scanner, zxing-cpp and zbar:
-// how many labels each reads, wrong texts, and processor time. On some pages a few labels are
-// damaged; those count apart. Each page on which we miss a clean label or read a wrong text gets a
-// line; FIRST is the number of the first page. SAVE=folder in the environment keeps those pages.
+// sheets COUNT [FIRST [photographed|labels|shelf|close|snapshot]]: pages full of labels, as offices
+// scan them. COUNT pages of random symbologies, columns, rows, sizes and resolutions, with our
+// scanner, zxing-cpp and zbar: how many labels each reads, wrong texts, and processor time. On some
+// pages a few labels are damaged; those count apart. Each page on which we miss a clean label or
+// read a wrong text gets a line; FIRST is the number of the first page. SAVE=folder in the
+// environment keeps those pages, SAVE=folder ALL=1 every one, and PEERS=0 leaves out the others.
+//
+// "photographed" shows what telephones see, up to 50 megapixels: such pages askew, in uneven light,
+// with some blur and noise; shelves of price labels; things with a few symbols, close and somewhere
+// on a table. The other words ask for one of these alone.
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +17,7 @@
 #include "bench/dice.h"
 #include "bench/random_symbols.h"
 #include "bench/reader_race.h"
-#include "common/geometry.h"
+#include "bench/telephone_scenes.h"
 #include "scanner/context/read_types.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
@@ -22,19 +26,6 @@ namespace korvo::bench {
 namespace {
 
 using peers::GrayPicture;
-
-struct Label {
-  const Symbology* symbology;
-  std::string text;
-  bool isDamaged = false;
-  Point cell;  // its top left corner
-};
-
-struct Sheet {
-  std::string name;
-  GrayPicture page;
-  std::vector<Label> labels;
-};
 
 // Those that zxing-cpp reads without aborting.
 std::vector<const Symbology*> LinearSymbologies() {
@@ -74,13 +65,18 @@ void Print(GrayPicture& page, const Rectangle& cell, const GrayPicture& symbol, 
   peers::Paste(page, bars, left, top);
 }
 
-Sheet MakeSheet(int number) {
+struct Sizes {
+  int leastWidth, mostWidth;       // of a page
+  double leastModule, mostModule;  // in pixels
+};
+constexpr Sizes kScanned = {600, 2480, 1.6, 5};
+constexpr Sizes kSeenByTelephones = {600, 5400, 1.5, 10};
+
+Sheet MakeSheet(const Sizes& sizes, Dice& dice) {
   static const auto symbologies = LinearSymbologies();
-  constexpr double kLeastModule = 1.6, kMostModule = 5;  // in pixels
-  constexpr int kQuietZone = 10;                         // in modules, as drawn
-  Dice dice(number);
+  constexpr int kQuietZone = 10;  // in modules, as drawn
   const auto next = [&](int low, int high) { return static_cast<int>(dice.Next(low, high + 1)); };
-  const int width = next(600, 2480), height = width * 297 / 210;
+  const int width = next(sizes.leastWidth, sizes.mostWidth), height = width * 297 / 210;
   const int rows = next(12, 27);
   const int columns = next(1, std::clamp(width / 300, 1, 5));
   const int cellWidth = width / columns, cellHeight = height / rows;
@@ -90,41 +86,46 @@ Sheet MakeSheet(int number) {
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column) {
       if (isMixed) symbology = symbologies[dice.Seed() % symbologies.size()];
-      Label label{.symbology = symbology, .text = symbology->text(dice.Engine()), .cell = {}};
+      SheetLabel label{.symbology = symbology, .text = symbology->text(dice.Engine())};
       const int modules = Draw(*symbology, label.text, 1).width;
-      const double most = std::min(kMostModule, static_cast<double>(cellWidth) / modules);
-      if (most < kLeastModule) continue;
-      const double module = dice.Next(kLeastModule, most);
+      const double most = std::min(sizes.mostModule, static_cast<double>(cellWidth) / modules);
+      if (most < sizes.leastModule) continue;
+      const double module = dice.Next(sizes.leastModule, most);
       GrayPicture symbol = Draw(*symbology, label.text, module);
       label.isDamaged = hasDamage && dice.Once(8);
       if (label.isDamaged) symbol = Damage(symbol, dice);
-      Print(sheet.page, {column * cellWidth, row * cellHeight, cellWidth, cellHeight}, symbol,
-            static_cast<int>(std::ceil(kQuietZone * module)), hasLetters);
-      label.cell = {column * cellWidth, row * cellHeight};
+      label.place = {column * cellWidth, row * cellHeight, cellWidth, cellHeight};
+      Print(sheet.page, label.place, symbol, static_cast<int>(std::ceil(kQuietZone * module)),
+            hasLetters);
       sheet.labels.push_back(std::move(label));
     }
   }
-  sheet.name = std::to_string(number) + " " + (isMixed ? "mixed" : symbology->name) + ", " +
-               std::to_string(columns) + " x " + std::to_string(rows) + " on " +
-               std::to_string(width) + " pixels" + (hasLetters ? ", letters" : "");
+  sheet.name = std::string(isMixed ? "mixed" : symbology->name) + ", " + std::to_string(columns) +
+               " x " + std::to_string(rows) + " on " + std::to_string(width) + " pixels" +
+               (hasLetters ? ", letters" : "");
   return sheet;
 }
 
-// Seen from a little aside, half of the pages also turned.
-GrayPicture Photograph(const GrayPicture& page, Dice& dice) {
-  const int width = page.width, height = page.height;
-  const double most = 0.06 * width;
-  const auto off = [&] { return dice.Next(0, most); };
-  GrayPicture seen = peers::Tilt(page, width, height,
-                                 {{{off(), off()},
-                                   {width - off(), off()},
-                                   {width - off(), height - off()},
-                                   {off(), height - off()}}});
-  if (dice.Once(2)) seen = peers::Turn(seen, dice.Next(0, 360));
-  seen = peers::Blur(seen, dice.Next(0.3, 0.8));
-  seen = peers::Shade(seen, dice.Next(0.4, 1));
-  const double noise = dice.Next(0, 10);
-  return peers::Compress(peers::AddNoise(seen, noise, dice.Seed()), 80);
+Sheet MakeLabels(Dice& dice) { return PhotographPage(MakeSheet(kSeenByTelephones, dice), dice); }
+Sheet MakeCloseup(Dice& dice) { return PhotographThing(true, dice); }
+Sheet MakeSnapshot(Dice& dice) { return PhotographThing(false, dice); }
+
+struct View {
+  std::string_view name;
+  Sheet (*make)(Dice& dice);
+};
+constexpr View kViews[] = {{"labels", MakeLabels},
+                           {"shelf", PhotographShelf},
+                           {"close", MakeCloseup},
+                           {"snapshot", MakeSnapshot}};
+
+// `view` is one of them, "photographed" for any, or empty for a scanned page.
+Sheet Make(int number, std::string_view view) {
+  Dice dice(number);
+  if (view.empty()) return MakeSheet(kScanned, dice);
+  const View* chosen = &kViews[number % std::size(kViews)];
+  if (view != "photographed") chosen = std::ranges::find(kViews, view, &View::name);
+  return chosen->make(dice);
 }
 
 struct Score {
@@ -132,7 +133,7 @@ struct Score {
   double milliseconds = 0;
 };
 
-Score Judge(const Reading& reading, const std::vector<Label>& labels, std::string& story) {
+Score Judge(const Reading& reading, const std::vector<SheetLabel>& labels, std::string& story) {
   Score score{.milliseconds = reading.milliseconds};
   std::vector<bool> isRead(labels.size());
   for (const std::string& text : reading.texts) {
@@ -150,39 +151,39 @@ Score Judge(const Reading& reading, const std::vector<Label>& labels, std::strin
   }
   for (size_t i = 0; i < labels.size(); ++i) {
     if (!isRead[i] && !labels[i].isDamaged) {
-      const Label& label = labels[i];
+      const SheetLabel& label = labels[i];
       story += std::string(" ") + label.symbology->name + " '" + label.text + "' at " +
-               std::to_string(label.cell.x) + "," + std::to_string(label.cell.y);
+               std::to_string(label.place.x) + "," + std::to_string(label.place.y);
     }
   }
   return score;
 }
 
-void Run(int first, int count, bool isPhotographed) {
+void Run(int first, int count, std::string_view view) {
+  const size_t readers = CountReaders();
   Score all;
   std::array<Score, kReaders.size()> totals;
   for (int number = first; number < first + count; ++number) {
-    Sheet sheet = MakeSheet(number);
-    Dice dice(number);
-    if (isPhotographed) sheet.page = Photograph(sheet.page, dice);
-    for (const Label& label : sheet.labels) ++(label.isDamaged ? all.damaged : all.clean);
+    const Sheet sheet = Make(number, view);
+    for (const SheetLabel& label : sheet.labels) ++(label.isDamaged ? all.damaged : all.clean);
     const auto readings = Race(sheet.page, kEveryType, "", 1, false);
     std::array<std::string, kReaders.size()> stories;
-    for (size_t i = 0; i < totals.size(); ++i) {
+    for (size_t i = 0; i < readers; ++i) {
       const Score score = Judge(readings[i], sheet.labels, stories[i]);
       totals[i].clean += score.clean;
       totals[i].damaged += score.damaged;
       totals[i].wrong += score.wrong;
       totals[i].milliseconds += score.milliseconds;
     }
+    if (std::getenv("ALL")) Save(sheet.page, "sheet-" + std::to_string(number));
     if (stories[0].empty()) continue;
     constexpr size_t kMostTold = 200;
     if (stories[0].size() > kMostTold) stories[0] = stories[0].substr(0, kMostTold) + "...";
-    std::printf("%s:%s\n", sheet.name.c_str(), stories[0].c_str());
+    std::printf("%d %s:%s\n", number, sheet.name.c_str(), stories[0].c_str());
     Save(sheet.page, "sheet-" + std::to_string(number));
   }
   std::printf("%-8s %6d clean %6d damaged  wrong        ms\n", "", all.clean, all.damaged);
-  for (size_t i = 0; i < totals.size(); ++i) {
+  for (size_t i = 0; i < readers; ++i) {
     const Score& score = totals[i];
     std::printf("%-8s %6d       %6d          %5d %9.0f\n", kReaders[i], score.clean, score.damaged,
                 score.wrong, score.milliseconds);
@@ -193,9 +194,14 @@ void Run(int first, int count, bool isPhotographed) {
 }  // namespace korvo::bench
 
 int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::fprintf(stderr, "usage: sheets COUNT [FIRST [photographed]]\n");
+  using korvo::bench::kViews, korvo::bench::View;
+  const std::string_view view = argc > 3 ? argv[3] : "";
+  const bool isKnown = view.empty() || view == "photographed" ||
+                       std::ranges::find(kViews, view, &View::name) != std::end(kViews);
+  if (argc < 2 || !isKnown) {
+    std::fprintf(stderr,
+                 "usage: sheets COUNT [FIRST [photographed|labels|shelf|close|snapshot]]\n");
     return 2;
   }
-  korvo::bench::Run(argc > 2 ? std::atoi(argv[2]) : 1, std::atoi(argv[1]), argc > 3);
+  korvo::bench::Run(argc > 2 ? std::atoi(argv[2]) : 1, std::atoi(argv[1]), view);
 }
