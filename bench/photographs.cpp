@@ -4,13 +4,14 @@
 // "alone" asks our scanner and zxing-cpp for nothing but the symbology of the picture. Pictures of
 // whole pages have a list of texts and no symbology: the first word of their file's name groups
 // them. SCALE=4 in the environment enlarges all pictures four times before they are read, SCALE=0.5
-// halves them; PEERS=0 leaves out zxing-cpp and zbar.
+// halves them; PEERS=0 leaves out zxing-cpp and zbar, PEERS=one.so:other.so lets other builds of
+// the library read in their place.
 
-#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "bench/photograph_index.h"
 #include "bench/reader_race.h"
@@ -53,14 +54,15 @@ Wanted Alone(const std::string& symbology) {
 }
 
 int Run(const std::string& folder, const std::string& only, bool alone, double scale) {
-  const size_t readers = CountReaders();
-  std::map<std::string, std::pair<int, std::array<Score, 3>>> table;
+  const size_t readers = Readers().size();
+  std::map<std::string, std::pair<int, std::vector<Score>>> table;
   for (const Photograph& photograph : ReadIndex(folder)) {
     if (!only.empty() && photograph.symbology.find(only) == std::string::npos) continue;
     peers::GrayPicture picture = Load(folder + "/" + photograph.file);
     if (scale != 1) picture = peers::ResizeSmoothly(picture, scale);
     const Wanted wanted = alone ? Alone(photograph.symbology) : Wanted{};
     auto& [count, scores] = table[photograph.symbology];
+    scores.resize(readers);
     const int written = static_cast<int>(photograph.texts.size());
     count += written;
     std::string line;
@@ -79,8 +81,8 @@ int Run(const std::string& folder, const std::string& only, bool alone, double s
     if (!only.empty() && missed) std::printf("%-42s %s\n", photograph.file.c_str(), line.c_str());
   }
   std::printf("%-18s %5s", "symbology", "count");
-  for (size_t i = 0; i < readers; ++i) std::printf(" | %6s wrong      ms", kReaders[i]);
-  std::array<Score, 3> totals;
+  for (const std::string& name : Readers()) std::printf(" | %6s wrong      ms", name.c_str());
+  std::vector<Score> totals(readers);
   int all = 0;
   for (const auto& [symbology, row] : table) {
     std::printf("\n%-18s %5d", symbology.c_str(), row.first);
@@ -106,6 +108,7 @@ int Run(const std::string& folder, const std::string& only, bool alone, double s
 }  // namespace korvo::bench
 
 int main(int argc, char** argv) {
+  korvo::bench::AdmitBuilds(argc, argv);
   if (argc < 2) {
     std::fprintf(stderr, "usage: [SCALE=4] [PEERS=0] photographs FOLDER [SYMBOLOGY [alone]]\n");
     return 2;

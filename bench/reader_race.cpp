@@ -7,10 +7,13 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <limits>
+#include <memory>
 #include <sstream>
 
+#include "bench/library_reader.h"
 #include "common/errors.h"
 #include "common/text.h"
 #include "drawing/image.h"
@@ -28,6 +31,15 @@ Texts TextsOf(const std::vector<peers::Reading>& readings) {
   Texts texts;
   for (const auto& reading : readings) texts.push_back(reading.text);
   return texts;
+}
+
+// With the check characters that other readers tell.
+std::string Told(BarCodeReadType type, const std::string& text, const std::string& check) {
+  using enum BarCodeReadType;
+  // That of a VIN stands in its midst.
+  const bool isToldElsewhere =
+      !Contains(type, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended | VIN);
+  return isToldElsewhere ? text + check : text;
 }
 
 // Lines with the time in milliseconds and the length of each text, which follows it.
@@ -79,6 +91,44 @@ Reading ReadApart(const std::function<Texts()>& read, int times) {
   return reading;
 }
 
+// Another build of the library.
+struct Build {
+  explicit Build(const std::string& path)
+      : name(std::filesystem::path(path).stem().string().substr(0, 6)),
+        reader(std::make_unique<LibraryReader>(std::filesystem::absolute(path))) {}
+
+  std::string name;
+  std::unique_ptr<LibraryReader> reader;
+};
+
+std::vector<Build>& Builds() {
+  static std::vector<Build> builds;
+  return builds;
+}
+
+bool IsAlone() {
+  const char* peers = std::getenv("PEERS");
+  return !Builds().empty() || (peers && std::string_view(peers) == "0");
+}
+
+Reading Ask(const Build& build, const SharedPicture& file, int times) {
+  constexpr std::chrono::minutes kLongest(2);
+  Reading reading{{}, std::numeric_limits<double>::max()};
+  for (int i = 0; i <= times; ++i) {
+    const LibraryReader::Answer answer = build.reader->Read(file.Path(), 0, kLongest);
+    if (answer.isLate || !answer.fault.empty()) {
+      throw IOException(build.name + ": " + (answer.isLate ? "no answer" : answer.fault));
+    }
+    reading.texts.clear();
+    for (const Found& found : answer.found) {
+      reading.texts.push_back(Told(found.type, found.text, found.check));
+    }
+    // The first one pays for its memory.
+    if (i > 0) reading.milliseconds = std::min(reading.milliseconds, answer.milliseconds);
+  }
+  return reading;
+}
+
 }  // namespace
 
 peers::GrayPicture Load(const std::string& path) {
@@ -90,35 +140,49 @@ peers::GrayPicture Load(const std::string& path) {
 }
 
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types) {
-  using enum BarCodeReadType;
   scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
                                {.readTypes = types});
   scanner::ScanPipeline(context.Settings()).Process(context);
   Texts texts;
   for (const auto& result : context.Results()) {
-    // The check character of a VIN stands in its midst.
-    const bool isToldElsewhere = !Contains(
-        result.readType, Code128 | GS1Code128 | Code11 | Code93Standard | Code93Extended | VIN);
-    texts.push_back(ToUtf8(isToldElsewhere ? result.Text() + result.checkText : result.Text()));
+    texts.push_back(Told(result.readType, ToUtf8(result.Text()), ToUtf8(result.checkText)));
   }
   return texts;
 }
 
-size_t CountReaders() {
-  const char* peers = std::getenv("PEERS");
-  return peers && std::string(peers) == "0" ? 1 : kReaders.size();
+const std::vector<std::string>& Readers() {
+  static const auto readers = [] {
+    std::vector<std::string> names{kReaders[0]};
+    if (!IsAlone()) names.insert(names.end(), kReaders.begin() + 1, kReaders.end());
+    for (const Build& build : Builds()) names.push_back(build.name);
+    return names;
+  }();
+  return readers;
 }
 
-std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types,
-                            const std::string& zxingFormats, int times, bool zxingShrinks) {
-  const auto readOurs = [&] { return ReadKorvo(picture, types); };
-  if (CountReaders() == 1) return {ReadApart(readOurs, times)};
-  return {
-      ReadApart(readOurs, times),
-      ReadApart([&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, zxingShrinks)); },
-                times),
-      ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times),
-  };
+void AdmitBuilds(int argc, char** argv) {
+  AnswerIfAsked(argc, argv);
+  const char* peers = std::getenv("PEERS");
+  std::stringstream paths(peers ? peers : "");
+  for (std::string path; std::getline(paths, path, ':');) {
+    if (path != "0") Builds().emplace_back(path);
+  }
+}
+
+std::vector<Reading> Race(const peers::GrayPicture& picture, BarCodeReadType types,
+                          const std::string& zxingFormats, int times, bool zxingShrinks) {
+  std::vector<Reading> readings{ReadApart([&] { return ReadKorvo(picture, types); }, times)};
+  if (!Builds().empty()) {
+    static SharedPicture file;
+    file.Store(picture);
+    for (Build& build : Builds()) readings.push_back(Ask(build, file, times));
+  } else if (!IsAlone()) {
+    readings.push_back(ReadApart(
+        [&] { return TextsOf(peers::ReadZxing(picture, zxingFormats, zxingShrinks)); }, times));
+    readings.push_back(ReadApart([&] { return TextsOf(peers::ReadZbar(picture)); }, times));
+  }
+  readings.resize(std::max(readings.size(), kReaders.size()));
+  return readings;
 }
 
 void Save(const peers::GrayPicture& picture, const std::string& name) {

@@ -13,9 +13,13 @@ namespace korvo::bench {
 
 inline constexpr std::array kReaders = {"korvo", "zxing", "zbar"};
 
-// How many of them take part: only the first where the environment says PEERS=0, for the others
-// take long on large pictures.
-size_t CountReaders();
+// Who takes part. PEERS=0 in the environment leaves only the first of them, for the others take
+// long on large pictures. PEERS=one.so:other.so puts builds of the library in their place, which
+// look for all that a caller gets who asks for no type.
+const std::vector<std::string>& Readers();
+
+// Programs that admit such builds call this first in main(): each runs in a process of its own.
+void AdmitBuilds(int argc, char** argv);
 
 inline constexpr BarCodeReadType kEveryType =
     BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
@@ -31,14 +35,14 @@ peers::GrayPicture Load(const std::string& path);
 // With the check digits of those symbologies whose check digits the other readers tell.
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types);
 
-// In the order of kReaders, each in a process of its own: Debian's zxing-cpp aborts on some
+// In the order of Readers(), each in a process of its own: Debian's zxing-cpp aborts on some
 // pictures. `types` and `zxingFormats` (empty for all) are what to look for; zbar always looks for
-// everything. Who takes no part reads nothing. The time is the shortest of `times` readings. Where
-// it may look at the picture in smaller sizes too, as it does by default, zxing-cpp aborts on most
-// pages of many symbols.
-std::array<Reading, 3> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
-                            const std::string& zxingFormats = "", int times = 1,
-                            bool zxingShrinks = true);
+// everything. Whoever of kReaders takes no part reads nothing. The time is the shortest of `times`
+// readings. Where it may look at the picture in smaller sizes too, as it does by default, zxing-cpp
+// aborts on most pages of many symbols.
+std::vector<Reading> Race(const peers::GrayPicture& picture, BarCodeReadType types = kEveryType,
+                          const std::string& zxingFormats = "", int times = 1,
+                          bool zxingShrinks = true);
 
 // As a PNG file in the folder that the environment variable SAVE names, if any.
 void Save(const peers::GrayPicture& picture, const std::string& name);

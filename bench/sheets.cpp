@@ -3,7 +3,8 @@
 // scanner, zxing-cpp and zbar: how many labels each reads, wrong texts, and processor time. On some
 // pages a few labels are damaged; those count apart. Each page on which we miss a clean label or
 // read a wrong text gets a line; FIRST is the number of the first page. SAVE=folder in the
-// environment keeps those pages, SAVE=folder ALL=1 every one, and PEERS=0 leaves out the others.
+// environment keeps those pages, SAVE=folder ALL=1 every one, PEERS=0 leaves out the others, and
+// PEERS=one.so:other.so lets other builds of the library read in their place.
 //
 // "photographed" shows what telephones see, up to 50 megapixels: such pages askew, in uneven light,
 // with some blur and noise; shelves of price labels; things with a few symbols, close and somewhere
@@ -160,14 +161,14 @@ Score Judge(const Reading& reading, const std::vector<SheetLabel>& labels, std::
 }
 
 void Run(int first, int count, std::string_view view) {
-  const size_t readers = CountReaders();
+  const size_t readers = Readers().size();
   Score all;
-  std::array<Score, kReaders.size()> totals;
+  std::vector<Score> totals(readers);
   for (int number = first; number < first + count; ++number) {
     const Sheet sheet = Make(number, view);
     for (const SheetLabel& label : sheet.labels) ++(label.isDamaged ? all.damaged : all.clean);
     const auto readings = Race(sheet.page, kEveryType, "", 1, false);
-    std::array<std::string, kReaders.size()> stories;
+    std::vector<std::string> stories(readers);
     for (size_t i = 0; i < readers; ++i) {
       const Score score = Judge(readings[i], sheet.labels, stories[i]);
       totals[i].clean += score.clean;
@@ -185,8 +186,8 @@ void Run(int first, int count, std::string_view view) {
   std::printf("%-8s %6d clean %6d damaged  wrong        ms\n", "", all.clean, all.damaged);
   for (size_t i = 0; i < readers; ++i) {
     const Score& score = totals[i];
-    std::printf("%-8s %6d       %6d          %5d %9.0f\n", kReaders[i], score.clean, score.damaged,
-                score.wrong, score.milliseconds);
+    std::printf("%-8s %6d       %6d          %5d %9.0f\n", Readers()[i].c_str(), score.clean,
+                score.damaged, score.wrong, score.milliseconds);
   }
 }
 
@@ -194,6 +195,7 @@ void Run(int first, int count, std::string_view view) {
 }  // namespace korvo::bench
 
 int main(int argc, char** argv) {
+  korvo::bench::AdmitBuilds(argc, argv);
   using korvo::bench::kViews, korvo::bench::View;
   const std::string_view view = argc > 3 ? argv[3] : "";
   const bool isKnown = view.empty() || view == "photographed" ||

@@ -303,6 +303,10 @@ Sheet DrawThing(int symbols, double module, Dice& dice) {
     y = below + text / 4;
     write();
   }
+  // Some are bottles and some are bags.
+  if (dice.Once(6)) thing.page = peers::Bend(thing.page, dice.Next(20, 70));
+  const double folds = dice.Next(0.2, 1) * module, apart = dice.Next(60, 200) * module;
+  if (dice.Once(6)) thing.page = peers::Crumple(thing.page, folds, apart, dice.Seed());
   return thing;
 }
 
@@ -345,6 +349,21 @@ Size Held(Size format, Dice& dice) {
 }
 
 PointF MiddleOf(Size size) { return {size.width / 2.0f, size.height / 2.0f}; }
+SizeF ToFloat(Size size) {
+  return {static_cast<float>(size.width), static_cast<float>(size.height)};
+}
+
+// In pixels: sharp, or as far out of focus as narrow bars allow.
+double AnySoftness(double module, Dice& dice) {
+  constexpr double kSharp = 0.4, kMost = 0.6, kFarthest = 6;
+  return AnySize(kSharp, std::min(kMost * module, kFarthest), dice);
+}
+
+Sheet Enlarge(const Sheet& sheet, double factor) {
+  Sheet enlarged{sheet.name, peers::ResizeSmoothly(sheet.page, factor), {}};
+  TakeLabels(sheet, CornersOf({0, 0, enlarged.page.width, enlarged.page.height}), enlarged);
+  return enlarged;
+}
 
 }  // namespace
 
@@ -368,58 +387,75 @@ Sheet PhotographPage(const Sheet& sheet, Dice& dice) {
 
 Sheet PhotographShelf(Dice& dice) {
   const Size size = Held(AnyOf(kFormats, dice), dice);
-  const double softness = dice.Next(0.4, 1);
-  const double module = AnySize(std::max(kLeastModule, 2 * softness), 5, dice);
-  Sheet shelf = DrawShelf(size, module, dice);
+  const double module = AnySize(kLeastModule, 4, dice);
   // From a little aside, and so near that the shelf goes on beyond the picture.
-  constexpr double kMostAside = 0.05;
+  constexpr double kMostAside = 0.04, kBeyond = 1 + 4 * kMostAside;
+  const Size whole{ToInt(size.width * kBeyond), ToInt(size.height * kBeyond)};
+  const Sheet shelf = DrawShelf(whole, module, dice);
   const double most = kMostAside * size.width, degrees = dice.Next(-3, 3);
-  const float larger = 1 + 4 * kMostAside;
-  const SizeF seen{size.width * larger, size.height * larger};
-  const Shot shot{size, Place(MiddleOf(size), seen, degrees, most, dice), softness};
+  const Shot shot{size, Place(MiddleOf(size), ToFloat(whole), degrees, most, dice),
+                  AnySoftness(module, dice)};
   Sheet photograph = Photograph(shelf, shot, dice);
   photograph.name = "shelf, " + Described(photograph.page, module);
   return photograph;
 }
 
 Sheet PhotographThing(bool isClose, Dice& dice) {
-  const Size size = Held(kFormats[0], dice);
+  // Where the telephone came no nearer, or a person cut out a part, the picture was enlarged.
+  const double enlarged = dice.Once(3) ? dice.Next(1.5, 4) : 1;
+  const Size wanted = Held(kFormats[0], dice);
+  const Size size{ToInt(wanted.width / enlarged), ToInt(wanted.height / enlarged)};
   Sheet scene{{}, DrawTable(size, dice), {}};
-  const auto lay = [&](const Sheet& thing, double degrees) {
-    const SizeF shape{static_cast<float>(thing.page.width), static_cast<float>(thing.page.height)};
-    const auto any = [&](int all, float part) {
-      return static_cast<float>(all * dice.Next(0.5 - part, 0.5 + part));
-    };
-    const float away = isClose ? 0.03f : 0.2f;
+  const auto any = [&](int all, double part) {
+    return static_cast<float>(all * dice.Next(0.5 - part, 0.5 + part));
+  };
+  // `factor` times as large as it was drawn.
+  const auto lay = [&](const Sheet& thing, double factor, double degrees) {
+    const Size drawn{thing.page.width, thing.page.height};
+    const SizeF shape{static_cast<float>(drawn.width * factor),
+                      static_cast<float>(drawn.height * factor)};
+    const double away = isClose ? 0.04 : 0.2;
     const PointF middle{any(size.width, away), any(size.height, away)};
-    const PointQuad corners = Place(middle, shape, degrees, 0.03 * shape.width, dice);
+    PointQuad corners =
+        Place(middle, shape, degrees, 0.03 * std::min(shape.width, size.width * 1.0f), dice);
+    if (isClose) {
+      // One holds a telephone over the symbol.
+      const PointQuad seen = Seen(thing.labels[0].place, drawn, corners);
+      const PointF off{middle.x - (seen[0].x + seen[2].x) / 2,
+                       middle.y - (seen[0].y + seen[2].y) / 2};
+      for (PointF& corner : corners) corner = {corner.x + off.x, corner.y + off.y};
+    }
     Lay(scene.page, thing.page, corners);
     TakeLabels(thing, corners, scene);
   };
   // How large it is at one size tells how large it can be.
-  constexpr double kTried = 4;
-  const int symbols = 1 + dice.Seed() % 3;
+  constexpr double kTried = 4, kMostDrawn = 12;
+  const int symbols = isClose ? 1 : 1 + dice.Seed() % 3;
   const uint32_t seed = dice.Seed();
   const auto draw = [&](double module) {
     Dice same(seed);
     return DrawThing(symbols, module, same);
   };
   const Sheet tried = draw(kTried);
-  const double fits = kTried * std::min(static_cast<double>(size.width) / tried.page.width,
-                                        static_cast<double>(size.height) / tried.page.height);
-  const double module =
-      isClose ? fits * dice.Next(0.6, 0.95) : AnySize(2, std::max(2.0, 0.6 * fits), dice);
+  const Rectangle whole{0, 0, tried.page.width, tried.page.height};
+  const Rectangle part = isClose ? tried.labels[0].place : whole;
+  const double fits = kTried * std::min(static_cast<double>(size.width) / part.width,
+                                        static_cast<double>(size.height) / part.height);
+  const double module = isClose ? fits * dice.Next(0.4, 0.9)
+                                : AnySize(kLeastModule, std::max(kLeastModule, 0.6 * fits), dice);
   // Other things lie around it, or under it.
   for (int i = isClose ? 0 : dice.Seed() % 5; i > 0; --i) {
-    lay(DrawThing(0, dice.Next(2, 8), dice), dice.Next(0, 360));
+    lay(DrawThing(0, dice.Next(2, 8), dice), 1, dice.Next(0, 360));
   }
-  const double askew = dice.Next(-10, 10);
-  lay(draw(module), dice.Once(3) ? dice.Next(0, 360) : 90 * (dice.Seed() % 4) + askew);
-  const double softness = std::min(dice.Next(0.4, 1), module / 2) * (isClose ? dice.Next(1, 3) : 1);
-  const SizeF whole{static_cast<float>(size.width), static_cast<float>(size.height)};
-  Sheet photograph =
-      Photograph(scene, {size, Place(MiddleOf(size), whole, 0, 0, dice), softness}, dice);
-  photograph.name = (isClose ? "close, " : "snapshot, ") + Described(photograph.page, module);
+  const double askew = dice.Next(-10, 10), drawn = std::min(module, kMostDrawn);
+  const double degrees =
+      !isClose && dice.Once(3) ? dice.Next(0, 360) : 90 * (dice.Seed() % 4) + askew;
+  lay(draw(drawn), module / drawn, degrees);
+  const Shot shot{size, CornersOf({0, 0, size.width, size.height}), AnySoftness(module, dice)};
+  Sheet photograph = Photograph(scene, shot, dice);
+  if (enlarged > 1) photograph = Enlarge(photograph, enlarged);
+  photograph.name =
+      (isClose ? "close, " : "snapshot, ") + Described(photograph.page, module * enlarged);
   return photograph;
 }
 
