@@ -244,16 +244,16 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
    Numbers may be typed as people write them, with spaces, hyphens and brackets, "ISBN", "GTIN" and
    the like before them, and a trade item number with (01) or zeros in front. A check digit that is
-   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits. Where the table has
-   one number of digits, shorter ones get zeros behind (an SSCC and a postal code in front). An odd
-   number of digits in KORVO_INTERLEAVED25 gets a 0 in front, small letters in KORVO_CODE39 and
+   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits. Where the table
+   has one number of digits, shorter ones get zeros behind (an SSCC and a postal code in front). An
+   odd number of digits in KORVO_INTERLEAVED25 gets a 0 in front, small letters in KORVO_CODE39 and
    KORVO_ROYAL_MAIL_4_STATE become capitals. Letters A to D at both ends of KORVO_CODABAR start and
-   stop it, instead of the settings'. Spaces among GS1 elements are left out.
+   stop it, instead of the settings'.
 
    Any text is held as Latin-1, or as UTF-8 where that lacks a character.
 
-   GS1 elements come with their check digits: (00) has 18 digits, (01) and (02) have 14.
-   KORVO_EAN128 checks neither identifiers nor lengths.
+   GS1 elements come with their check digits: (00) has 18 digits, (01) and (02) have 14. Spaces are
+   left out. KORVO_EAN128 checks neither identifiers nor lengths.
 
    What a scan tells can be drawn again. But a PZN of eight digits that was told without its check
    digit is refused: seven digits may be an old PZN with one. */

@@ -33,6 +33,7 @@ bool HoldsSupplement(TextView text) {
 }
 
 std::string NameOf(SymbologyType symbology) {
+  if (symbology == SymbologyType::GS1DataMatrix) return "GS1 Data Matrix";
   const BarCodeType type = FromSymbologyFlag(symbology);
   return ToSymbologyFlag(type) == symbology ? std::string(korvo::NameOf(type)) : "this symbology";
 }
