@@ -94,36 +94,40 @@ void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
   }
   ScanContext half = page.Halve();
   RecognizeSizes(half, failures);
-  const DecodeResultList known = half.ResultsIn(page);
   page.BeginWork();
-  for (const DecodeResult& result : known) {
-    if (IsClearInCopy(result)) page.Cover(result.points);
-  }
   for (const Rectangle& area : fine.areas) {
     ScanContext part = page.CutOut(area);
+    for (const DecodeResult& result : half.ResultsIn(part)) {
+      if (IsClearInCopy(result)) part.Cover(result.points);
+    }
     RecognizePage(part, failures);
     AddNew(part.ResultsIn(page), page.Results());
   }
-  AddNew(known, page.Results());
+  AddNew(half.ResultsIn(page), page.Results());
+  LinearResultRefiner::Process(page, page.Gray());
 }
 
 void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const {
   constexpr int64_t kLeastPixels = 100'000;
   if (int64_t{page.Width()} * page.Height() < 4 * kLeastPixels) return;
-  page.CoverResults(0);
   ScanContext half = page.Halve();
+  for (const DecodeResult& result : page.ResultsIn(half)) half.Cover(result.points);
   RecognizePage(half, failures, Readers::OfCopies);
   RecognizeCopies(half, failures);
+  if (half.Results().empty()) return;
   AddNew(half.ResultsIn(page), page.Results());
+  LinearResultRefiner::Process(page, page.Gray());
 }
 
 void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers readers) const {
-  const GrayImage uncovered = page.Gray();
+  GrayImage uncovered = page.Gray();
   Recognize(page, failures, readers);
   LinearResultRefiner::Process(page, uncovered);
-  if (readers != Readers::All || page.Results().size() < kPageOfSymbols) return;
-  RecognizeApart(page, failures);
-  LinearResultRefiner::Process(page, uncovered);
+  if (readers == Readers::All && page.Results().size() >= kPageOfSymbols) {
+    RecognizeApart(page, failures);
+    LinearResultRefiner::Process(page, uncovered);
+  }
+  page.SetGray(std::move(uncovered));
 }
 
 void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {

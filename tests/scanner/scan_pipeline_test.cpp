@@ -104,12 +104,17 @@ TEST(ScanPipeline, CoversWhatOthersShallNotLookAt) {
     Report<QR>(context);
     context.Results().back().points = {{10, 10}, {30, 10}, {30, 30}, {10, 30}};
   };
+  static std::array<int, 3> before, behind;
+  static const auto see = look;
   for (const int light : {0, 255}) {
+    const std::initializer_list<Recognizer> all = {
+        {.types = QR, .process = [](ScanContext& context) { before = see(context); }},
+        {.types = QR, .process = read, .covers = light != 0},
+        {.types = QR, .process = [](ScanContext& context) { behind = see(context); }}};
     ScanContext context(image);
-    EXPECT_THAT(look(context), testing::Each(0));
-    const Recognizer recognizer{.types = QR, .process = read, .covers = light != 0};
-    ScanPipeline({}, {&recognizer, 1}).Process(context);
-    EXPECT_THAT(look(context), testing::Each(light));
+    ScanPipeline({}, all).Process(context);
+    EXPECT_THAT(before, testing::Each(0));
+    EXPECT_THAT(behind, testing::Each(light));
   }
 }
 

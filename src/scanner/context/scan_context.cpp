@@ -45,14 +45,16 @@ ScanContext ScanContext::Halve() const {
   return half;
 }
 
-DecodeResultList ScanContext::ResultsIn(const ScanContext& page) const {
+DecodeResultList ScanContext::ResultsIn(const ScanContext& other) const {
   DecodeResultList results = results_;
-  const int scale = scale_ / page.scale_;
-  const Point way = origin_ - page.origin_;
+  const auto convert = [&](int place, int origin, int otherOrigin) {
+    return (origin + scale_ * place - otherOrigin) / other.scale_;
+  };
   for (DecodeResult& result : results) {
-    result.module *= static_cast<float>(scale);
+    result.module *= static_cast<float>(scale_) / static_cast<float>(other.scale_);
     for (Point& corner : result.points) {
-      corner = {scale * corner.x + way.x / page.scale_, scale * corner.y + way.y / page.scale_};
+      corner = {convert(corner.x, origin_.x, other.origin_.x),
+                convert(corner.y, origin_.y, other.origin_.y)};
     }
   }
   return results;

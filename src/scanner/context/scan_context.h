@@ -29,8 +29,8 @@ class ScanContext {
   ScanContext CutOut(const Rectangle& area) const;
   // The image at half its size, which may cost what its own pixels allow.
   ScanContext Halve() const;
-  // The results as they lie in the image that this one was made of, or in one above it.
-  DecodeResultList ResultsIn(const ScanContext& page) const;
+  // The results as they lie in another image that was made of the same one, or in that one.
+  DecodeResultList ResultsIn(const ScanContext& other) const;
 
   const ScanSettings& Settings() const { return settings_; }
   BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
