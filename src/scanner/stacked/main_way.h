@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "common/geometry.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
@@ -14,5 +16,9 @@ struct MainWay {
 // The direction that most edges of a part of an image run along, or square to: that of the rows or
 // bars of a symbol that fills it.
 MainWay FindMainWay(const GrayImage& image, const Rectangle& place);
+
+// The parts of a place in which edges run alike, be those around them as they may: symbols that
+// stand among leaves or stones. With a little of what is around them.
+std::vector<Rectangle> FindEvenParts(const GrayImage& image, const Rectangle& place);
 
 }  // namespace korvo::scanner

@@ -89,15 +89,19 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
   return chains.Take();
 }
 
-void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought, int& looksLeft) {
+// Edges of larger symbols agree: so much of them at least.
+constexpr double kLeastShare = 0.3;  // by camera
+
+// Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
+bool MayBeFine(const Rectangle& place) { return int64_t{place.width} * place.height < 40'000; }
+
+void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context,
+               const Sought& sought, int& looksLeft) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
-  constexpr double kLeastShare = 0.3, kLeastSharp = 0.65;  // by camera
-  const auto [way, share] = FindMainWay(image, place);
-  // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
-  const bool maySymbolBeFine = int64_t{place.width} * place.height < 40'000;
-  // Leaves and letters: edges of larger symbols agree.
-  if (!maySymbolBeFine && share <= kLeastShare) return;
+  constexpr double kLeastSharp = 0.65;  // by camera
+  const auto [way, share] = main;
+  const bool maySymbolBeFine = MayBeFine(place);
   // Too little to move a symbol's end by a row: the same segments again, and the same guards unless
   // something beside them was read and is covered by now.
   const bool isUpright = share <= kLeastShare || std::abs(way.y) < 0.01;
@@ -129,6 +133,21 @@ void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought
     return;
   }
   ReadCode16K(context, chains);
+}
+
+void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought, int& looksLeft) {
+  const MainWay main = FindMainWay(context.Gray(), place);
+  if (main.share > kLeastShare) return ReadAlong(main, place, context, sought, looksLeft);
+  // Leaves and letters, but a symbol may stand among them.
+  for (const Rectangle& part : FindEvenParts(context.Gray(), place)) {
+    if (context.IsTimedOut()) return;
+    const MainWay there = FindMainWay(context.Gray(), part);
+    if (there.share <= kLeastShare) continue;
+    const size_t known = context.Results().size();
+    ReadAlong(there, part, context, sought, looksLeft);
+    context.CoverResults(known);
+  }
+  if (MayBeFine(place)) ReadAlong(main, place, context, sought, looksLeft);
 }
 
 }  // namespace

@@ -276,6 +276,33 @@ TEST(StackedRecognizer, ReadsLowMicroPdf417AtAnyTurn) {
 }
 
 // As a rhomb it fills few squares of the picture.
+// As dark as ink in places, and with edges in all directions.
+GrayPicture Gravel(int width, int height, uint32_t seed) {
+  constexpr int kMean = 128, kContrast = 9;
+  GrayPicture gravel =
+      peers::Blur(peers::AddNoise(GrayPicture(width, height, kMean), 100, seed), 2);
+  for (uint8_t& grey : gravel.pixels) {
+    grey = static_cast<uint8_t>(std::clamp(kMean + kContrast * (grey - kMean), 0, 255));
+  }
+  return gravel;
+}
+
+TEST(StackedRecognizer, ReadsMicroPdf417OnGravelAtAnyTurn) {
+  const GrayPicture label =
+      peers::DrawZint({.symbology = kMicroPdf417}, "A LABEL THAT LIES ON GRAVEL", 2, 2);
+  for (int degrees = 10; degrees < 360; degrees += 25) {
+    const GrayPicture turned = peers::Turn(label, degrees);
+    const GrayPicture outline = peers::Turn(GrayPicture(label.width, label.height, 0), degrees);
+    GrayPicture page = Gravel(700, 600, degrees);
+    for (int y = 0; y < turned.height; ++y) {
+      for (int x = 0; x < turned.width; ++x) {
+        if (outline.At(x, y) < 128) page.At(200 + x, 150 + y) = turned.At(x, y);
+      }
+    }
+    EXPECT_EQ(Tell(page), "MicroPdf417 A LABEL THAT LIES ON GRAVEL\n") << degrees;
+  }
+}
+
 TEST(StackedRecognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
   for (const double module : {2.0, 2.2, 2.6}) {
     const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417, .option2 = 1},
