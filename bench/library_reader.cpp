@@ -11,6 +11,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <cstddef>
 #include <cstdlib>
@@ -148,7 +149,7 @@ void LibraryReader::Start() {
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, questions[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, answers[1], STDOUT_FILENO);
-  std::string name = "versus", flag = kAnswers;
+  std::string name = program_invocation_short_name, flag = kAnswers;
   char* arguments[] = {name.data(), flag.data(), library_.data(), nullptr};
   const int error = posix_spawn(&process_, "/proc/self/exe", &actions, nullptr, arguments, environ);
   posix_spawn_file_actions_destroy(&actions);
@@ -178,7 +179,7 @@ LibraryReader::Answer LibraryReader::Read(const std::string& picture, int32_t ty
   pollfd ready{fileno(answers_), POLLIN, 0};
   if (poll(&ready, 1, static_cast<int>(limit.count())) == 0) {
     Stop();
-    return {.isLate = true};
+    return {.fault = "no answer", .isLate = true};
   }
   Answer answer;
   const auto next = [&] {

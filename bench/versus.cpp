@@ -55,6 +55,7 @@ struct Outcome {
   Texts wrong;  // with their types
   int twice = 0;
   double milliseconds = 0;
+  std::string fault = {};  // what became of its process
 };
 
 struct Exhibit {
@@ -322,18 +323,17 @@ class Tally {
   explicit Tally(const std::vector<std::string>& libraries);
   // The first of the libraries is this build's.
   void Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes);
-  void AddFault(uint32_t seed, const Exhibit& exhibit, size_t library, const std::string& fault);
   void Print();
 
  private:
-  bool IsTold(const std::string& kind) { return std::getenv("ALL") || ++told_[kind] <= 3; }
+  bool IsTold(const Exhibit& exhibit, const std::vector<Outcome>& outcomes);
   void PrintRow(const std::string& name, const Row& row) const;
 
   std::mutex mutex_;
   std::vector<std::string> names_;
   std::map<std::string, Row> scenes_, widths_;
   Row all_;
-  std::map<std::string, int> told_;
+  std::map<std::string, int> told_;  // of each kind
   int untold_ = 0;
 };
 
@@ -343,13 +343,18 @@ Tally::Tally(const std::vector<std::string>& libraries) {
   }
 }
 
-void Tally::AddFault(uint32_t seed, const Exhibit& exhibit, size_t library,
-                     const std::string& fault) {
-  const std::lock_guard lock(mutex_);
-  std::printf("%u %s, %d x %d: %s: %s\n", seed, exhibit.story.c_str(), exhibit.page.width,
-              exhibit.page.height, names_[library].c_str(), fault.c_str());
-  std::fflush(stdout);
-  Save(exhibit.page, "versus-" + std::to_string(seed));
+// A few of each kind of picture and of difference, and every crash.
+bool Tally::IsTold(const Exhibit& exhibit, const std::vector<Outcome>& outcomes) {
+  bool isLostHere = false, isWrongHere = false, isCrash = false;
+  for (const Outcome& one : outcomes) {
+    isLostHere |= CountOnlyIn(outcomes[0].lost, one.lost) > 0;
+    isWrongHere |= outcomes[0].wrong.size() > one.wrong.size();
+    isCrash |= !one.fault.empty();
+  }
+  const char* difference = isLostHere ? "lost" : isWrongHere ? "wrong" : "other";
+  const int most = isLostHere ? 2 : 1;
+  const bool isFew = ++told_[exhibit.scene + exhibit.widths + difference] <= most;
+  return isFew || isCrash || std::getenv("ALL");
 }
 
 void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes) {
@@ -368,22 +373,22 @@ void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome
       score.seconds += outcomes[i].milliseconds / 1e3;
     }
   }
-  std::string story, kind = exhibit.scene + exhibit.widths;
   const auto isSame = [&](const Outcome& one) {
-    return one.lost == outcomes[0].lost && one.wrong.size() == outcomes[0].wrong.size() &&
-           one.twice == outcomes[0].twice;
+    return one.fault.empty() && one.lost == outcomes[0].lost && one.twice == outcomes[0].twice &&
+           one.wrong.size() == outcomes[0].wrong.size();
   };
   if (std::ranges::all_of(outcomes, isSame)) return;
-  for (size_t i = 0; i < outcomes.size(); ++i) {
-    const int read = exhibit.texts - static_cast<int>(outcomes[i].lost.size());
-    story += (i ? ", " : " ") + names_[i] + " " + std::to_string(read);
-    kind += read > 0 ? '+' : '-';
-    if (outcomes[i].twice) story += " and " + std::to_string(outcomes[i].twice) + " twice";
-    if (!outcomes[i].wrong.empty()) story += " WRONG " + outcomes[i].wrong[0];
-  }
-  if (!IsTold(kind)) {
+  if (!IsTold(exhibit, outcomes)) {
     ++untold_;
     return;
+  }
+  std::string story;
+  for (size_t i = 0; i < outcomes.size(); ++i) {
+    const auto& [lost, wrong, twice, milliseconds, fault] = outcomes[i];
+    story += (i ? ", " : " ") + names_[i] + " ";
+    story += fault.empty() ? std::to_string(exhibit.texts - std::ssize(lost)) : fault;
+    if (twice) story += " and " + std::to_string(twice) + " twice";
+    if (!wrong.empty()) story += " WRONG " + wrong[0];
   }
   std::printf("%u %s, %d x %d: of %d%s\n", seed, exhibit.story.c_str(), exhibit.page.width,
               exhibit.page.height, exhibit.texts, story.c_str());
@@ -479,10 +484,9 @@ void Run::ShowUntilEnd() {
       const auto answer = readers[next]->Read(file.Path(), exhibit.type, limit);
       isWhole = !answer.isLate || limit == kLongestScan;
       if (!isWhole) break;
-      if (answer.isLate) tally_.AddFault(seed, exhibit, next, "no answer in a minute");
-      if (!answer.fault.empty()) tally_.AddFault(seed, exhibit, next, answer.fault);
       outcomes[next] = exhibit.judge(answer.found);
       outcomes[next].milliseconds = answer.milliseconds;
+      outcomes[next].fault = answer.fault;
     }
     if (isWhole) tally_.Add(seed, exhibit, outcomes);
   }
@@ -517,12 +521,20 @@ void Run::ShowOne(uint32_t seed) {
   for (size_t i = 0; i < readers.size(); ++i) {
     const auto answer = readers[i]->Read(file.Path(), exhibit.type, kLongestScan);
     std::printf("%s: %.0f ms %s\n", wishes_.libraries[i].c_str(), answer.milliseconds,
-                answer.isLate ? "no answer in a minute" : answer.fault.c_str());
+                answer.fault.c_str());
     const Outcome outcome = exhibit.judge(answer.found);
     for (const Found& found : answer.found) std::printf("  reads %s\n", Told(found).c_str());
     for (const std::string& text : outcome.lost) std::printf("  lost '%s'\n", text.c_str());
     for (const std::string& text : outcome.wrong) std::printf("  WRONG %s\n", text.c_str());
   }
+}
+
+// Throws where it cannot be asked.
+void Try(const std::string& library) {
+  SharedPicture paper;
+  paper.Store(GrayPicture(100, 100));
+  const std::string fault = LibraryReader(library).Read(paper.Path(), 0, kLongestScan).fault;
+  if (!fault.empty()) throw std::runtime_error(library + " cannot be asked: " + fault);
 }
 
 Wishes Understand(int argc, char** argv) {
@@ -538,10 +550,13 @@ Wishes Understand(int argc, char** argv) {
     } else if (std::ranges::any_of(Surroundings(),
                                    [&](const auto& one) { return one.name == word; })) {
       wishes.surrounding = word;
+    } else if (word.find('/') != std::string::npos) {
+      throw std::runtime_error("There is no " + word);
     } else {
       wishes.type = Find(SharpKinds(), word).name;
     }
   }
+  std::ranges::for_each(wishes.libraries, Try);
   return wishes;
 }
 
