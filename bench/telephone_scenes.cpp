@@ -397,6 +397,7 @@ Sheet PhotographShelf(Dice& dice) {
                   AnySoftness(module, dice)};
   Sheet photograph = Photograph(shelf, shot, dice);
   photograph.name = "shelf, " + Described(photograph.page, module);
+  photograph.module = module;
   return photograph;
 }
 
@@ -456,6 +457,7 @@ Sheet PhotographThing(bool isClose, Dice& dice) {
   if (enlarged > 1) photograph = Enlarge(photograph, enlarged);
   photograph.name =
       (isClose ? "close, " : "snapshot, ") + Described(photograph.page, module * enlarged);
+  photograph.module = module * enlarged;
   return photograph;
 }
 

@@ -22,6 +22,7 @@ struct Sheet {
   std::string name;
   peers::GrayPicture page;
   std::vector<SheetLabel> labels;
+  double module = 0;  // of the smallest symbol in a photograph, in pixels
 };
 
 // A whole page of labels, from a little aside and often turned.
