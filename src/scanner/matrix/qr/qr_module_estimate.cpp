@@ -97,6 +97,27 @@ QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, i
   return best;
 }
 
+// For a program that knew no greys and moved edges to the next pixel: finder patterns may seem to
+// lie half a pixel aside, and so do the timing patterns then. `half` is that in modules.
+QrModuleEstimate TryRoundedSize(const QrDetectorState& state, const GrayImage& image, int size,
+                                float half) {
+  WorkLimit::Count(20 * size);
+  QrModuleEstimate estimate{size};
+  const ModuleGrid grid = QrCornerGeometry::ThroughFinders(state, size, 1, 1);
+  for (const float along : {0.0f, -half, half}) {
+    for (const float aside : {0.0f, -half, half}) {
+      const auto timing = [&](auto place) {
+        return LooksLikeTiming(TimingProbe(image, size, place), size);
+      };
+      const float row = timing([&](int i) { return grid.At(i + 0.5f + along, 6.5f + aside); });
+      const float column = timing([&](int i) { return grid.At(6.5f + aside, i + 0.5f + along); });
+      estimate.timingB = std::max(estimate.timingB, row);
+      estimate.timingC = std::max(estimate.timingC, column);
+    }
+  }
+  return estimate;
+}
+
 // The corner module of the pattern's dark ring between the ways `ahead` and `aside`.
 PointF RingCornerToward(const FinderCandidate& finder, PointF ahead, PointF aside) {
   return {finder.centre.x + 3 * (ahead.x + aside.x), finder.centre.y + 3 * (ahead.y + aside.y)};
@@ -161,6 +182,7 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
               most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;
   constexpr float kPlain = 1.4f, kLeast = 0.5f;  // by photographs
+  constexpr float kSmall = 3;                    // pixels a module
   // Data of a symbol too small to tell its size may look like that.
   std::optional<QrModuleEstimate> told;
   const int toldSize = mean > 40 ? ToldSize(state, image) : 0;
@@ -172,6 +194,15 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
   QrModuleEstimate best = BestSize(mean - doubt, mean + doubt, [&](int size) {
     return TrySize(state, image, size, sideB->depth, sideC->depth);
   });
+  const float module = OfFinder(state.a);
+  if (best.TimingVotes() < kPlain && module < kSmall) {
+    // A pixel more or less makes much of a finder pattern that is so small.
+    const float more = doubt + mean / (7 * module);
+    const QrModuleEstimate rounded = BestSize(mean - more, mean + more, [&](int size) {
+      return TryRoundedSize(state, image, size, 0.5f / module);
+    });
+    if (rounded.TimingVotes() > kPlain) return rounded;
+  }
   if (best.TimingVotes() < kPlain && !state.a.round) {
     // Round a bottle, modules are narrow at both ends, and seem to be more than they are.
     const QrModuleEstimate bent = BestSize(

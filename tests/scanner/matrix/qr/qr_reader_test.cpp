@@ -109,6 +109,16 @@ TEST(QrReader, ReadsWhatAComputerDrewWithAPixelForEachModule) {
   }
 }
 
+// As programs do that know no greys: the finder patterns look a pixel smaller than they are, or
+// half a pixel aside, which is much across so many modules.
+TEST(QrReader, ReadsLargeVersionsWithModulesRoundedToWholePixels) {
+  for (const auto& [version, module] :
+       {std::pair{26, 2.09}, {29, 2.12}, {32, 2.06}, {36, 2.13}, {39, 2.08}}) {
+    EXPECT_EQ(Read(peers::ResizeRounded(DrawQr("Rounded", 1, version), module)), "Rounded\n")
+        << version;
+  }
+}
+
 TEST(QrReader, ReadsWornSymbols) {
   struct Case {
     const char* name;
