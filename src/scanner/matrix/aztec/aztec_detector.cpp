@@ -250,6 +250,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
   float symbols = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     if (!GoOn(binary, e, y)) return;
+    WorkLimit::Count(100);
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
     const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
     if (!down || !AreOfOneInk(Crossing(e), *down)) return;

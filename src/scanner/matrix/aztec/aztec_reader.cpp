@@ -10,6 +10,8 @@
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/context/failures.h"
+#include "scanner/context/read_places.h"
+#include "scanner/imaging/geometry.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/aztec/aztec_detector.h"
@@ -369,6 +371,7 @@ class Pass {
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
   std::vector<PointF> unread;
+  ReadPlaces settled;
   bool readSmall = false;
   const int64_t pixels = int64_t{context.Width()} * context.Height();
   int effort = kMostVain * ToInt(1 + pixels / 1'000'000);
@@ -383,9 +386,13 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
     for (const AztecSymbol& symbol : found) areas.push_back(symbol.corners);
     std::ranges::move(found, std::back_inserter(symbols));
     for (const PointQuad& corners : areas) {
-      context.Cover(RoundCorners(corners));
-      std::erase_if(unread, [&](PointF middle) { return IsInside(middle, corners); });
+      const auto rounded = RoundCorners(corners);
+      context.Cover(rounded);
+      settled.Add(rounded);
     }
+  };
+  const auto isUnread = [&](PointF middle) {
+    return !settled.Contains(Geometry::RoundPoint(middle));
   };
   look(context.Plain(), kMiddle);
   const bool areOthersRead = !context.Results().empty();
@@ -396,7 +403,7 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   // Turned ones with small modules are plain in some places only: twice as large, all are.
   if (readSmall && !context.IsLarge()) look(*context.Enlarged(), kMiddle);
   // Without any result somebody will come back for blurred symbols once all had their turn.
-  if (!unread.empty() && (areOthersRead || !symbols.empty())) {
+  if ((areOthersRead || !symbols.empty()) && std::ranges::any_of(unread, isUnread)) {
     std::ranges::move(ReadBlurred(context), std::back_inserter(symbols));
   }
   return symbols;
