@@ -100,6 +100,13 @@ GrayPicture TextPage(int width, int height, int size, Dice& dice) {
   return picture;
 }
 
+// From a symbol to what stands beside it: as many pixels as in a common picture, and more where it
+// is larger.
+int Apart(double least, double most, const Print& print, Dice& dice) {
+  constexpr double kCommonModule = 5;
+  return ToInt(dice.Next(least, most) * std::max(1.0, print.module / kCommonModule));
+}
+
 void Fill(GrayPicture& page, int x, int y, int width, int height, uint8_t shade = 0) {
   peers::Paste(page, GrayPicture(width, height, shade), x, y);
 }
@@ -150,7 +157,7 @@ Scene AmongText(const SharpKind& kind, const Print& print, Dice& dice) {
   const auto room = [&] { return ToInt(dice.Next(0, 10 * size)); };
   const int left = room(), above = room(), right = room(), below = room();
   // Bars do not touch letters.
-  const int gap = ToInt(dice.Next(2, size));
+  const int gap = Apart(2, size, print, dice);
   Scene scene{TextPage(label.picture.width + left + right, label.picture.height + above + below,
                        size, dice),
               {label}};
@@ -180,7 +187,7 @@ Scene InCompany(const SharpKind& kind, Print print, bool isRow, Dice& dice) {
       const Label& last = labels[i - 1];
       const int shared =
           isRow ? std::min(last.side, label.side) : std::min(last.above, label.above);
-      at += ToInt(dice.Next(2, 12)) - shared;
+      at += Apart(2, 12, print, dice) - shared;
     }
     places.push_back(isRow ? Point{at, offset} : Point{offset, at});
     at += isRow ? label.picture.width : label.picture.height;
@@ -210,7 +217,8 @@ Scene Above(const SharpKind& kind, const Print& print, Dice& dice) {
 Scene Framed(const SharpKind& kind, const Print& print, Dice& dice) {
   Label label = PrintLabel(kind, print, dice);
   const int line = 1 + dice.Seed() % 6, room = ToInt(dice.Next(0, 60));
-  const int side = dice.Once(2) ? 0 : ToInt(dice.Next(0, 40)), above = ToInt(dice.Next(2, 40));
+  const int side = dice.Once(2) ? 0 : Apart(0, 40, print, dice);
+  const int above = Apart(2, 40, print, dice);
   const int width = label.picture.width, height = label.picture.height;
   Scene scene = OnPaper(std::move(label), room + line + side, room + line + above,
                         room + line + side, room + line + above);
@@ -237,7 +245,7 @@ Cells MakeCells(const SharpKind& kind, Print print, int columns, int rows, Dice&
 
 Scene Table(const SharpKind& kind, const Print& print, Dice& dice) {
   Cells cells = MakeCells(kind, print, 1 + dice.Seed() % 3, 1 + dice.Seed() % 4, dice);
-  const int line = 1 + dice.Seed() % 4, above = ToInt(dice.Next(2, 20));
+  const int line = 1 + dice.Seed() % 4, above = Apart(2, 20, print, dice);
   const int textSize = dice.Once(2) ? ToInt(dice.Next(10, 25)) : 0;
   const int width = cells.width + line, height = cells.height + 2 * above + textSize * 3 / 2 + line;
   const int room = ToInt(dice.Next(0, 60));
@@ -283,7 +291,7 @@ Scene OnBorderedPage(const SharpKind& kind, const Print& print, Dice& dice) {
 // Sheets of labels, and a grey line where dust lay on the scanner.
 Scene Dusty(const SharpKind& kind, const Print& print, Dice& dice) {
   Cells cells = MakeCells(kind, print, 1 + dice.Seed() % 3, 2 + dice.Seed() % 5, dice);
-  const int gap = ToInt(dice.Next(2, 40));
+  const int gap = Apart(2, 40, print, dice);
   Scene scene{GrayPicture(cells.columns * (cells.width + gap), cells.rows * (cells.height + gap)),
               {}};
   const int dust = ToInt(dice.Next(0, scene.page.width));
