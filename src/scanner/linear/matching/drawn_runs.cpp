@@ -45,6 +45,29 @@ class Ink {
   std::array<int, 256> table_;
 };
 
+// Where a picture was made smaller, an edge may leave greys in two pixels: then a bar seems to have
+// a slit beside its first or last pixel, and a space a line. Gives them back what they lack.
+void CloseSlits(RunLengthList& runs) {
+  constexpr int kWidestSlit = kPixel / 6;
+  size_t count = 1;
+  for (size_t i = 1; i < runs.size(); ++i) {
+    if (i + 2 < runs.size() && count > 1 && runs[i] <= kWidestSlit) {
+      // The narrower one of both beside it is the pixel.
+      const bool isBegin = runs[count - 1] < runs[i + 1];
+      runs[count - 1] += runs[i + 1];
+      if (isBegin) {
+        runs[count - 2] += runs[i];
+      } else {
+        runs[i + 2] += runs[i];
+      }
+      ++i;
+    } else {
+      runs[count++] = runs[i];
+    }
+  }
+  runs.resize(count);
+}
+
 }  // namespace
 
 std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
@@ -74,7 +97,9 @@ std::optional<RunLengthList> MeasureDrawnRuns(std::span<const uint8_t> samples,
   const bool isDrawn =
       HaveStretch(runs, ScanLine::kStretch, isWhole) &&
       kOthers * std::ranges::count_if(runs, std::not_fn(isWhole)) <= std::ssize(runs);
-  return isDrawn ? std::optional(std::move(runs)) : std::nullopt;
+  if (!isDrawn) return std::nullopt;
+  CloseSlits(runs);
+  return runs;
 }
 
 }  // namespace korvo::scanner

@@ -189,32 +189,40 @@ TEST(DataBar, IsReadWhereModulesAreHardlyLargerThanPixels) {
   }
 }
 
-// Modules of a pixel as programs leave them that make a picture of larger ones smaller: cubically,
-// so that each takes a little of its neighbours and less from those behind them.
-peers::GrayPicture MadeSmaller(const peers::GrayPicture& modules) {
-  constexpr std::array kWeights = {0.867, 0.078, -0.0115};
-  peers::GrayPicture picture(modules.width, modules.height);
-  for (int y = 0; y < modules.height; ++y) {
-    for (int x = 0; x < modules.width; ++x) {
-      double grey = 0;
-      for (int i = -2; i <= 2; ++i) {
-        grey += kWeights[std::abs(i)] * modules.At(std::clamp(x + i, 0, modules.width - 1), y);
-      }
-      picture.At(x, y) = static_cast<uint8_t>(std::clamp(grey + 0.5, 0.0, 255.0));
+// Half as large, as most programs do it: each pixel takes a little of those around it, and less
+// from those behind them.
+peers::GrayPicture Halve(const peers::GrayPicture& picture) {
+  const auto weightAt = [](double x) {
+    return x < 1 ? (1.5 * x - 2.5) * x * x + 1 : x < 2 ? ((2.5 - 0.5 * x) * x - 4) * x + 2 : 0;
+  };
+  peers::GrayPicture half(picture.width / 2, picture.height / 2);
+  const double step = static_cast<double>(picture.width) / half.width;
+  for (int x = 0; x < half.width; ++x) {
+    const double middle = (x + 0.5) * step;
+    double weights = 0, sum = 0;
+    for (int i = 0; i < picture.width; ++i) {
+      const double weight = weightAt(std::abs(i + 0.5 - middle) / step);
+      weights += weight;
+      sum += weight * picture.At(i, 0);
     }
+    const auto grey = static_cast<uint8_t>(std::clamp(sum / weights + 0.5, 0.0, 255.0));
+    for (int y = 0; y < half.height; ++y) half.At(x, y) = grey;
   }
-  return picture;
+  return half;
 }
 
 // Bars that fill a picture from top to bottom are no dust, be there paper beside them or not.
 TEST(DataBar, IsReadWhereItFillsAPictureThatWasMadeSmaller) {
   std::mt19937 random(11);
   for (const int zint : {29, 30, 31}) {
-    for (int i = 0; i < 20; ++i) {
-      const auto bars = DrawLow(zint, random);
-      peers::GrayPicture picture(bars.width + i % 2 * 10, bars.height);
-      peers::Paste(picture, bars, i % 2 * 5, 0);
-      EXPECT_EQ(ScanPicture(MadeSmaller(picture)).size(), 1) << zint << ", " << i;
+    for (const int before : {0, 1, 5, 10}) {
+      for (int i = 0; i < 10; ++i) {
+        const auto bars = peers::Resize(DrawLow(zint, random), 2);
+        // With an odd number of columns each module lies elsewhere between the pixels.
+        peers::GrayPicture picture(bars.width + 2 * before + i % 2, bars.height);
+        peers::Paste(picture, bars, before, 0);
+        EXPECT_EQ(ScanPicture(Halve(picture)).size(), 1) << zint << ", " << before << ", " << i;
+      }
     }
   }
 }
