@@ -70,7 +70,8 @@ struct SecondLine {
   // where the bars of sharp symbols touch those of the next line at their corners.
   static std::optional<SecondLine> Beside(PointD along, int spacing, const GrayImage& ink) {
     const bool isDiagonal = std::abs(std::abs(along.x) - std::abs(along.y)) < 1e-9;
-    if (spacing > 3 || isDiagonal || ink.IsEmpty()) return std::nullopt;
+    // So narrow a picture may have no line there.
+    if (spacing > 3 || isDiagonal || ink.Width() <= spacing) return std::nullopt;
     int right = ToInt(std::round(-along.y * spacing)), down = ToInt(std::round(along.x * spacing));
     if (down < 0 || (down == 0 && right < 0)) right = -right, down = -down;
     return SecondLine{{1.0 * right, 1.0 * down},

@@ -76,6 +76,13 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
   }
 }
 
+// Lines down it have none beside them. The sanitizers tell who looks there.
+TEST(BarRowFinder, StaysWithinPicturesOfOnePixelsWidth) {
+  GrayImage image(1, 200, 255);
+  for (int y = 0; y < image.Height(); y += 4) image.SetPixel(0, y, 0);
+  EXPECT_TRUE(BarRowFinder(ImageView(std::move(image)), 2).FindSeeds(90, 3).empty());
+}
+
 TEST(DrawnRows, AreFoundWhereverTheyStand) {
   const auto symbol = peers::DrawZint({.symbology = 70}, "HXE64", 1.02, 4);
   for (int left = 0; left < 64; ++left) {

@@ -286,6 +286,22 @@ bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
   return true;
 }
 
+// Of so many steps from `start` on, the first that comes near the image and the one behind the
+// last. Farther out than a pixel nothing changes any more: all is white there.
+std::pair<int, int> StepsNear(const GrayImage& image, PointD start, PointD step, int count) {
+  double first = 0, last = count - 1;
+  const auto clip = [&](double place, double way, int size) {
+    // A line beside the image is infinitely far from it.
+    const double enters = (-1 - place) / way, leaves = (size + 1 - place) / way;
+    first = std::max(first, std::min(enters, leaves));
+    last = std::min(last, std::max(enters, leaves));
+  };
+  clip(start.x, step.x, image.Width());
+  clip(start.y, step.y, image.Height());
+  if (first > last) return {};
+  return {ToInt(std::floor(first)), ToInt(std::ceil(last)) + 1};
+}
+
 }  // namespace
 
 std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int fewestChanges) {
@@ -363,9 +379,14 @@ int LinearRegionLocator::CountChanges(const GrayImage& image, const BarPlace& pl
     const auto at = [&](double across) {
       return place.At(place.alongMin + part * place.Length() + place.slant * across, across);
     };
-    std::ranges::fill(line, 0);
-    AddSamples(image, at(place.acrossMin - margin), at(place.acrossMax + margin), line);
-    most = std::max(most, CountTurns(line));
+    const PointD start = at(place.acrossMin - margin), end = at(place.acrossMax + margin);
+    const PointD step = (end - start) * (1.0 / (std::ssize(line) - 1));
+    const auto [first, behind] = StepsNear(image, start, step, static_cast<int>(line.size()));
+    if (first == behind) continue;
+    const std::span<int32_t> inside = std::span(line).subspan(first, behind - first);
+    std::ranges::fill(inside, 0);
+    AddSamples(image, start + step * first, start + step * (behind - 1), inside);
+    most = std::max(most, CountTurns(inside));
   }
   return most;
 }

@@ -72,14 +72,14 @@ std::optional<DataBarSymbol> DataBarExpandedSymbology::DecodeRuns(std::span<cons
   int sum = 0;
   for (int i = 1; i <= characters; ++i) {
     const bool isRight = i % 2 == 1;
-    const int finder = finders[i / 2];
-    if (isRight && !TakeFinder(reading, finder)) return std::nullopt;
+    if (isRight && !TakeFinder(reading, finders[i / 2])) return std::nullopt;
     if (i == characters) break;
     const auto widths = reading.CharacterWidths(kSet, isRight ? Backward : Forward);
     const int value = widths ? CharacterValue(kSet, *widths) : -1;
     if (value < 0 || value >= 1 << kBits) return std::nullopt;
     // Weights go round the finders, from A1's right on.
-    sum += symbology::DataBarWeightedSum(kSet, *widths, 2 * finder + isRight - 1, kCheckModulus);
+    const int weights = 2 * finders[i / 2] + isRight - 1;
+    sum += symbology::DataBarWeightedSum(kSet, *widths, weights, kCheckModulus);
     AppendBits(value, symbol.text);
   }
   // Behind an odd number of finders the guard's space comes last and is lost in the quiet zone.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <numbers>
 #include <random>
 
@@ -170,6 +171,16 @@ TEST(Locating, CountsTheBarsBesideAHighOne) {
   };
   EXPECT_EQ(countAround(1), 2);
   EXPECT_GE(countAround(8), 9);
+}
+
+// What lies outside a slender picture would be nearly all that is looked at.
+TEST(Locating, CountsChangesInSlenderPicturesInNoTime) {
+  constexpr int kLong = 300'000;
+  GrayImage image(kLong, 2, 255);
+  for (int x = 0; x < kLong; x += 2) image.Row(0)[x] = image.Row(1)[x] = 0;
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(LinearRegionLocator::CountChanges(image, {{0, 0, kLong - 1, 0, 1}}), 2);
+  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
 // Blades that lean more or less one way, drawn larger and made smaller, so that their edges do,

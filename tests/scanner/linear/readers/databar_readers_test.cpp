@@ -258,6 +258,14 @@ TEST(DataBarExpanded, ReadsElementStringsOfAllLengths) {
   }
 }
 
+TEST(DataBarExpanded, ReadsTheLongestSymbol) {
+  const std::string text = "91" + std::string(68, '7');
+  const auto picture =
+      peers::DrawZint({.symbology = 31, .inputMode = 2}, "[91]" + text.substr(2), 2);
+  EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = DatabarExpanded})),
+            "DatabarExpanded " + text + "|\n");
+}
+
 TEST(DataBarExpanded, TellsElementsAsTheSymbolHasThem) {
   const struct {
     const char *data, *text;
