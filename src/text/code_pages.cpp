@@ -1,6 +1,8 @@
 #include "text/code_pages.h"
 
-#include <unicode/uloc.h>
+#include <unicode/locid.h>
+
+#include <cstdlib>
 
 namespace korvo::text {
 namespace {
@@ -36,7 +38,18 @@ int PageOf(const std::string& name) {
 
 }  // namespace
 
-int CodePages::CurrentAnsiCodePage() { return AnsiCodePageOf(uloc_getDefault()); }
+std::string UsersLocale() {
+  const std::string locale = icu::Locale::getDefault().getName();
+  if (!locale.empty()) return locale;
+  // ICU stops at a variable that is set, but empty: as good as not set.
+  for (const char* name : {"LC_MESSAGES", "LANG"}) {
+    const char* value = std::getenv(name);
+    if (value && *value) return icu::Locale::createCanonical(value).getName();
+  }
+  return {};
+}
+
+int CodePages::CurrentAnsiCodePage() { return AnsiCodePageOf(UsersLocale()); }
 
 int CodePages::AnsiCodePageOf(std::string_view locale) {
   std::string name(locale.substr(0, locale.find_first_of(".@")));

@@ -11,6 +11,7 @@
 
 #include "common/errors.h"
 #include "common/string_compare.h"
+#include "text/code_pages.h"
 #include "values/icu_text.h"
 
 namespace korvo::values {
@@ -203,7 +204,7 @@ Culture CultureInfo::OfUser() {
     const std::lock_guard guard(shared.lock);
     if (shared.user) return shared.user;
   }
-  std::string locale = uloc_getDefault();
+  std::string locale = text::UsersLocale();
   while (!locale.empty() && !KnownLocales().contains(NameOf(locale))) {
     locale = locale == kInvariantLocale ? "" : Piece(uloc_getParent, locale);
   }

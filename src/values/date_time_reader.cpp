@@ -35,6 +35,11 @@ std::optional<size_t> LengthOf(TextView word, TextView text) {
 // What may stand between the parts of a date. A colon stands in times.
 bool IsBetween(char16_t c) { return IsBlank(c) || (u_ispunct(c) && c != u':'); }
 
+// "T14:05", though "T" is short for Tuesday in Estonian.
+bool BeginsIsoTime(TextView text) {
+  return text.size() > 1 && Folded(text[0]) == u't' && IsDigit(text[1]);
+}
+
 // A field may stand in a text twice, but must not tell two things.
 bool Set(std::optional<int32_t>& field, int32_t value) {
   if (field && *field != value) return false;
@@ -259,7 +264,7 @@ bool DateTimeReader::TakeDate(bool weekdayFirst) {
       return false;
     }
   }
-  while (TakeBetween() || TakeDateWord() || TakeWeekday()) continue;
+  while (TakeBetween() || TakeDateWord() || (!BeginsIsoTime(text_) && TakeWeekday())) continue;
   return SetDate(numbers);
 }
 

@@ -145,17 +145,21 @@ Text Regex::GroupName(int32_t number) const {
 }
 
 int32_t Regex::GroupNumber(const Text& name) const {
-  if (!syntax_.hasNames) {
-    int64_t number = name.empty() ? -1 : 0;
-    for (const char16_t c : name) {
-      if (c < u'0' || c > u'9' || number > INT32_MAX) return -1;
-      number = number * 10 + c - u'0';
-    }
-    return number < std::ssize(syntax_.groupNames) ? static_cast<int32_t>(number) : -1;
-  }
+  if (!syntax_.hasNames) return GroupOfDigits(name);
   const auto found =
       std::ranges::find(syntax_.groupNames, name, [](const auto& g) { return g.second; });
   return found == syntax_.groupNames.end() ? -1 : found->first;
+}
+
+int32_t Regex::GroupOfDigits(TextView digits) const {
+  int64_t number = digits.empty() ? -1 : 0;
+  for (const char16_t c : digits) {
+    if (!IsDigit(c)) return -1;
+    number = number * 10 + c - u'0';
+    if (number > INT32_MAX) return -1;
+  }
+  const auto group = static_cast<int32_t>(number);
+  return syntax_.groupNames.contains(group) ? group : -1;
 }
 
 int32_t Regex::StartOf(const Text& input, std::optional<int32_t> start) const {
@@ -315,7 +319,9 @@ void Regex::AppendReplacement(const RegexMatch& match, const Text& replacement,
     const size_t name = i + 1 + isBraced;
     size_t end = name;
     while (end < text.size() && (isBraced ? text[end] != u'}' : IsDigit(text[end]))) ++end;
-    const int32_t number = GroupNumber(Text(text.substr(name, end - name)));
+    const TextView group = text.substr(name, end - name);
+    int32_t number = GroupOfDigits(group);  // a group with a name has a number, too
+    if (number < 0) number = GroupNumber(Text(group));
     if (number >= 0 && (!isBraced || end < text.size())) {
       result += match.Group(number).Value();
       i = isBraced ? end : end - 1;

@@ -105,6 +105,7 @@ class Regex : public std::enable_shared_from_this<Regex> {
   friend class RegexMatches;
 
   Regex(const Text& pattern, int32_t options, int64_t timeout, bool isTurkish);
+  int32_t GroupOfDigits(TextView digits) const;  // -1 where there is none
   RegexMatch Find(const SharedText& input, int32_t begin, int32_t end, int32_t start,
                   RegexExperience experience = {}) const;
   // Up to `count` matches, in the order of the input.

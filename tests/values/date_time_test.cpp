@@ -159,6 +159,27 @@ TEST(DateTimeText, IsReadBackInEveryCulture) {
   SetCulture(u"");
 }
 
+// Names of weekdays, too, may be as short as the letters in them.
+TEST(DateTimeText, IsReadInIsoFormsInEveryCulture) {
+  constexpr TextView kForms[] = {
+      u"yyyy-MM-dd",           u"yyyy-MM-ddTHH:mm",          u"yyyy-MM-ddTHH:mm:ss",
+      u"yyyy-MM-ddTHH:mm:ssZ", u"yyyy-MM-ddTHH:mm:ss+00:00", u"yyyy-MM-ddTHH:mm:ss.ffffff",
+      u"yyyy-MM-dd HH:mm:ss"};
+  for (const auto& culture : CultureInfo::All(CultureInfo::kNeutral | CultureInfo::kSpecific)) {
+    for (int day = 1; day <= 7; ++day) {
+      for (const TextView form : kForms) {
+        SetCulture(u"");
+        const Text text = FormatDateTime(Day(2026, 11, day, 14), form);
+        CultureInfo::SetCurrent(CultureInfo::kFormats, culture);
+        const auto time = TryParseDateTime(text);
+        ASSERT_TRUE(time) << ToUtf8(culture->Name() + u": " + text);
+        ASSERT_EQ(time->ticks, Day(2026, 11, day, form.size() > 10 ? 14 : 0).ticks);
+      }
+    }
+  }
+  SetCulture(u"");
+}
+
 using Style = icu::DateFormat::EStyle;
 
 // How ICU writes a day in a culture, with that culture's digits or with ours.

@@ -336,6 +336,8 @@ TEST(Regex, ReplacesAndSplits) {
   };
   EXPECT_EQ(replace(u"(?<y>\\d+)-(\\d+)", u"on 27-12!", u"$1/${y}$$$&$3$x${z}$"),
             "on 12/27$27-12$3$x${z}$!");
+  // Digits are a number, also of a group that has a name.
+  EXPECT_EQ(replace(u"(?<n>a)(b)(?<7>y)", u"xaby", u"$2${2}$1$7$3$4"), "xaaby$3$4");
   EXPECT_EQ(replace(u"b", u"abc", u"[$`|$'|$_|$+]"), "a[a|c|abc|b]c");
   EXPECT_EQ(replace(u"a", u"aaa", u"b", 2), "bba");
   EXPECT_EQ(replace(u"a", u"aaa", u"b", 2, regex::kRightToLeft), "abb");
