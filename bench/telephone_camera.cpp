@@ -149,9 +149,9 @@ GrayPicture TakePhotograph(const GrayPicture& scene, const Shot& shot, Dice& dic
   const int taps = static_cast<int>(lens.size()), radius = taps / 2;
   const auto dark = static_cast<float>(dice.Next(5, 50));
   const auto white = static_cast<float>(dice.Next(150, 240));
-  const Film film{dark, (white - dark) / 255, static_cast<float>(dice.Next(0.5, 6))};
+  const Film film{dark, (white - dark) / 255, static_cast<float>(dice.Next(0.5, 10))};
   const double across = dice.Next(-0.35, 0.35), down = dice.Next(-0.35, 0.35);
-  const int quality = static_cast<int>(dice.Next(75, 96));
+  const int quality = static_cast<int>(dice.Next(60, 96));
 
   const Sampler sampler(scene, shot.corners);
   std::vector<float> around(width + 2 * radius), seen(width), light(width);

@@ -171,7 +171,7 @@ struct Card {
 
 Card AnyCard(Dice& dice) {
   const bool isPriceBeside = dice.Once(2);
-  return {isPriceBeside ? dice.Next(1.8, 2.4) : dice.Next(1.1, 1.5), dice.Next(0.15, 0.4),
+  return {isPriceBeside ? dice.Next(1.8, 2.4) : dice.Next(1.1, 1.5), dice.Next(0.08, 0.35),
           dice.Next(0.35, 0.6), isPriceBeside, dice.Once(3) ? ToInt(dice.Next(190, 240)) : 255};
 }
 
@@ -353,10 +353,12 @@ SizeF ToFloat(Size size) {
   return {static_cast<float>(size.width), static_cast<float>(size.height)};
 }
 
-// In pixels: sharp, or as far out of focus as narrow bars allow.
-double AnySoftness(double module, Dice& dice) {
+// Of the lens, in pixels: as sharp as it can be, or as far out of focus as narrow bars allow. More
+// pixels show no more.
+double AnySoftness(Size format, double module, Dice& dice) {
   constexpr double kSharp = 0.4, kMost = 0.6, kFarthest = 6;
-  return AnySize(kSharp, std::min(kMost * module, kFarthest), dice);
+  const double finer = std::max(1.0, std::max(format.width, format.height) / 4032.0);
+  return AnySize(kSharp * finer, std::min(kMost * module, kFarthest), dice);
 }
 
 Sheet Enlarge(const Sheet& sheet, double factor) {
@@ -394,7 +396,7 @@ Sheet PhotographShelf(Dice& dice) {
   const Sheet shelf = DrawShelf(whole, module, dice);
   const double most = kMostAside * size.width, degrees = dice.Next(-3, 3);
   const Shot shot{size, Place(MiddleOf(size), ToFloat(whole), degrees, most, dice),
-                  AnySoftness(module, dice)};
+                  AnySoftness(size, module, dice)};
   Sheet photograph = Photograph(shelf, shot, dice);
   photograph.name = "shelf, " + Described(photograph.page, module);
   photograph.module = module;
@@ -452,7 +454,8 @@ Sheet PhotographThing(bool isClose, Dice& dice) {
   const double degrees =
       !isClose && dice.Once(3) ? dice.Next(0, 360) : 90 * (dice.Seed() % 4) + askew;
   lay(draw(drawn), module / drawn, degrees);
-  const Shot shot{size, CornersOf({0, 0, size.width, size.height}), AnySoftness(module, dice)};
+  const Shot shot{size, CornersOf({0, 0, size.width, size.height}),
+                  AnySoftness(size, module, dice)};
   Sheet photograph = Photograph(scene, shot, dice);
   if (enlarged > 1) photograph = Enlarge(photograph, enlarged);
   photograph.name =
