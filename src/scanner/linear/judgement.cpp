@@ -171,7 +171,9 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
     return "some lines don't read its few bars so";
   }
   if (context.ReadTypeMask() == result.readType) return nullptr;
-  if (!around.Shows(quietZone)) return "its few bars stand at the picture's border";
+  if (!around.Shows(clearance.atBorder * result.module)) {
+    return "its few bars stand at the picture's border";
+  }
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
   if (height < kLeastOfPage * page) return "its few bars are as low as words on such a page";
   if (!rereading.areAlike || BarsOf(result) > kMostLetters) return nullptr;
@@ -244,9 +246,11 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
 
 // Whether other bars beside these may belong to the same symbol, whose middle is hidden.
 bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundings& around) {
-  const size_t longest = ReaderRegistry::TraitsOf(result.readType).textOfPart;
-  if (longest > 0 && !around.Shows(kLeastShown * result.module)) return true;
-  if (result.Text().size() > longest) return false;
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
+  const double shown =
+      traits.clearance ? std::min(traits.clearance->atBorder, kLeastShown) : kLeastShown;
+  if (traits.textOfPart > 0 && !around.Shows(shown * result.module)) return true;
+  if (result.Text().size() > traits.textOfPart) return false;
   const auto [before, behind] = around.CountBarsBeside(kWidestGap * result.module);
   return (before >= kFewestBars && !HasSymbolBeside(context, result, around, true)) ||
          (behind >= kFewestBars && !HasSymbolBeside(context, result, around, false));
@@ -363,12 +367,14 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
   const ResultMap map(results);
   // The same bars often read as several types of a family, about which the picture says the same.
   std::vector<std::optional<const char*>> doubts(results.size());
+  const auto areSame = [&](size_t i, size_t k) {
+    const BarCodeReadType a = results[i].readType, b = results[k].readType;
+    return results[i].points == results[k].points && ReaderRegistry::AreRelated(a, b) &&
+           ReaderRegistry::TraitsOf(a).textOfPart == ReaderRegistry::TraitsOf(b).textOfPart;
+  };
   const auto doubtAboutWhole = [&](size_t i, const std::vector<size_t>& near) {
     for (const size_t k : near) {
-      if (doubts[k] && results[k].points == results[i].points &&
-          ReaderRegistry::AreRelated(results[k].readType, results[i].readType)) {
-        return *doubts[k];
-      }
+      if (doubts[k] && areSame(i, k)) return *doubts[k];
     }
     doubts[i] = DoubtAboutWhole(context, results[i]);
     return *doubts[i];

@@ -51,8 +51,9 @@ constexpr SymbolTraits OfFewBars(const Clearance& clearance) {
 }
 constexpr SymbolTraits kPharmacode =
     OfFewBars({.leastHeight = 8, .mostHeight = 150, .quietZone = PharmacodeSymbology::kQuietZone});
+// Printed along the edge of a sheet.
 constexpr SymbolTraits kPatchCode =
-    OfFewBars({.leastHeight = 5, .mostHeight = 150, .quietZone = 9.5});
+    OfFewBars({.leastHeight = 5, .mostHeight = 150, .quietZone = 9.5, .atBorder = 2.5});
 
 constexpr SymbolTraits kCodabar = {.bars = Bars::NarrowAndWide, .isProved = false, .shortText = 3};
 constexpr SymbolTraits kCode11 = {
@@ -71,6 +72,12 @@ constexpr SymbolTraits Digits(bool isEverywhere, BarCodeReadType family = {}) {
           .family = family};
 }
 constexpr SymbolTraits kInterleaved = Digits(false, Interleaved2of5);
+// So many digits with the right check digit are no part of anything.
+constexpr SymbolTraits kItf14 = [] {
+  SymbolTraits traits = kInterleaved;
+  traits.textOfPart = 0;
+  return traits;
+}();
 constexpr SymbolTraits kMsi = [] {
   SymbolTraits traits = Digits(true);
   traits.textOfPart = kAnyLength;
@@ -108,7 +115,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {Matrix2of5, Matrix2of5Reader::Read, Digits(true)},
     {ItalianPost25, ItalianPost25Reader::Read, kInterleaved},
     {IATA2of5, Iata2of5Reader::Read, Digits(true)},
-    {ITF14, Itf14Reader::Read, kInterleaved, ItalianPost25 | Interleaved2of5},
+    {ITF14, Itf14Reader::Read, kItf14, ItalianPost25 | Interleaved2of5},
     {ITF6, Itf6Reader::Read, kInterleaved, Interleaved2of5},
     {MSI, MsiReader::Read, kMsi},
     {VIN, VinReader::Read, kCheckedCode39, Code39Standard | Code39Extended},

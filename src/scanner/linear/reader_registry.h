@@ -25,6 +25,8 @@ enum class Bars {
 // elements. Letters are lower, lines on paper longer.
 struct Clearance {
   double leastHeight, mostHeight, quietZone;
+  // How much of the quiet zone is enough where the picture ends.
+  double atBorder = quietZone;
 };
 
 // What symbols of a type are like, and what that says of texts that were read.

@@ -97,6 +97,18 @@ TEST(Judgement, LetsLinesStandAroundSymbols) {
   }
 }
 
+// As many digits with the right check digit are no part of a longer symbol.
+TEST(Judgement, TellsItf14CutOutAtItsBars) {
+  for (const int margin : {0, 2, 12}) {
+    const auto symbol = peers::DrawZint({.symbology = 3, .height = 40}, "15400141288763", 3, 0);
+    GrayPicture page(symbol.width + 2 * margin, symbol.height);
+    peers::Paste(page, symbol, margin, 0);
+    for (const auto asked : {AllSupportedTypes, ITF14}) {
+      EXPECT_EQ(Told(page, asked), "15400141 ") << margin;
+    }
+  }
+}
+
 // Their bars often stand in line with its own, and are no strokes across them.
 TEST(Judgement, LetsOtherSymbolsStandTwoPixelsAway) {
   for (const auto& symbol : kUnproved) {

@@ -95,8 +95,8 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
   const bool isNarrow = widest >= kMostNarrow * narrowest || narrowest < space;
   const float module = (narrowest + space) / (isNarrow ? 3 : 5);
   const float quietZone = symbology.quietZoneRatio * module;
-  if (!HasQuietZone(line, group.first - 1, -1, quietZone, module) ||
-      !HasQuietZone(line, group.last + 1, 1, quietZone, module)) {
+  if (!HasQuietZone(line, group.first - 1, -1, quietZone, module, quietZone) ||
+      !HasQuietZone(line, group.last + 1, 1, quietZone, module, quietZone)) {
     return std::nullopt;
   }
   if (widest < kMostNarrow * narrowest || widest - narrowest <= kMostRounded) {
@@ -127,14 +127,15 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
 
 }  // namespace
 
-bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar) {
+bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar,
+                  float atBorder) {
   constexpr float kWidestDust = 0.6f;  // in narrow bars
   const RunLengthList& runs = line.GetRuns();
   const int last = static_cast<int>(runs.size()) - 1;
   float white = 0;
   for (; white < width; run += 2 * step) {
     white += runs[run];
-    if (run == 0 || run == last) return white >= width || !line.IsEnd(run);
+    if (run == 0 || run == last) return white >= atBorder || !line.IsEnd(run);
     if (runs[run + step] >= kWidestDust * narrowBar) return white >= width;
   }
   return true;

@@ -7,7 +7,9 @@ namespace korvo::scanner {
 
 // Whether nothing but dust stands beside the bars, from the space `run` on away from them: `step`
 // is 1 or -1. A line may end before the quiet zone does: what lies behind, the image must tell.
-bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar);
+// Where that ends, too, `atBorder` is wide enough.
+bool HasQuietZone(const ScanLine& line, int run, int step, float width, float narrowBar,
+                  float atBorder);
 
 struct BarsOnlySymbology {
   BarCodeReadType readType{};

@@ -73,8 +73,12 @@ const Patch* PatchAt(const ScanLine& line, int first) {
   constexpr int kFine = 13 * ScanLine::kPartsOfPixel / 4;
   if (narrow < kFine && !HasInkOfPatch(line, first)) return nullptr;
   const auto quiet = static_cast<float>(2 * (wide[0] + wide[1]));
-  if (!HasQuietZone(line, first - 1, -1, quiet, narrow)) return nullptr;
-  if (!HasQuietZone(line, first + kLastBar + 1, 1, quiet, narrow)) return nullptr;
+  // Sheets have them right at their edge. No space of another symbol is wider than its wide bars.
+  const float atBorder = 1.1f * static_cast<float>(std::ranges::max(wide));
+  if (!HasQuietZone(line, first - 1, -1, quiet, narrow, atBorder) ||
+      !HasQuietZone(line, first + kLastBar + 1, 1, quiet, narrow, atBorder)) {
+    return nullptr;
+  }
   return std::ranges::find(kPatches, letters, &Patch::bars);
 }
 

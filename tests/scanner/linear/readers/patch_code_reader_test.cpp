@@ -2,6 +2,7 @@
 
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {
@@ -20,10 +21,10 @@ peers::GrayPicture Draw(std::string_view bars, double dotsPerInch, double length
 }
 
 // A letter page with lines of text below the middle.
-peers::GrayPicture SheetWith(const peers::GrayPicture& patch, double dotsPerInch, double x) {
+peers::GrayPicture SheetWith(const peers::GrayPicture& patch, double dotsPerInch, double x,
+                             double y = 0.9) {
   peers::GrayPicture sheet(static_cast<int>(8.5 * dotsPerInch), static_cast<int>(11 * dotsPerInch));
-  peers::Paste(sheet, patch, static_cast<int>(x * dotsPerInch),
-               static_cast<int>(0.9 * dotsPerInch));
+  peers::Paste(sheet, patch, static_cast<int>(x * dotsPerInch), static_cast<int>(y * dotsPerInch));
   for (int y = sheet.height / 2; y + 20 < sheet.height; y += 20) {
     for (int word = 40; word + 40 < sheet.width; word += 45) {
       peers::Paste(sheet, peers::GrayPicture(31 + y % 7, 9, 60), word, y);
@@ -46,6 +47,33 @@ TEST(PatchCode, IsReadHoweverTheSheetIsTurned) {
         for (const DecodeResult& patch : found) EXPECT_EQ(patch.angle, turn);
       }
     }
+  }
+}
+
+// Where separator sheets have them, there is no room for a quiet zone.
+TEST(PatchCode, IsReadAtTheEdgeOfASheet) {
+  for (const auto& [bars, name] : {std::pair{"WWNN", "1"}, {"NWWN", "4"}, {"NWNW", "T"}}) {
+    for (const double inches : {0.25, 0.5, 0.75}) {
+      for (const int turn : {0, 90, 180, 270}) {
+        const auto sheet = peers::Turn(SheetWith(Draw(bars, 75, 7), 75, 0.7, inches), turn);
+        for (const auto asked : {BarCodeReadType::AllSupportedTypes, BarCodeReadType::PatchCode}) {
+          EXPECT_EQ(Describe(ScanPicture(sheet, {.readTypes = asked})),
+                    "PatchCode " + std::string(name) + "|\n")
+              << inches << " " << turn;
+        }
+      }
+    }
+  }
+}
+
+// The last bars of a Code 39 symbol stand behind a wide space, where the picture may begin.
+TEST(PatchCode, IsNoEndOfACutSymbol) {
+  const auto symbol = peers::DrawZint({.symbology = 8, .height = 40}, "KORVO", 3);
+  for (int cut = symbol.width / 2; cut < symbol.width - 40; ++cut) {
+    peers::GrayPicture end(symbol.width - cut, symbol.height);
+    peers::Paste(end, symbol, -cut, 0);
+    EXPECT_EQ(Describe(ScanPicture(end)), "") << cut;
+    EXPECT_EQ(Describe(ScanPicture(end, {.readTypes = BarCodeReadType::PatchCode})), "") << cut;
   }
 }
 
