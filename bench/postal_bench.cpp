@@ -7,7 +7,7 @@
 #include "raster/image_file.h"
 #include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
-#include "scanner/postal/postal_recognizer.h"
+#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
 #include "tests/support/postal_symbols.h"
 #include "tests/support/wear.h"
@@ -91,7 +91,8 @@ void ReadRate(benchmark::State& state, size_t post, const Wear& wear) {
       ScanContext context(GrayImage(picture.pixels, picture.width),
                           {.readTypes = ReadTypeMask::kPostal,
                            .postalCustomerMode = PostalCustomerMode::Characters});
-      const DecodeResultList results = PostalRecognizer::Run(context);
+      ScanPipeline(context.Settings()).Process(context);
+      const DecodeResultList& results = context.Results();
       const auto right = std::ranges::count_if(results, [&](const DecodeResult& result) {
         return result.readType == symbol.type && ToUtf8(result.Text()) == symbol.expected;
       });
@@ -130,7 +131,8 @@ void Letter(benchmark::State& state) {
   const GrayImage image(worn.pixels, worn.width);
   for (auto _ : state) {
     ScanContext context(image, {.readTypes = ReadTypeMask::kPostal});
-    if (PostalRecognizer::Run(context).size() != hasCode) state.SkipWithError("not read");
+    ScanPipeline(context.Settings()).Process(context);
+    if (context.Results().size() != hasCode) state.SkipWithError("not read");
   }
 }
 BENCHMARK(Letter)->ArgName("code")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

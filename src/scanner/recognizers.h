@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <limits>
 #include <span>
 
 #include "symbology/types.h"
@@ -19,8 +21,8 @@ struct Recognizer {
   bool fullScanOnly = false;
   // What was read is covered, so that nobody looks for bars in it.
   bool covers = false;
-  // Reads large symbols only where the picture is made smaller.
-  bool needsCopies = false;
+  // Reads large symbols only where the picture is made smaller, down to so many pixels.
+  int64_t leastCopy = std::numeric_limits<int64_t>::max();
 };
 
 // All there are, in the order in which they run. This list is the only place that knows them.

@@ -38,6 +38,8 @@ bool IsClearInCopy(const DecodeResult& result) {
   return result.module == 0 || result.module >= kLeastModule;
 }
 
+int64_t PixelsOf(const ScanContext& context) { return std::ssize(context.Gray().Data()); }
+
 int CountLines(const DecodeResultList& results) {
   int lines = 0;
   for (const DecodeResult& result : results) lines = std::max(lines, result.lineNumber + 1);
@@ -108,8 +110,9 @@ void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
 }
 
 void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const {
-  constexpr int64_t kLeastPixels = 100'000;
-  if (int64_t{page.Width()} * page.Height() < 4 * kLeastPixels) return;
+  const int64_t pixels = PixelsOf(page) / 4;
+  const auto isTooSmall = [&](const Recognizer& reader) { return pixels < reader.leastCopy; };
+  if (std::ranges::all_of(recognition_, isTooSmall)) return;
   ScanContext half = page.Halve();
   for (const DecodeResult& result : page.ResultsIn(half)) half.Cover(result.points);
   RecognizePage(half, failures, Readers::OfCopies);
@@ -142,7 +145,7 @@ void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& 
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {
   for (const Recognizer& recognizer : recognition_) {
-    if (readers == Readers::OfCopies && !recognizer.needsCopies) continue;
+    if (readers == Readers::OfCopies && PixelsOf(context) < recognizer.leastCopy) continue;
     context.BeginTurn();
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();

@@ -13,7 +13,6 @@
 #include "common/numbers.h"
 #include "common/vectorized.h"
 #include "scanner/imaging/bit_image.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/line_sampler.h"
 
 namespace korvo::scanner {
@@ -165,14 +164,11 @@ class BarLine {
   std::vector<int> edges_;
 };
 
-// Finds chains of dark runs that are about as wide as their neighbours and at equal distances, at
-// least `leastPitch` pixels. Most runs are something else, which no processor can foresee: many at
-// a time are compared with those before them, and only where several in a row fit is a chain
-// followed.
+// Finds chains of dark runs that are about as wide as their neighbours and at equal distances. Most
+// runs are something else, which no processor can foresee: many at a time are compared with those
+// before them, and only where several in a row fit is a chain followed.
 class ChainFinder {
  public:
-  explicit ChainFinder(double leastPitch) : leastPitch_(ToInt(2 * leastPitch)) {}
-
   // Calls visit(first, last) with the numbers of a chain's outer runs.
   template <typename Visit>
   void ForEach(std::span<const int> edges, Visit visit) {
@@ -207,9 +203,9 @@ class ChainFinder {
   static constexpr int kEven = 8, kUneven = 3, kLongestWord = 13;
 
   // Marks (255) the triples of runs that cannot belong to one chain. Distances count half pixels.
-  KORVO_VECTORIZED void FindStrays(const int* __restrict edges, int count,
-                                   uint8_t* __restrict strays) const {
-    const int least = leastPitch_, most = ToInt(2 * kMostBarPitch);
+  KORVO_VECTORIZED static void FindStrays(const int* __restrict edges, int count,
+                                          uint8_t* __restrict strays) {
+    constexpr int least = 2 * kLeastBarPitch, most = 2 * kMostBarPitch;
     for (int i = 0; i < count; ++i) {
       const int* run = edges + 2 * i;
       const int before = run[2] + run[3] - run[0] - run[1];
@@ -236,7 +232,6 @@ class ChainFinder {
     if (last - first >= BarRowSeed::kBars - 1) visit(first, last);
   }
 
-  const int leastPitch_;
   std::vector<uint8_t> strays_;
 };
 
@@ -295,15 +290,7 @@ float LeastContrast(const GrayImage& image) {
   return std::max<float>(kLeastBarContrast, 4 * static_cast<float>(NoiseOf(image)));
 }
 
-BarRowFinder::BarRowFinder(const ImageView& view, double leastPitch)
-    : BarRowFinder(InkOf(view), leastPitch) {}
-
-BarRowFinder::BarRowFinder(GrayImage ink, double leastPitch)
-    : leastPitch_(leastPitch), ink_(std::move(ink)), cells_(ink_) {}
-
-BarRowFinder BarRowFinder::Halved(double leastPitch) const {
-  return BarRowFinder(GrayImageOps::BlockMean(ink_, 2), leastPitch);
-}
+BarRowFinder::BarRowFinder(const ImageView& view) : ink_(InkOf(view)), cells_(ink_) {}
 
 std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
                                                 int leastChange) const {
@@ -316,7 +303,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
   const std::vector<int32_t> steps = StepsAlong(along, area, ink_.Width());
   BarLine line(steps.size());
   const auto second = SecondLine::Beside(along, spacing, ink_);
-  ChainFinder chains(leastPitch_);
+  ChainFinder chains;
   std::vector<Chain> found;
   const auto look = [&](PointD from, int length) {
     const int x = static_cast<int>(from.x), y = static_cast<int>(from.y);
@@ -363,34 +350,8 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
         const auto inside = ClipToArea(own, along, area);
         const double start = std::max(inside.first, begin + from);
         const double length = std::min(inside.second, begin + to) - start;
-        if (length >= BarRowSeed::kBars * leastPitch_) look(own + along * start, ToInt(length));
+        if (length >= BarRowSeed::kBars * kLeastBarPitch) look(own + along * start, ToInt(length));
       }
-    });
-  }
-  return LongestFirst(std::move(found));
-}
-
-std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
-                                    double leastPitch) {
-  constexpr double kMargin = 8;  // quiet zones are seen, too
-  std::vector<Chain> found;
-  const int length = ToInt(place.Width() + 2 * kMargin);
-  std::vector<int32_t> samples(length);
-  BarLine line(length);
-  ChainFinder chains(leastPitch);
-  // What all bars share is higher than from one line to the next.
-  for (double along = place.alongMin; along <= place.alongMax; along += 2.5) {
-    const auto at = [&](double across) {
-      return place.At(along, place.acrossMin - kMargin + across);
-    };
-    std::ranges::fill(samples, 0);
-    AddSamples(image, at(0.5), at(length - 0.5), samples);
-    const std::span<uint8_t> pixels = line.Pixels(length);
-    for (int i = 0; i < length; ++i) pixels[i] = static_cast<uint8_t>(samples[i] >> 8);
-    const std::span<const int> edges = line.FindEdges(pixels);
-    chains.ForEach(edges, [&](int from, int to) {
-      const auto [left, right] = MiddleBars(edges, from, to);
-      found.push_back({to - from, {at(left), at(right)}});
     });
   }
   return LongestFirst(std::move(found));

@@ -4,12 +4,11 @@
 
 #include "scanner/context/image_view.h"
 #include "scanner/postal/striped_cells.h"
-#include "scanner/shapes/oriented_box.h"
 
 namespace korvo::scanner {
 
 // From bar to bar, in pixels.
-inline constexpr double kMostBarPitch = 80;
+inline constexpr int kLeastBarPitch = 2, kMostBarPitch = 80;
 // Of ink and paper, in levels of grey.
 inline constexpr int kLeastBarContrast = 16;
 
@@ -22,31 +21,20 @@ struct BarRowSeed {
 // What is less between ink and paper is noise.
 float LeastContrast(const GrayImage& image);
 
-// On lines across a place that has parallel bars. Those that met most bars come first, here and
-// elsewhere.
-std::vector<BarRowSeed> FindSeedsIn(const OrientedBox& place, const GrayImage& image,
-                                    double leastPitch);
-
 // Finds seeds anywhere.
 class BarRowFinder {
  public:
   static constexpr int kLeastChange = 15;  // by bars that are as far apart as any
-  // Bars are so many pixels apart at least.
-  BarRowFinder(const ImageView& view, double leastPitch);
-  // The same in a picture half as large.
-  BarRowFinder Halved(double leastPitch) const;
+  explicit BarRowFinder(const ImageView& view);
   // Grey, but 0 where it is black and 255 on paper; empty where there is hardly any contrast.
   const GrayImage& Ink() const { return ink_; }
 
   // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart, where it changes so
-  // much from pixel to pixel: the closer bars are, the more.
+  // much from pixel to pixel: the closer bars are, the more. Those that met most bars come first.
   std::vector<BarRowSeed> FindSeeds(double degrees, int spacing,
                                     int leastChange = kLeastChange) const;
 
  private:
-  BarRowFinder(GrayImage ink, double leastPitch);
-
-  const double leastPitch_;
   GrayImage ink_;
   StripedCells cells_;
 };

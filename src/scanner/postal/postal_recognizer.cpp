@@ -11,7 +11,6 @@
 
 #include "scanner/context/read_places.h"
 #include "scanner/context/scan_context.h"
-#include "scanner/imaging/gray_image_ops.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_reader.h"
@@ -26,9 +25,6 @@ namespace {
 constexpr int kMostVain = 4000, kMoreForMegapixel = 800, kMoreForCode = 20;
 // One that is as long as a code is measured, which takes as long as so many others.
 constexpr int kMeasured = 8;
-// A longer side than a letter has at 300 dots an inch: bars are so many pixels wide in such a
-// picture that one half as large shows them as well, and other bars are sought in fewer places.
-constexpr int kLargeSide = 3600;
 
 // Every place of an image is worth a few tries only.
 class PlacesTried {
@@ -80,7 +76,12 @@ class PlacesTried {
 // All rows of bars of one image that are codes.
 class PostalScanEngine {
  public:
-  explicit PostalScanEngine(ScanContext& context) : context_(context) {
+  explicit PostalScanEngine(ScanContext& context)
+      : context_(context),
+        plane_(context.Gray()),
+        finder_(context.Plain()),
+        tries_(context.Gray()),
+        leastContrast_(LeastContrast(context.Gray())) {
     // The upper ends of a code's bars may read as a linear text that no check character proves.
     for (const DecodeResult& result : context.Results()) {
       if (ReaderRegistry::TraitsOf(result.readType).isProved) places_.Add(result.points);
@@ -88,24 +89,14 @@ class PostalScanEngine {
   }
 
   DecodeResultList Read() {
-    const bool isLarge = std::max(context_.Width(), context_.Height()) > kLargeSide;
-    const ImageView& fine = isLarge ? context_.Halved() : context_.Plain();
-    const int scale = isLarge ? 2 : 1;
-    // Large bars are found and read more easily in a small picture: it has less noise and blur.
-    const GrayImage coarse = GrayImageOps::BlockMean(fine.Image(), 2);
-    constexpr int kFinePitch = 2, kCoarsePitch = 4;
-    const BarRowFinder finder(fine, kFinePitch), coarseFinder = finder.Halved(kCoarsePitch);
-    SearchedView views[] = {{fine.Image(), finder, scale, kFinePitch},
-                            {coarse, coarseFinder, 2 * scale, kCoarsePitch}};
-    if (!isLarge) ReadDrawnRows(fine, views[0]);
+    ReadDrawnRows();
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
     for (const double degrees : kUpright) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 3500);
-      ReadFineBars(views[0], degrees);
+      ReadLines(degrees, 3500);
+      ReadFineBars(degrees);
     }
-    if (isLarge) ReadThinBars();
     std::vector<double> angles = AnglesOfResults();
     // Few bars are found anywhere and may still turn out to be none.
     const auto isOfFewBars = [](const DecodeResult& result) {
@@ -114,9 +105,7 @@ class PostalScanEngine {
     if (results_.empty() && std::ranges::all_of(context_.Results(), isOfFewBars)) {
       angles.assign(std::begin(kOthers), std::end(kOthers));
     }
-    for (const double degrees : angles) {
-      for (SearchedView& view : views) ReadLines(view, degrees, 2000);
-    }
+    for (const double degrees : angles) ReadLines(degrees, 2000);
     // From the top of the page down.
     std::ranges::stable_sort(results_, {}, [](const DecodeResult& result) {
       const Rectangle box = result.BoundingBox();
@@ -126,33 +115,9 @@ class PostalScanEngine {
   }
 
  private:
-  struct View {
-    View(const GrayImage& picture, int pixelSize)
-        : image(picture),
-          plane(image),
-          tries(image),
-          scale(pixelSize),
-          leastContrast(LeastContrast(image)) {}
-
-    const GrayImage& image;
-    const GreyPlane plane;
-    PlacesTried tries;
-    const int scale;  // the context's image is so many times as large
-    const float leastContrast;
-  };
-
-  // One that is searched everywhere.
-  struct SearchedView : View {
-    SearchedView(const GrayImage& picture, const BarRowFinder& seeds, int pixelSize, int pitch)
-        : View(picture, pixelSize), finder(seeds), leastPitch(pitch) {}
-
-    const BarRowFinder& finder;
-    const int leastPitch;  // from bar to bar
-  };
-
-  void ReadDrawnRows(const ImageView& picture, const SearchedView& view) {
-    VisitDrawnRows(picture, view.finder.Ink(), [&](const std::vector<WalkedBar>& bars) {
-      auto result = ReadBars(view.plane, bars, true);
+  void ReadDrawnRows() {
+    VisitDrawnRows(context_.Plain(), finder_.Ink(), [&](const std::vector<WalkedBar>& bars) {
+      auto result = ReadBars(bars, true);
       if (result) {
         AddUnique(std::move(*result));
       } else {
@@ -160,17 +125,6 @@ class PostalScanEngine {
       }
       return !IsDone();
     });
-  }
-
-  // Bars that are gone in the half as large picture: in the whole one, but only where there are low
-  // places with parallel bars.
-  void ReadThinBars() {
-    constexpr int kLeastPitch = 2;
-    View view(context_.Gray(), 1);
-    for (const BarPlace& place : context_.Plain().BarPlaces()) {
-      if (place.Width() < 60 || place.Length() > 100) continue;
-      ReadSeeds(view, FindSeedsIn(place, view.image, kLeastPitch));
-    }
   }
 
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
@@ -193,17 +147,17 @@ class PostalScanEngine {
   // On lines that lie so many pixels farther apart than bars do at least: what all bars of a row
   // share is as high as the next one is away. One more for so many pixels of the longer side: the
   // more a page has, the more of them are a bar's.
-  void ReadLines(SearchedView& view, double degrees, int sidePerPixel) {
-    const int longer = std::max(view.image.Width(), view.image.Height());
-    const int spacing = view.leastPitch + longer / sidePerPixel;
-    view.tries.AllowMore();
-    ReadSeeds(view, view.finder.FindSeeds(degrees, spacing));
+  void ReadLines(double degrees, int sidePerPixel) {
+    const int spacing =
+        kLeastBarPitch + std::max(context_.Width(), context_.Height()) / sidePerPixel;
+    tries_.AllowMore();
+    ReadSeeds(finder_.FindSeeds(degrees, spacing));
   }
 
   // What bars of a pixel share is no higher than two or three.
-  void ReadFineBars(SearchedView& view, double degrees) {
+  void ReadFineBars(double degrees) {
     constexpr int kLeastChange = 80;
-    ReadSeeds(view, view.finder.FindSeeds(degrees, 1, kLeastChange));
+    ReadSeeds(finder_.FindSeeds(degrees, 1, kLeastChange));
   }
 
   bool IsDone() const {
@@ -213,22 +167,22 @@ class PostalScanEngine {
     return vain_ > most || context_.IsTimedOut();
   }
 
-  void ReadSeeds(View& view, const std::vector<BarRowSeed>& seeds) {
+  void ReadSeeds(const std::vector<BarRowSeed>& seeds) {
     for (const BarRowSeed& seed : seeds) {
-      if (IsKnown(view, seed)) continue;
+      if (IsKnown(seed)) continue;
       if (IsDone()) return;
-      ReadAtRun(view, seed);
+      ReadAtRun(seed);
     }
   }
 
   // In a symbol that was read or at its edge, or at a place that was tried in vain often enough.
-  bool IsKnown(View& view, const BarRowSeed& seed) {
+  bool IsKnown(const BarRowSeed& seed) {
     const PointD middle = (seed.first + seed.last) * 0.5;
-    if (!view.tries.Add(middle)) return true;
+    if (!tries_.Add(middle)) return true;
     // Other codes that were read are full of even bars, too, and so are their edges.
     const PointD aside = Across(seed.last - seed.first) * (1.0 / (BarRowSeed::kBars - 1));
     return std::ranges::any_of(std::array{middle, middle - aside, middle + aside}, [&](PointD p) {
-      return places_.Contains({ToInt(p.x * view.scale), ToInt(p.y * view.scale)});
+      return places_.Contains({ToInt(p.x), ToInt(p.y)});
     });
   }
 
@@ -243,34 +197,33 @@ class PostalScanEngine {
     if (length(bars.front()) > kLonger * longest) bars.erase(bars.begin());
   }
 
-  std::optional<DecodeResult> ReadBars(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
+  std::optional<DecodeResult> ReadBars(const std::vector<WalkedBar>& bars,
                                        bool isDrawn = false) const {
     if (!IsPostalLength(bars.size())) return std::nullopt;
     if (isDrawn && !ReadBarRow(ToldBarRow(bars), context_.Settings())) return std::nullopt;
-    return ReadBarRow(MeasureBarRow(plane, bars, isDrawn), context_.Settings());
+    return ReadBarRow(MeasureBarRow(plane_, bars, isDrawn), context_.Settings());
   }
 
-  static ScanNote NoteOf(const View& view, const std::vector<WalkedBar>& bars) {
+  static ScanNote NoteOf(const std::vector<WalkedBar>& bars) {
     std::vector<Point> ends;
     for (const WalkedBar* bar : {&bars.front(), &bars.back()}) {
-      ends.push_back({ToInt(bar->middle.x) * view.scale, ToInt(bar->middle.y) * view.scale});
+      ends.push_back({ToInt(bar->middle.x), ToInt(bar->middle.y)});
     }
     return {"postal code", "bars that say nothing in any post's code", ends};
   }
 
-  void ReadAtRun(View& view, const BarRowSeed& seed) {
-    std::vector<WalkedBar> bars = WalkBarRow(view.plane, seed, view.leastContrast);
+  void ReadAtRun(const BarRowSeed& seed) {
+    std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
     DropStrokes(bars);
-    auto result = ReadBars(view.plane, bars);
+    auto result = ReadBars(bars);
     if (!result) {
       const bool isMeasured = IsPostalLength(bars.size());
       vain_ += isMeasured ? kMeasured : 1;
-      if (isMeasured) context_.Note([&] { return NoteOf(view, bars); });
+      if (isMeasured) context_.Note([&] { return NoteOf(bars); });
       // A shorter one may be a code that only a better line reads.
-      if (bars.size() >= kMostWalkedBars) view.tries.Close(bars);
+      if (bars.size() >= kMostWalkedBars) tries_.Close(bars);
       return;
     }
-    for (Point& point : result->points) point = {point.x * view.scale, point.y * view.scale};
     AddUnique(std::move(*result));
   }
 
@@ -288,6 +241,10 @@ class PostalScanEngine {
   }
 
   ScanContext& context_;
+  const GreyPlane plane_;
+  const BarRowFinder finder_;
+  PlacesTried tries_;
+  const float leastContrast_;
   DecodeResultList results_;
   ReadPlaces places_;  // of these, and of what others have read
   int vain_ = 0;       // rows that turned out to be no code

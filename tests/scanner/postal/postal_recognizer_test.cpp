@@ -6,6 +6,7 @@
 #include <random>
 #include <set>
 
+#include "scanner/context/read_types.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_finder.h"
@@ -23,10 +24,12 @@ namespace {
 
 using R = BarCodeReadType;
 
-DecodeResultList Read(const peers::GrayPicture& picture, R types = R::AllSupportedTypes) {
-  ScanContext context(GrayImage(picture.pixels, picture.width),
-                      {.readTypes = types, .postalCustomerMode = PostalCustomerMode::Characters});
-  return PostalRecognizer::Run(context);
+DecodeResultList Read(const peers::GrayPicture& picture) {
+  ScanContext context(
+      GrayImage(picture.pixels, picture.width),
+      {.readTypes = ReadTypeMask::kPostal, .postalCustomerMode = PostalCustomerMode::Characters});
+  ScanPipeline(context.Settings()).Process(context);
+  return std::move(context.Results());
 }
 
 TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
@@ -80,7 +83,7 @@ TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
 TEST(BarRowFinder, StaysWithinPicturesOfOnePixelsWidth) {
   GrayImage image(1, 200, 255);
   for (int y = 0; y < image.Height(); y += 4) image.SetPixel(0, y, 0);
-  EXPECT_TRUE(BarRowFinder(ImageView(std::move(image)), 2).FindSeeds(90, 3).empty());
+  EXPECT_TRUE(BarRowFinder(ImageView(std::move(image))).FindSeeds(90, 3).empty());
 }
 
 TEST(DrawnRows, AreFoundWhereverTheyStand) {
@@ -90,7 +93,7 @@ TEST(DrawnRows, AreFoundWhereverTheyStand) {
     peers::Paste(page, symbol, left, 0);
     const ImageView view(GrayImage(page.pixels, page.width));
     bool isFound = false;
-    VisitDrawnRows(view, BarRowFinder(view, 2).Ink(), [&](const std::vector<WalkedBar>& bars) {
+    VisitDrawnRows(view, BarRowFinder(view).Ink(), [&](const std::vector<WalkedBar>& bars) {
       return !(isFound = bars.size() == 26);
     });
     EXPECT_TRUE(isFound) << left;
@@ -105,7 +108,7 @@ TEST(DrawnRows, MayHaveOneOfTwoNumbersOfBars) {
   page = peers::Resize(page, 1.0157);
   const ImageView view(GrayImage(page.pixels, page.width));
   std::set<size_t> numbers;
-  VisitDrawnRows(view, BarRowFinder(view, 2).Ink(), [&](const std::vector<WalkedBar>& bars) {
+  VisitDrawnRows(view, BarRowFinder(view).Ink(), [&](const std::vector<WalkedBar>& bars) {
     return numbers.insert(bars.size()).second;
   });
   EXPECT_EQ(numbers, (std::set<size_t>{65, 67}));
@@ -494,7 +497,7 @@ TEST(PostalRecognizer, FindsNothingWhereNothingIs) {
 TEST(PostalRecognizer, FindsNoBarsInASpeck) {
   GrayImage image(100, 100, 255);
   image.SetPixel(70, 37, 0);
-  const BarRowFinder finder(ImageView(std::move(image)), 2);
+  const BarRowFinder finder(ImageView(std::move(image)));
   for (int degrees = 0; degrees < 180; ++degrees) {
     EXPECT_TRUE(finder.FindSeeds(degrees, 4).empty()) << degrees;
   }
