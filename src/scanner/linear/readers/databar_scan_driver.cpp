@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "common/numbers.h"
 #include "scanner/linear/matching/unrounded_line.h"
-#include "scanner/linear/readers/databar_fine_scan.h"
 
 namespace korvo::scanner {
 namespace {
@@ -18,22 +16,11 @@ constexpr float kFewestRuns = 0.25f, kMostRuns = 0.7f;  // by photographs
 // On long lines of bars a symbol may lie anywhere: so many places are worth a closer look, and so
 // many of these a try.
 constexpr size_t kMostAimed = 60, kMostPlaces = 6;
-constexpr float kLeastCertainty = 2;
-
-// Whether nearly all runs from `first` to `last` are whole pixels.
-bool AreWholePixels(const ScanLine& line, int first, int last) {
-  constexpr double kFew = 0.1;  // by sharp
-  int others = ToInt(kFew * (last - first + 1));
-  for (int i = first; i <= last; ++i) {
-    if (line.GetRuns()[i] % ScanLine::kPartsOfPixel != 0 && --others < 0) return false;
-  }
-  return true;
-}
 
 // Whether modules may be as wide as a symbol needs them, which one that a program drew in whole
 // pixels shows: they are whole ones, or edges were moved to the nearest.
 bool HasModules(const ScanLine& line, int first, int last, const DataBarSymbology& symbology) {
-  if (!AreWholePixels(line, first, last)) return true;
+  if (!line.IsWholePixels()) return true;
   const auto shape = std::ranges::find(symbology.RunsOfShapes(), last - first + 1);
   if (shape == symbology.RunsOfShapes().end()) return true;
   const auto modules =
@@ -51,14 +38,13 @@ bool HasModules(const ScanLine& line, int first, int last, const DataBarSymbolog
 std::optional<DataBarSymbol> DecodeRounded(const ScanLine& line, int first,
                                            const DataBarSymbology& symbology) {
   const int least = first + symbology.RunsOfShapes().front() - 1;
-  if (least + 1 >= std::ssize(line.GetRuns()) || !AreWholePixels(line, first, least) ||
+  if (!line.IsWholePixels() || least + 1 >= std::ssize(line.GetRuns()) ||
       !symbology.MayBegin(line.Offsets(), first)) {
     return std::nullopt;
   }
   for (size_t i = 0; i < symbology.Shapes().size(); ++i) {
     const int last = first + symbology.RunsOfShapes()[i] - 1;
     if (last + 1 >= std::ssize(line.GetRuns())) break;
-    if (!AreWholePixels(line, first, last)) continue;
     const auto modules = static_cast<int>(symbology.Shapes()[i].size());
     const auto unrounded = UnroundedLine::Fit(line, first, last, modules);
     if (!unrounded) continue;
@@ -165,7 +151,7 @@ class BlurredScan {
   }
 
   std::optional<DataBarSymbol> Read(const Place& place) const {
-    return symbology_.Recognize(picture_, *place.shape, place.begin, place.end, kLeastCertainty);
+    return symbology_.Recognize(picture_, *place.shape, place.begin, place.end);
   }
 
   static constexpr double kQuietZone = 5;  // modules
@@ -193,10 +179,8 @@ DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymb
     results.push_back(symbology.ToResult(std::move(*symbol), first, lastRun));
     first = lastRun;
   }
-  if (!results.empty()) return results;
-  if (line.IsBlurred()) return BlurredScan(line, symbology).Scan();
-  // In whole pixels there is nothing finer to see.
-  return line.IsWholePixels() ? results : ScanFineDataBars(line, symbology);
+  if (results.empty() && line.IsBlurred()) return BlurredScan(line, symbology).Scan();
+  return results;
 }
 
 }  // namespace korvo::scanner

@@ -27,23 +27,14 @@ DataBarSymbology::Shape ShapeOf(std::span<const DataBarReading::Part> parts) {
   return shape;
 }
 
-std::vector<int> EdgesOf(const DataBarSymbology::Shape& shape) {
-  using enum ModuleEqualizer::Module;
-  std::vector<int> edges;
-  for (size_t i = 1; i < shape.size(); ++i) {
-    if (shape[i] == shape[i - 1] || shape[i] == Unknown || shape[i - 1] == Unknown) continue;
-    edges.push_back(static_cast<int>(i));
-  }
-  return edges;
-}
-
 }  // namespace
 
 std::optional<DataBarSymbol> DataBarSymbology::Recognize(const ModuleEqualizer& picture,
                                                          const Shape& shape, double begin,
-                                                         double end, float leastCertainty) const {
+                                                         double end) const {
+  constexpr float kLeastCertainty = 2;
   const auto reading = picture.Read(shape, begin, end);
-  if (!reading || reading->certainty < leastCertainty) return std::nullopt;
+  if (!reading || reading->certainty < kLeastCertainty) return std::nullopt;
   const auto modules = static_cast<int>(shape.size());
   std::vector<int> edges = {0, 0};
   for (int i = 1; i < modules; ++i) {
@@ -63,7 +54,6 @@ DecodeResult DataBarSymbology::ToResult(DataBarSymbol symbol, int firstRun, int 
 DataBarSymbology::DataBarSymbology(std::span<const Parts> shapes) : begin_(shapes.front()) {
   for (const Parts& parts : shapes) {
     shapes_.push_back(ShapeOf(parts));
-    edges_.push_back(EdgesOf(shapes_.back()));
     int runs = 1;  // the left guard's bar
     for (const auto& part : parts) runs += part.elements;
     // The right guard has a bar, and a space before it where there is none yet.

@@ -35,7 +35,7 @@ class DataBarSymbology {
   // The one of this shape that the picture shows between about these pixels, where runs tell
   // nothing. Only a certain one whose check is right.
   std::optional<DataBarSymbol> Recognize(const ModuleEqualizer& picture, const Shape& shape,
-                                         double begin, double end, float leastCertainty) const;
+                                         double begin, double end) const;
   DecodeResult ToResult(DataBarSymbol symbol, int firstRun, int lastRun) const;
   // What a symbol's digits or bits say. Throws ScanException for what has no meaning.
   virtual Text PostProcessText(TextView text) const = 0;
@@ -48,8 +48,6 @@ class DataBarSymbology {
   const std::vector<Shape>& Shapes() const { return shapes_; }
   // How many bars and spaces each of them has.
   const std::vector<int>& RunsOfShapes() const { return runs_; }
-  // The modules of each shape that are known to begin with an edge.
-  const std::vector<std::vector<int>>& EdgesOfShapes() const { return edges_; }
   // Whether a symbol may begin at this run, by the widths of what all of them begin with.
   bool MayBegin(std::span<const int> edges, int first) const {
     return DataBarReading(edges, first).BeginsWith(begin_);
@@ -64,7 +62,6 @@ class DataBarSymbology {
  private:
   std::vector<Shape> shapes_;
   std::vector<int> runs_;
-  std::vector<std::vector<int>> edges_;
   Parts begin_;
 };
 
