@@ -12,10 +12,8 @@
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/imaging/vectors.h"
-#include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/component.h"
-#include "scanner/stacked/fine_symbols.h"
 
 namespace korvo::scanner {
 namespace {
@@ -153,27 +151,9 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
   return places;
 }
 
-// Where fine symbols may stand that are none of these results.
-void AddFinePlaces(const ImageView& view, const DecodeResultList& results,
-                   std::vector<Rectangle>& places) {
-  constexpr int kMargin = 4;
-  const ResultMap map(results);
-  for (const Rectangle& box : FindFineSymbols(view.Dark())) {
-    const Point middle{box.x + box.width / 2, box.y + box.height / 2};
-    const bool isKnown = std::ranges::any_of(map.Near(box), [&](size_t i) {
-      return PolygonMath::PointInPolygon(middle, results[i].points);
-    });
-    if (isKnown) continue;
-    places.push_back(GrayImageOps::ClampRect(
-        view.Image(),
-        {box.x - kMargin, box.y - kMargin, box.width + 2 * kMargin, box.height + 2 * kMargin}));
-  }
-}
-
 }  // namespace
 
-void LookHarder(ScanContext& context, bool mayBeFine,
-                const std::function<void(const Rectangle& place)>& read) {
+void LookHarder(ScanContext& context, const std::function<void(const Rectangle& place)>& read) {
   const DecodeResultList& results = context.Results();
   // Few bars are found anywhere, in symbols like these, too.
   DecodeResultList known;
@@ -184,8 +164,7 @@ void LookHarder(ScanContext& context, bool mayBeFine,
   if (known.empty() && context.IsCutOut()) {
     return read({0, 0, context.Width(), context.Height()});
   }
-  std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
-  if (mayBeFine && context.Plain().MayBeDrawn()) AddFinePlaces(context.Plain(), known, places);
+  const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
   if (places.empty()) return;
   for (const DecodeResult& result : known) context.Cover(result.points);
   constexpr int kMostVain = 200;  // places in a row: a texture may have thousands

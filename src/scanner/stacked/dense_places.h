@@ -8,9 +8,7 @@
 namespace korvo::scanner {
 
 // Calls read(place) for each part of an image that is as dark as symbols are and has straight
-// sides, with some paper around it, and where `mayBeFine` for what FindFineSymbols finds. Results
-// are left out.
-void LookHarder(ScanContext& context, bool mayBeFine,
-                const std::function<void(const Rectangle& place)>& read);
+// sides, with some paper around it. Results are left out.
+void LookHarder(ScanContext& context, const std::function<void(const Rectangle& place)>& read);
 
 }  // namespace korvo::scanner

@@ -177,8 +177,7 @@ void StackedRecognizer::Process(ScanContext& context) {
 void StackedRecognizer::ProcessHard(ScanContext& context) {
   const Sought sought(context);
   int looksLeft = Pdf417Reader::MostLooks(context.Gray());
-  LookHarder(context, sought.pdf417 || sought.micro,
-             [&](const Rectangle& place) { ReadHard(place, context, sought, looksLeft); });
+  LookHarder(context, [&](const Rectangle& place) { ReadHard(place, context, sought, looksLeft); });
 }
 
 }  // namespace korvo::scanner
