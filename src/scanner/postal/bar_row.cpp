@@ -36,7 +36,7 @@ double EndNear(const GreyPlane& plane, const WalkedBar& bar, double end) {
 // lean more and more; on bent paper the row bends, too.
 class RowCourse {
  public:
-  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn)
+  RowCourse(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
       : last_(static_cast<double>(bars.size()) - 1),
         first_(bars.front().middle),
         along_(Unit(bars.back().middle - first_)) {
@@ -46,13 +46,11 @@ class RowCourse {
       way.Add({1, t, t * t}, Dot(bars[i].middle - first_, along_));
     }
     way_ = way.Solve();
+    FitLean(plane, bars);
     std::vector<WalkedBar> ends = bars;
-    if (!isDrawn) {
-      FitLean(plane, bars);
-      for (size_t i = 0; i < bars.size(); ++i) {
-        ends[i].top = EndNear(plane, bars[i], bars[i].top);
-        ends[i].foot = EndNear(plane, bars[i], bars[i].foot);
-      }
+    for (size_t i = 0; i < bars.size(); ++i) {
+      ends[i].top = EndNear(plane, bars[i], bars[i].top);
+      ends[i].foot = EndNear(plane, bars[i], bars[i].foot);
     }
     FitEnds(ends);
   }
@@ -230,17 +228,6 @@ double PitchRegularity(const std::vector<WalkedBar>& bars) {
   return std::max(0.0, 1 - deviation / sum) * 100;
 }
 
-// As long as bars are told to be.
-template <typename Length>
-BarRow::End ToldEnds(const std::vector<WalkedBar>& bars, Length length) {
-  constexpr float kLeastChange = 0.4f;  // of the way from bar to bar
-  BarRow::End end;
-  for (const WalkedBar& bar : bars) end.ink.push_back(static_cast<float>(length(bar)));
-  const auto [shortest, longest] = std::ranges::minmax(end.ink);
-  end.varies = longest - shortest > kLeastChange;
-  return end;
-}
-
 // Bars reach so far up and down from the row's course, in distances from bar to bar.
 std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) {
   const auto corner = [&](double bar, double height) {
@@ -406,16 +393,9 @@ BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
 
 }  // namespace
 
-BarRow ToldBarRow(const std::vector<WalkedBar>& bars) {
-  BarRow row;
-  row.up = ToldEnds(bars, [](const WalkedBar& bar) { return -bar.top; });
-  row.down = ToldEnds(bars, [](const WalkedBar& bar) { return bar.foot; });
-  return row;
-}
-
-BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars, bool isDrawn) {
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
   constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
-  const RowCourse course(plane, bars, isDrawn);
+  const RowCourse course(plane, bars);
   std::vector<BarColumn> grey;
   grey.reserve(bars.size());
   for (size_t i = 0; i < bars.size(); ++i) {
@@ -432,11 +412,6 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
   const RowPicture picture(std::move(grey));
   BarRow row;
   const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
-  if (isDrawn) {
-    BarRow told = ToldBarRow(bars);
-    row.up = std::move(told.up);
-    row.down = std::move(told.down);
-  }
   row.corners = SymbolBox(course, up, down);
   row.lookAround = [&plane, course, up, down] { return LookAround(plane, course, up, down); };
   row.regularity = PitchRegularity(bars);

@@ -27,7 +27,7 @@ struct BarRow {
     int before = 0, behind = 0;
   };
   // Measures them, as long as the picture lives. It takes longer than all the rest.
-  std::function<Surroundings()> lookAround = [] { return Surroundings(); };
+  std::function<Surroundings()> lookAround;
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.
@@ -37,12 +37,7 @@ struct BarRow {
 };
 
 // Measures the walked bars in the grey picture: blur makes bars run into each other, but only in
-// the middle of the row, where all of them are black anyway. Those of a drawn row stand upright and
-// end just where they were told: where they touch each other nobody could measure it here.
-BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars,
-                     bool isDrawn = false);
-
-// Nothing but how far the bars of a drawn row reach: enough to see whether they are a code.
-BarRow ToldBarRow(const std::vector<WalkedBar>& bars);
+// the middle of the row, where all of them are black anyway.
+BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars);
 
 }  // namespace korvo::scanner

@@ -292,11 +292,10 @@ float LeastContrast(const GrayImage& image) {
 
 BarRowFinder::BarRowFinder(const ImageView& view) : ink_(InkOf(view)), cells_(ink_) {}
 
-std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing,
-                                                int leastChange) const {
+std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) const {
   const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
   const PointD along{c, s};
-  const StripedCells::Marks marks = cells_.Along(along, leastChange);
+  const StripedCells::Marks marks = cells_.Along(along);
   const Rectangle& area = marks.Area();
   if (area.width == 0) return {};
   const double reach = std::abs(s) * area.width / 2 + std::abs(c) * area.height / 2;

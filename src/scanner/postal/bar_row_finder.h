@@ -24,17 +24,14 @@ float LeastContrast(const GrayImage& image);
 // Finds seeds anywhere.
 class BarRowFinder {
  public:
-  static constexpr int kLeastChange = 15;  // by bars that are as far apart as any
   explicit BarRowFinder(const ImageView& view);
-  // Grey, but 0 where it is black and 255 on paper; empty where there is hardly any contrast.
-  const GrayImage& Ink() const { return ink_; }
 
-  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart, where it changes so
-  // much from pixel to pixel: the closer bars are, the more. Those that met most bars come first.
-  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing,
-                                    int leastChange = kLeastChange) const;
+  // Seeds on all lines at an angle of so many degrees, `spacing` pixels apart. Those that met most
+  // bars come first.
+  std::vector<BarRowSeed> FindSeeds(double degrees, int spacing) const;
 
  private:
+  // Grey, but 0 where it is black and 255 on paper; empty where there is hardly any contrast.
   GrayImage ink_;
   StripedCells cells_;
 };

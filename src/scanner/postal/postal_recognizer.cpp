@@ -14,7 +14,6 @@
 #include "scanner/linear/reader_registry.h"
 #include "scanner/postal/bar_row.h"
 #include "scanner/postal/bar_row_reader.h"
-#include "scanner/postal/drawn_rows.h"
 #include "scanner/postal/postal_decoders.h"
 
 namespace korvo::scanner {
@@ -89,14 +88,10 @@ class PostalScanEngine {
   }
 
   DecodeResultList Read() {
-    ReadDrawnRows();
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
     constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
-    for (const double degrees : kUpright) {
-      ReadLines(degrees, 3500);
-      ReadFineBars(degrees);
-    }
+    for (const double degrees : kUpright) ReadLines(degrees, 3500);
     std::vector<double> angles = AnglesOfResults();
     // Few bars are found anywhere and may still turn out to be none.
     const auto isOfFewBars = [](const DecodeResult& result) {
@@ -115,18 +110,6 @@ class PostalScanEngine {
   }
 
  private:
-  void ReadDrawnRows() {
-    VisitDrawnRows(context_.Plain(), finder_.Ink(), [&](const std::vector<WalkedBar>& bars) {
-      auto result = ReadBars(bars, true);
-      if (result) {
-        AddUnique(std::move(*result));
-      } else {
-        vain_ += kMeasured;
-      }
-      return !IsDone();
-    });
-  }
-
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
   std::vector<double> AnglesOfResults() const {
     std::vector<double> angles;
@@ -152,12 +135,6 @@ class PostalScanEngine {
         kLeastBarPitch + std::max(context_.Width(), context_.Height()) / sidePerPixel;
     tries_.AllowMore();
     ReadSeeds(finder_.FindSeeds(degrees, spacing));
-  }
-
-  // What bars of a pixel share is no higher than two or three.
-  void ReadFineBars(double degrees) {
-    constexpr int kLeastChange = 80;
-    ReadSeeds(finder_.FindSeeds(degrees, 1, kLeastChange));
   }
 
   bool IsDone() const {
@@ -186,24 +163,6 @@ class PostalScanEngine {
     });
   }
 
-  // Dust and the lines of a form may stand where the next bar would.
-  static void DropStrokes(std::vector<WalkedBar>& bars) {
-    constexpr double kLonger = 1.4;  // by sharp
-    const auto length = [](const WalkedBar& bar) { return bar.foot - bar.top; };
-    if (bars.size() < 3) return;
-    double longest = 0;
-    for (size_t i = 1; i + 1 < bars.size(); ++i) longest = std::max(longest, length(bars[i]));
-    if (length(bars.back()) > kLonger * longest) bars.pop_back();
-    if (length(bars.front()) > kLonger * longest) bars.erase(bars.begin());
-  }
-
-  std::optional<DecodeResult> ReadBars(const std::vector<WalkedBar>& bars,
-                                       bool isDrawn = false) const {
-    if (!IsPostalLength(bars.size())) return std::nullopt;
-    if (isDrawn && !ReadBarRow(ToldBarRow(bars), context_.Settings())) return std::nullopt;
-    return ReadBarRow(MeasureBarRow(plane_, bars, isDrawn), context_.Settings());
-  }
-
   static ScanNote NoteOf(const std::vector<WalkedBar>& bars) {
     std::vector<Point> ends;
     for (const WalkedBar* bar : {&bars.front(), &bars.back()}) {
@@ -213,11 +172,11 @@ class PostalScanEngine {
   }
 
   void ReadAtRun(const BarRowSeed& seed) {
-    std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
-    DropStrokes(bars);
-    auto result = ReadBars(bars);
+    const std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
+    const bool isMeasured = IsPostalLength(bars.size());
+    std::optional<DecodeResult> result;
+    if (isMeasured) result = ReadBarRow(MeasureBarRow(plane_, bars), context_.Settings());
     if (!result) {
-      const bool isMeasured = IsPostalLength(bars.size());
       vain_ += isMeasured ? kMeasured : 1;
       if (isMeasured) context_.Note([&] { return NoteOf(bars); });
       // A shorter one may be a code that only a better line reads.

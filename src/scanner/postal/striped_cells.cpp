@@ -127,8 +127,10 @@ StripedCells::StripedCells(const GrayImage& image)
   }
 }
 
-StripedCells::Marks StripedCells::Along(PointD direction, int leastChange) const {
+StripedCells::Marks StripedCells::Along(PointD direction) const {
   constexpr int kPixels = 3 * kSide * kSide;
+  // Levels of grey from pixel to pixel, on average: by bars that are as far apart as any.
+  constexpr int kLeastChange = 15;
   Marks marks;
   marks.direction_ = direction;
   marks.columns_ = columns_;
@@ -148,7 +150,7 @@ StripedCells::Marks StripedCells::Along(PointD direction, int leastChange) const
     around[i] = around_[way].data();
   }
   // Between two directions it must change twice as much in each.
-  const int32_t least = leastChange * kPixels * (isBetween ? 4 : 1) / 2;
+  const int32_t least = kLeastChange * kPixels * (isBetween ? 4 : 1) / 2;
   Mark(cells.data(), around.data(), nexts[angle], isBetween ? -1 : 0, least,
        marks.isStriped_.data(), count);
   const Rectangle striped = AreaOf(marks.isStriped_, columns_);

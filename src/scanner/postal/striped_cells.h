@@ -58,8 +58,7 @@ class StripedCells {
   };
 
   explicit StripedCells(const GrayImage& image);
-  // Where it changes by so many levels of grey from pixel to pixel, on average.
-  Marks Along(PointD direction, int leastChange) const;
+  Marks Along(PointD direction) const;
 
  private:
   int width_, height_, columns_, rows_;
