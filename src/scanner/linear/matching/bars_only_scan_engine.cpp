@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
+
+#include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
 namespace {
@@ -76,6 +79,30 @@ float MeanBar(const RunLengthList& runs, const EqualWidthGroup& group, float mid
   return mean > 0 ? mean : meanOf(group.first, group.last);
 }
 
+// How far a bar begins from where it should, in pixels: the one that is farthest off. The others
+// tell where that is.
+float MostOff(const ScanLine& line, const EqualWidthGroup& group, TextView letters) {
+  std::vector<PointD> bars;  // modules across, pixels down
+  PointD place, sum;
+  for (int bar = group.first; bar <= group.last; bar += 2) {
+    bars.push_back(place);
+    sum = sum + place;
+    place =
+        place + PointD{letters[bars.size() - 1] == u'W' ? 5.0 : 3.0, line.WidthOf(bar, bar + 1)};
+  }
+  const PointD middle = sum * (1.0 / static_cast<double>(bars.size()));
+  double both = 0, square = 0;
+  for (const PointD bar : bars) {
+    both += (bar.x - middle.x) * (bar.y - middle.y);
+    square += (bar.x - middle.x) * (bar.x - middle.x);
+  }
+  double most = 0;
+  for (const PointD bar : bars) {
+    most = std::max(most, std::abs(bar.y - middle.y - both / square * (bar.x - middle.x)));
+  }
+  return static_cast<float>(most);
+}
+
 // One letter for each bar. None where these bars are no symbol.
 std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group,
                               const BarsOnlySymbology& symbology) {
@@ -122,6 +149,9 @@ std::optional<Text> ToLetters(const ScanLine& line, const EqualWidthGroup& group
     if (line.IsWholePixels() && apart > rounding + kMostUnequal) return std::nullopt;
     letters += isWide ? u'W' : u'N';
   }
+  // Rounding moves each bar by half a pixel, but never more: other symbols have other distances.
+  constexpr float kMostMoved = 0.75f;  // by sharp
+  if (rounding > 0 && MostOff(line, group, letters) > kMostMoved) return std::nullopt;
   return letters;
 }
 

@@ -225,6 +225,17 @@ TEST(Pharmacode, IsReadWhereBarsWereRounded) {
   }
 }
 
+// Two of 5 in the bars alone: the spaces are equal, too, but half as wide.
+TEST(Pharmacode, IsNoShortSymbolOfNarrowSpaces) {
+  for (const char* text : {"4", "49", "65", "07"}) {
+    for (const int module : {3, 4, 6, 7}) {
+      const auto symbol = peers::DrawZint({.symbology = 7, .height = 40}, text, module);
+      EXPECT_EQ(Describe(ScanPicture(symbol)), std::string("Standard2of5 ") + text + "|\n")
+          << module;
+    }
+  }
+}
+
 // Whose spaces are equal, too, while its bars have one to four modules.
 TEST(Pharmacode, IsNoAddOnOfAnotherSymbol) {
   for (int number = 0; number < 100; ++number) {
