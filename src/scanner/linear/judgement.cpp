@@ -10,6 +10,7 @@
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/reader_registry.h"
+#include "scanner/linear/readers/pharmacode_reader.h"
 #include "scanner/linear/surroundings.h"
 
 namespace korvo::scanner {
@@ -46,9 +47,7 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 // What is asked of symbols of few bars, besides their Clearance, where a scan asks for other types,
 // too. Words on a page are low: how high the bars must be, as a part of the page.
 constexpr double kLeastOfPage = 1 / 70.0;
-// So few bars that are all alike may be letters: "ill", "mm" and "mmm".
-constexpr int kMostLetters = 9;
-// Which are no higher, in narrow bars.
+// Letters are no higher, in narrow bars.
 constexpr double kHighestLetter = 14.5;
 
 bool IsOneDimensional(const DecodeResult& result) {
@@ -91,28 +90,14 @@ bool IsContested(const DecodeResult& result, const DecodeResult& other) {
          AreInOnePlace(result, other) && !ReadsPartOf(other, result);
 }
 
-// What lines across the bars say of them, from their upper end to the lower one.
-struct Rereading {
-  int lines = 0;  // that read the same
-  // Whether no bar is wider than the others: those of letters, combs and grilles are all alike.
-  bool areAlike = true;
-};
-
-Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
-                    double margin) {
-  Rereading rereading;
+// How many of the lines across the bars, from their upper end to the lower one, read the same.
+int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
+              double margin) {
+  int lines = 0;
   const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
   const auto read = [&](RegionScanLine& line) {
     const DecodeResultList found = reader.DecodeLine(line);
-    const auto same = std::ranges::find(found, result.Text(), &DecodeResult::Text);
-    if (same == found.end()) return false;
-    int narrowest = line.GetRuns()[same->startRun], widest = narrowest;
-    for (int bar = same->startRun; bar <= same->endRun; bar += 2) {
-      narrowest = std::min(narrowest, line.GetRuns()[bar]);
-      widest = std::max(widest, line.GetRuns()[bar]);
-    }
-    rereading.areAlike = rereading.areAlike && 2 * widest < 3 * narrowest;
-    return true;
+    return std::ranges::find(found, result.Text(), &DecodeResult::Text) != found.end();
   };
   // Those of few bars that are fine may make another symbol.
   constexpr double kClearElement = 4;  // in pixels
@@ -144,9 +129,9 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
       line.WeighBars();
       isSame = read(line);
     }
-    rereading.lines += isSame;
+    lines += isSame;
   }
-  return rereading;
+  return lines;
 }
 
 // A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
@@ -165,9 +150,9 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) {
     return "its few bars don't stand on paper";
   }
-  const Rereading rereading = ReadAgain(context, result, around, quietZone);
   // Three bars are everywhere.
-  if (rereading.lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
+  const int lines = ReadAgain(context, result, around, quietZone);
+  if (lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
     return "some lines don't read its few bars so";
   }
   if (context.ReadTypeMask() == result.readType) return nullptr;
@@ -176,8 +161,9 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   }
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
   if (height < kLeastOfPage * page) return "its few bars are as low as words on such a page";
-  if (!rereading.areAlike || BarsOf(result) > kMostLetters) return nullptr;
-  return IsLow(result) ? "a word looks like that" : nullptr;
+  const bool areAlike = result.readType == BarCodeReadType::Pharmacode &&
+                        PharmacodeSymbology::AreBarsAlike(result.Text());
+  return areAlike ? "combs, grilles and hatching look like that" : nullptr;
 }
 
 // How many of all lines across its bars read the same. At first there may have been few because
@@ -186,7 +172,7 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   // More than the quiet zones that any of them asks for.
   constexpr double kModules = 12, kPartOfWidth = 0.12;
   const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
-  return ReadAgain(context, result, {context.Gray(), result}, margin).lines;
+  return ReadAgain(context, result, {context.Gray(), result}, margin);
 }
 
 // Letters stand as close as bars, but few of them end where the others do, and no word has so many

@@ -20,6 +20,17 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
   return FromUtf8(std::to_string(number));
 }
 
+bool PharmacodeSymbology::AreBarsAlike(TextView number) {
+  constexpr size_t kMany = 9;
+  std::string bars;
+  for (int64_t rest = std::stoll(ToUtf8(number)); rest > 0; rest = (rest - 1) / 2) {
+    bars += rest % 2 == 1 ? 'N' : 'W';
+  }
+  // What is left of a wide one may look narrow.
+  if (bars.size() >= kMany && bars[1] == 'W') bars = bars.substr(1, bars.size() - 2);
+  return bars.find_first_not_of(bars[0]) == std::string::npos;
+}
+
 DecodeResultList PharmacodeReader::Read(ScanLine& line) {
   if (line.lineNumber < 0 || line.IsTurned()) return {};
   DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());

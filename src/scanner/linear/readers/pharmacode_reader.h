@@ -13,6 +13,9 @@ struct PharmacodeSymbology {
   // The number of bars written as "N" and "W". From the right, the bar at place i counts 2^i where
   // it is narrow and twice that where it is wide.
   static Text BarsToText(TextView bars);
+  // Whether the bars of this number are all narrow or all wide. Of many, the outermost don't count:
+  // something may have cut them.
+  static bool AreBarsAlike(TextView number);
 };
 
 // Reads only lines that were laid across located bars, and only from left to right: others miss a
