@@ -134,6 +134,37 @@ int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundin
   return lines;
 }
 
+const ReaderSet& AllReaders() {
+  static const ReaderSet readers =
+      ReaderRegistry::CreateReaderSet(BarCodeReadType::AllSupportedTypes);
+  return readers;
+}
+
+// Whether these few bars are pieces of a higher one of another symbol, which light lines cross as
+// needles print them: then a line along the first of them reads that symbol.
+bool ArePieces(ScanContext& context, const DecodeResult& result) {
+  DecodeResult lying = result;
+  std::ranges::rotate(lying.points, lying.points.begin() + 3);
+  const double bar = result.module / WidthOf(result);
+  const GrayImage& image = context.Gray();
+  RegionScanLine line(
+      context,
+      Surroundings(image, lying).StripAcross(bar / 4, bar * 3 / 4, image.Width() + image.Height()));
+  line.lineNumber = 0;
+  const auto holdsThem = [&](DecodeResult& other) {
+    if (IsOfFewBars(other)) return false;
+    line.Locate(other);
+    const PointD first = ToDouble(other.points[0]), along = ToDouble(other.points[1]) - first;
+    const double way = Dot(MiddleOf(result) - first, along);
+    return way > 0 && way < Dot(along, along);
+  };
+  for (int way = 0; way < 2; ++way, line.Turn()) {
+    DecodeResultList found = AllReaders().DecodeLine(line);
+    if (std::ranges::any_of(found, holdsThem)) return true;
+  }
+  return false;
+}
+
 // A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
 // stands around them. Who asks for nothing else may cut the picture close to the quiet zones. Why
 // these are none; null where they may be one.
@@ -155,6 +186,7 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   if (lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
     return "some lines don't read its few bars so";
   }
+  if (ArePieces(context, result)) return "its few bars are pieces of another symbol's";
   if (context.ReadTypeMask() == result.readType) return nullptr;
   if (!around.Shows(clearance.atBorder * result.module)) {
     return "its few bars stand at the picture's border";
@@ -203,8 +235,6 @@ bool IsMistakenFor(ScanContext& context, const DecodeResult& result, const Decod
 bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Surroundings& around,
                      bool isBefore) {
   constexpr double kHeight = 0.2, kFarthest = 20;  // in heights and widths of the bars
-  static const ReaderSet readers =
-      ReaderRegistry::CreateReaderSet(BarCodeReadType::AllSupportedTypes);
   RegionScanLine line(context, around.StripBeside(isBefore, kHeight, kFarthest));
   line.lineNumber = 0;
   const auto explains = [&](const DecodeResult& other) {
@@ -221,9 +251,9 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
     return gap + kBeforeLine >= clearance->quietZone * other.module;
   };
   const auto isExplained = [&] {
-    if (std::ranges::any_of(readers.DecodeLine(line), explains)) return true;
+    if (std::ranges::any_of(AllReaders().DecodeLine(line), explains)) return true;
     line.Turn();
-    return std::ranges::any_of(readers.DecodeLine(line), explains);
+    return std::ranges::any_of(AllReaders().DecodeLine(line), explains);
   };
   if (isExplained()) return true;
   line.MeasureEdges();
