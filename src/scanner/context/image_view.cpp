@@ -5,7 +5,6 @@
 #include "common/numbers.h"
 #include "scanner/imaging/drawn_image.h"
 #include "scanner/imaging/geometry.h"
-#include "scanner/shapes/square_middles.h"
 
 namespace korvo::scanner {
 
@@ -36,11 +35,6 @@ const std::vector<BarPlace>& ImageView::BarPlaces() const {
 bool ImageView::MayBeDrawn() const {
   if (!mayBeDrawn_) mayBeDrawn_ = scanner::MayBeDrawn(image_);
   return *mayBeDrawn_;
-}
-
-const std::vector<Point>& ImageView::SquareMiddles() const {
-  if (!squareMiddles_) squareMiddles_ = FindSquareMiddles(image_);
-  return *squareMiddles_;
 }
 
 void ImageView::Cover(std::span<const Point> corners) {

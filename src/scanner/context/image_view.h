@@ -37,8 +37,6 @@ class ImageView {
   const std::vector<BarPlace>& BarPlaces() const;
   // Whether a computer may have drawn it.
   bool MayBeDrawn() const;
-  // What FindSquareMiddles() tells of it, before anything was covered.
-  const std::vector<Point>& SquareMiddles() const;
 
   // Whites out the area between some corners. What is known of the rest stays: beside so much white
   // it would look darker than it is.
@@ -58,7 +56,6 @@ class ImageView {
   mutable std::optional<BitImage> dark_;
   mutable std::optional<std::vector<BarPlace>> barPlaces_;
   mutable std::optional<bool> mayBeDrawn_;
-  mutable std::optional<std::vector<Point>> squareMiddles_;
 };
 
 }  // namespace korvo::scanner

@@ -1,7 +1,6 @@
 #include "scanner/matrix/aztec/aztec_reader.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <iterator>
 #include <optional>
@@ -18,7 +17,6 @@
 #include "scanner/matrix/aztec/aztec_patterns.h"
 #include "scanner/matrix/aztec/aztec_symbol_candidate.h"
 #include "scanner/matrix/corners.h"
-#include "scanner/matrix/drawn_squares.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/module_grid.h"
 
@@ -76,6 +74,14 @@ GrayImage Thin(const GrayImage& image) {
   return thin;
 }
 
+// What comes of trying to read a symbol.
+struct Attempt {
+  std::optional<AztecSymbol> symbol;
+  // The corners of one whose modules are all clear to see: if they say nothing now, they never
+  // will, to no reader.
+  std::optional<PointQuad> unreadable;
+};
+
 // Looks at one view of the image.
 class Pass {
  public:
@@ -88,14 +94,12 @@ class Pass {
     const auto stop = [&] { return context_.IsTimedOut(); };
     AztecCentreMap known(1);  // each is crossed by several rows
     Failures failures;
-    if (isScanned_) ReadTiny(failures);
     for (const float level : levels) {
       AztecDetector::FindCentres(
           image_, view_.Threshold(level), known, 1, stop,
           [&](const AztecCentreCandidate& centre) { return Settle(centre, failures); });
       if (!symbols_.empty() || view_.Contrast().IsEven()) break;
     }
-    if (isScanned_) ReadDrawn(failures);
     for (AztecSymbol& symbol : symbols_) ToScanned(symbol.corners);
     return std::move(symbols_);
   }
@@ -120,10 +124,7 @@ class Pass {
   bool Settle(const AztecCentreCandidate& centre, Failures& failures) {
     const auto isSettled = [&] { return settled_.Has(centre.centre); };
     if (isSettled()) return true;
-    // Damage may hide the squares all around that a row and a column still show.
-    const DrawnSquares::Place rings{centre.centre, Length(centre.module[0])};
-    if (isScanned_ && rings.module < kTiny) ReadUnmixedAt(rings, effortForTiny_, failures);
-    if (!isSettled()) failures.Guard([&] { Read(centre); });
+    failures.Guard([&] { Read(centre); });
     if (!isSettled() && isScanned_) failures.Guard([&] { ReadThinned(centre); });
     return isSettled();
   }
@@ -205,45 +206,6 @@ class Pass {
     return symbol || unreadable;
   }
 
-  // What a computer drew with modules of hardly more than a pixel. A threshold tells them only by
-  // chance.
-  void ReadTiny(Failures& failures) {
-    static const DrawnSquares kRings(kAreDark, 1, kTiny);
-    ReadAllDrawn(kRings, effortForTiny_, failures);
-  }
-  // The same with modules up to twice as large, which may have been rounded to whole pixels.
-  void ReadDrawn(Failures& failures) {
-    static const DrawnSquares kRings(kAreDark, kTiny);
-    ReadAllDrawn(kRings, effort_, failures);
-  }
-
-  void ReadAllDrawn(const DrawnSquares& squares, int& effort, Failures& failures) {
-    if (effort < 0) return;
-    AztecCentreMap known(1);
-    squares.FindAll(view_, [&](const DrawnSquares::Place& rings) {
-      if (known.Has(rings.centre)) return true;
-      known.Add(CentreOf(rings));
-      ReadUnmixedAt(rings, effort, failures);
-      return effort >= 0 && !context_.IsTimedOut();
-    });
-  }
-
-  void ReadUnmixedAt(const DrawnSquares::Place& rings, int& effort, Failures& failures) {
-    if (effort < 0 || settled_.Has(rings.centre)) return;
-    failures.Guard([&] {
-      const int before = effort;
-      auto [symbol, unreadable] = ReadUnmixed(image_, rings, effort);
-      if (unreadable) AddUnreadable(*unreadable, CentreOf(rings));
-      if (!symbol) return;
-      effort = before + kMostVain / 4;  // where one is, others may be
-      Add(std::move(*symbol), CentreOf(rings));
-    });
-  }
-
-  static AztecCentreCandidate CentreOf(const DrawnSquares::Place& rings) {
-    return {rings.centre, {PointF{rings.module, 0}, {0, rings.module}}};
-  }
-
   void ToScanned(PointQuad& corners) const {
     for (PointF& corner : corners) corner = view_.ToScanned(corner);
   }
@@ -266,8 +228,7 @@ class Pass {
     return share;
   }
 
-  SymbolAttempt<AztecSymbol> ReadAround(const ModuleGrid& core,
-                                        const AztecSymbolCandidate& candidate) const {
+  Attempt ReadAround(const ModuleGrid& core, const AztecSymbolCandidate& candidate) const {
     const symbology::AztecLayout& layout = candidate.Layout();
     PointQuad corners = core.Corners();
     std::rotate(corners.begin(), corners.begin() + candidate.rotation, corners.end());
@@ -347,16 +308,13 @@ class Pass {
     return AztecSymbol{std::move(*text), grid.Corners()};
   }
 
-  static constexpr float kSmall = 3.5f, kTiny = 1.5f;  // of modules, in pixels
-  static constexpr std::array kAreDark = {true, false, true, false, true};
+  static constexpr float kSmall = 3.5f;  // of modules, in pixels
 
   const ImageView& view_;
   const GrayImage& image_;
   const ScanContext& context_;
   const bool isScanned_ = &view_ == &context_.Plain();  // as it is
   int& effort_;
-  // Tiny ones take long where they touch, and leave the others their turn.
-  int effortForTiny_ = effort_;
   const PointF place_;
   std::vector<AztecSymbol> symbols_;
   std::vector<PointQuad> unreadable_;

@@ -5,8 +5,6 @@
 #include "scanner/coding/eci_bytes.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/perspective.h"
-#include "scanner/matrix/drawn_squares.h"
-#include "scanner/matrix/symbol_attempt.h"
 
 namespace korvo::scanner {
 
@@ -21,12 +19,6 @@ namespace AztecReader {
 std::vector<AztecSymbol> ReadAll(ScanContext& context);
 // Those whose modules are too small or blurred for that. Takes longer.
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context);
-
-// The one around these rings, which a computer drew: however small its modules are.
-//
-// Takes the modules that it looks at from `effort`, and stops where none is left.
-SymbolAttempt<AztecSymbol> ReadUnmixed(const GrayImage& image, const DrawnSquares::Place& rings,
-                                       int& effort);
 
 }  // namespace AztecReader
 }  // namespace korvo::scanner

@@ -13,7 +13,6 @@
 #include "scanner/context/read_places.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
-#include "scanner/matrix/data_matrix/data_matrix_drawn_reader.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc200_decoder.h"
 #include "scanner/matrix/data_matrix/data_matrix_finder.h"
@@ -34,15 +33,6 @@ class Pass {
         image_(plain_.Image()),
         context_(context),
         read_(image_.Width(), image_.Height()) {}
-
-  // What a computer drew with modules of a pixel or two.
-  void ReadSharp() {
-    constexpr size_t kMostRead = 100'000;
-    DataMatrixDrawnReader::FindAll(image_, plain_.Dark(), [&](const auto& symbol) {
-      Add(DataMatrixEcc200Decoder::Decode(symbol.modules), symbol.corners);
-      return symbols_.size() < kMostRead && !context_.IsTimedOut();
-    });
-  }
 
   // Looks for what stands out in a view.
   void Read(const ImageView& view) {
@@ -356,7 +346,6 @@ void ReadOtherViews(ScanContext& context, Pass& pass) {
 
 std::vector<DataMatrixSymbol> ReadAll(ScanContext& context) {
   Pass pass(context);
-  pass.ReadSharp();
   pass.Read(context.Plain());
   if (!pass.HasRead() && !context.Plain().Contrast().IsPaperEven()) {
     const ImageView& filled = context.Filled();

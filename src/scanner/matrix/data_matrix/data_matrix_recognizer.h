@@ -11,10 +11,9 @@ class ScanContext;
 // of an L. DataMatrixTimingReader lays grids of all sizes between the L and the edges that face it;
 // the one whose modules alternate there is fitted and sampled like that of a QR Code. What is too
 // small, blurred or noisy for that is framed by DataMatrixFrame, and ModuleDrawing draws modules
-// until they look like the picture. Modules of a pixel or two that a computer drew follow from the
-// pixels alone: DataMatrixDrawnReader. What is pale beside its surroundings, as on vials, is looked
-// at again in a black and white picture of its own: LonePrints. Where modules are round dots, the L
-// is found in a smaller picture, in which they have grown together.
+// until they look like the picture. What is pale beside its surroundings, as on vials, is looked at
+// again in a black and white picture of its own: LonePrints. Where modules are round dots, the L is
+// found in a smaller picture, in which they have grown together.
 struct DataMatrixRecognizer {
   static void Process(ScanContext& context);
   // For pictures that showed nothing to any reader.

@@ -8,6 +8,8 @@
 namespace korvo::scanner::QrFinderModules {
 namespace {
 
+constexpr int kLargestMicro = 17;  // modules a side
+
 // Calls visit(place, isLight) for those of each pattern that are so near its corner of the symbol.
 template <typename Visit>
 void ForEach(int size, int near, Visit visit) {
@@ -33,16 +35,13 @@ GrayImage Draw(int size) {
   return modules;
 }
 
-bool AreIn(const GrayImage& modules) {
+bool AreInPlain(const GrayImage& modules) {
+  if (modules.Width() <= kLargestMicro) return false;
   int wrong = 0;
   ForEach(modules.Width(), 7, [&](Point place, bool isLight) {
     wrong += (modules.Row(place.y)[place.x] >= ModuleGrid::kUnknown) != isLight;
   });
-  return wrong < 4;
-}
-
-bool AreInPlain(const GrayImage& modules) {
-  return modules.Width() > kLargestMicro && AreIn(modules) && GridSampler::ArePlain(modules.Data());
+  return wrong < 4 && GridSampler::ArePlain(modules.Data());
 }
 
 }  // namespace korvo::scanner::QrFinderModules

@@ -1,7 +1,6 @@
 #include "scanner/matrix/qr/qr_reader.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <iterator>
 #include <limits>
@@ -16,7 +15,6 @@
 #include "scanner/context/read_places.h"
 #include "scanner/imaging/gray_image_ops.h"
 #include "scanner/matrix/corners.h"
-#include "scanner/matrix/drawn_squares.h"
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/patterned_parts.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
@@ -27,7 +25,6 @@
 #include "scanner/matrix/qr/qr_finder_pattern_finder.h"
 #include "scanner/matrix/qr/qr_grid_sampler.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
-#include "scanner/matrix/qr/qr_unmixed_reader.h"
 #include "scanner/matrix/ray_outline.h"
 
 namespace korvo::scanner::QrReader {
@@ -361,39 +358,6 @@ class Search {
     return leastOther_ == kNoOther;
   }
 
-  // What a computer drew with modules of hardly more than a pixel.
-  void ReadDrawn() {
-    constexpr float kLargestModule = 1.8f;  // others are told one by one
-    static const DrawnSquares kFinder(std::array{true, true, false, true, false}, 1,
-                                      kLargestModule);
-    constexpr int kMostVain = 20;
-    int vain = 0;
-    ReadPlaces places;
-    std::vector<PointQuad> silent;
-    Failures failures;
-    kFinder.FindAll(context_.Plain(), [&](const DrawnSquares::Place& finder) {
-      if (places.Contains(Geometry::RoundPoint(finder.centre))) return true;
-      ++vain;
-      failures.Guard([&] {
-        auto [symbol, unreadable] = QrUnmixedReader::Read(context_.Gray(), finder, qr_, micro_);
-        if (unreadable) {
-          places.Add(RoundCorners(*unreadable));
-          silent.push_back(*unreadable);
-          --vain;
-        }
-        if (!symbol) return;
-        places.Add(RoundCorners(symbol->corners));
-        symbols_.push_back(std::move(*symbol));
-        WorkLimit::Forgive();
-        vain = 0;
-      });
-      return vain < kMostVain && !context_.IsTimedOut();
-    });
-    for (const QrSymbol& symbol : symbols_) context_.Cover(RoundCorners(symbol.corners));
-    for (const PointQuad& corners : silent) context_.Cover(RoundCorners(corners));
-    hasFound_ = !symbols_.empty();
-  }
-
   // For finder patterns with modules of one or two pixels that belong to no symbol yet: others are
   // as plain without it.
   void LookAtSmall() {
@@ -545,8 +509,6 @@ std::vector<QrSymbol> ReadDotted(ScanContext& context) {
 
 std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   Search search(context, qr, micro);
-  // Modules that share their pixels may look like plain ones that say nothing.
-  search.ReadDrawn();
   search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);

@@ -107,7 +107,7 @@ TEST(DataMatrixRecognizer, ReadsModulesOfHardlyMoreThanAPixel) {
     for (const int quietZone : {1, 3, 8}) {
       const GrayPicture modules =
           peers::DrawZint({.symbology = kDataMatrix, .option2 = size}, text, 1, quietZone);
-      for (const double module : {1.0, 1.01, 1.04, 1.09, 1.17, 1.3, 1.5, 1.8}) {
+      for (const double module : {1.0, 1.01, 1.04, 1.09, 1.2, 1.3, 1.5, 1.8}) {
         for (const int degrees : {0, 90, 180, 270}) {
           const GrayPicture picture = peers::Turn(peers::Resize(modules, module), degrees);
           EXPECT_EQ(Tell(picture), "DataMatrix " + text + "\n")
