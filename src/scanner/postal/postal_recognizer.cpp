@@ -19,12 +19,6 @@
 namespace korvo::scanner {
 namespace {
 
-// Rows that turned out to be no code, until the image counts as a texture: so many, and some more
-// for each megapixel and each code that was read. Pages with codes have up to 2,000.
-constexpr int kMostVain = 4000, kMoreForMegapixel = 800, kMoreForCode = 20;
-// One that is as long as a code is measured, which takes as long as so many others.
-constexpr int kMeasured = 8;
-
 // Every place of an image is worth a few tries only.
 class PlacesTried {
  public:
@@ -137,17 +131,10 @@ class PostalScanEngine {
     ReadSeeds(finder_.FindSeeds(degrees, spacing));
   }
 
-  bool IsDone() const {
-    const double megapixels = 1e-6 * context_.Width() * context_.Height();
-    const double most = kMostVain + kMoreForMegapixel * megapixels +
-                        kMoreForCode * static_cast<double>(results_.size());
-    return vain_ > most || context_.IsTimedOut();
-  }
-
   void ReadSeeds(const std::vector<BarRowSeed>& seeds) {
     for (const BarRowSeed& seed : seeds) {
       if (IsKnown(seed)) continue;
-      if (IsDone()) return;
+      if (context_.IsTimedOut()) return;
       ReadAtRun(seed);
     }
   }
@@ -177,7 +164,6 @@ class PostalScanEngine {
     std::optional<DecodeResult> result;
     if (isMeasured) result = ReadBarRow(MeasureBarRow(plane_, bars), context_.Settings());
     if (!result) {
-      vain_ += isMeasured ? kMeasured : 1;
       if (isMeasured) context_.Note([&] { return NoteOf(bars); });
       // A shorter one may be a code that only a better line reads.
       if (bars.size() >= kMostWalkedBars) tries_.Close(bars);
@@ -206,17 +192,12 @@ class PostalScanEngine {
   const float leastContrast_;
   DecodeResultList results_;
   ReadPlaces places_;  // of these, and of what others have read
-  int vain_ = 0;       // rows that turned out to be no code
 };
 
 }  // namespace
 
 void PostalRecognizer::Process(ScanContext& context) {
-  std::ranges::move(Run(context), std::back_inserter(context.Results()));
-}
-
-DecodeResultList PostalRecognizer::Run(ScanContext& context) {
-  return PostalScanEngine(context).Read();
+  std::ranges::move(PostalScanEngine(context).Read(), std::back_inserter(context.Results()));
 }
 
 }  // namespace korvo::scanner

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "scanner/context/decode_result.h"
-
 namespace korvo::scanner {
+
+class ScanContext;
 
 class ScanContext;
 
@@ -13,7 +13,6 @@ class ScanContext;
 // bars are seen in smaller copies of the picture.
 struct PostalRecognizer {
   static void Process(ScanContext& context);
-  static DecodeResultList Run(ScanContext& context);
 };
 
 }  // namespace korvo::scanner
