@@ -40,7 +40,7 @@ struct UnwrittenAllocator : LargeAllocator<T> {
 
   void construct(T* element) {
 #ifdef __SANITIZE_ADDRESS__
-    std::memset(element, 0xA5, sizeof(T));
+    std::memset(static_cast<void*>(element), 0xA5, sizeof(T));
 #else
     ::new (element) T;
 #endif
