@@ -18,6 +18,7 @@ need_packages() {
   local root=()
   if [ "$(id -u)" -ne 0 ]; then
     command -v sudo >/dev/null || fail "These packages are missing, and there is neither root nor sudo to install them: ${missing[*]}"
+    sudo true || fail "sudo does not let $(id -un) install these packages. Ask somebody who may: sudo apt-get install ${missing[*]}"
     root=(sudo)
   fi
   "${root[@]}" apt-get update -qq || fail "The package lists cannot be fetched: is there a network?"
