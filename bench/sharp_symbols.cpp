@@ -102,9 +102,7 @@ SharpSymbol DrawPharmacode(Random& random) {
   // As many of few bars as of many.
   const int bars = 3 + random() % 13;
   const int64_t least = (int64_t{1} << bars) - 1;
-  // Neither the first one, whose bars are all narrow, nor the last, whose are all wide: lines that
-  // are all alike look like that.
-  const int64_t number = least + 1 + random() % (least - 1);
+  const int64_t number = std::min<int64_t>(least + random() % (least + 1), 131'070);
   // The last bar counts 1 or 2, each one before it twice as much as the next.
   int64_t rest = number, backwards = 0;
   for (; rest > 0; rest = (rest - 1) / 2) backwards = 2 * backwards + (rest % 2 ? 1 : 2);

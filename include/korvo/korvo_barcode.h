@@ -551,7 +551,7 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    whether the check characters follow each text. Type 0 stands for all types, KORVO_MICRO_QR left
    out. KORVO_EAN14, KORVO_SCC14 and KORVO_SSCC18 give every Code 128, whatever it holds.
    Where all types are asked for, an Identcode and an OPC are told as Interleaved 2 of 5, a Leitcode
-   as ITF-14, and a Pharmacode not at all if its bars are all alike: so are those of any comb.
+   as ITF-14.
 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.

@@ -165,6 +165,20 @@ bool ArePieces(ScanContext& context, const DecodeResult& result) {
   return false;
 }
 
+// The strokes of "ill", combs, grilles and hatching are all alike, but hardly ever half as wide as
+// the spaces between or one and a half times, as those of a Pharmacode.
+const char* DoubtAboutAlikeBars(ScanContext& context, const DecodeResult& result,
+                                const Surroundings& around, double quietZone) {
+  constexpr float kNarrow = 0.5f, kWide = 1.5f, kMostOff = 0.05f;
+  RegionScanLine line(context, around.StripAcross(0.3, 0.7, quietZone));
+  line.lineNumber = 0;
+  const auto width = PharmacodeReader::WidthOfAlikeBars(line, result.Text());
+  if (!width) return nullptr;
+  if (IsLow(result)) return "a word looks like that";
+  const float off = std::min(std::abs(*width / kNarrow - 1), std::abs(*width / kWide - 1));
+  return off > kMostOff ? "lines that are all alike look like that" : nullptr;
+}
+
 // A few bars anywhere make such a symbol: true ones are seen by all lines across them, and nothing
 // stands around them. Who asks for nothing else may cut the picture close to the quiet zones. Why
 // these are none; null where they may be one.
@@ -193,9 +207,9 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   }
   const int page = std::max(context.Gray().Width(), context.Gray().Height());
   if (height < kLeastOfPage * page) return "its few bars are as low as words on such a page";
-  const bool areAlike = result.readType == BarCodeReadType::Pharmacode &&
-                        PharmacodeSymbology::AreBarsAlike(result.Text());
-  return areAlike ? "combs, grilles and hatching look like that" : nullptr;
+  return result.readType == BarCodeReadType::Pharmacode
+             ? DoubtAboutAlikeBars(context, result, around, quietZone)
+             : nullptr;
 }
 
 // How many of all lines across its bars read the same. At first there may have been few because

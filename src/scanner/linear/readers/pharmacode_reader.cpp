@@ -1,5 +1,7 @@
 #include "scanner/linear/readers/pharmacode_reader.h"
 
+#include <algorithm>
+#include <optional>
 #include <string>
 
 #include "scanner/linear/readers/patch_code_reader.h"
@@ -20,17 +22,6 @@ Text PharmacodeSymbology::BarsToText(TextView bars) {
   return FromUtf8(std::to_string(number));
 }
 
-bool PharmacodeSymbology::AreBarsAlike(TextView number) {
-  constexpr size_t kMany = 9;
-  std::string bars;
-  for (int64_t rest = std::stoll(ToUtf8(number)); rest > 0; rest = (rest - 1) / 2) {
-    bars += rest % 2 == 1 ? 'N' : 'W';
-  }
-  // What is left of a wide one may look narrow.
-  if (bars.size() >= kMany && bars[1] == 'W') bars = bars.substr(1, bars.size() - 2);
-  return bars.find_first_not_of(bars[0]) == std::string::npos;
-}
-
 DecodeResultList PharmacodeReader::Read(ScanLine& line) {
   if (line.lineNumber < 0 || line.IsTurned()) return {};
   DecodeResultList found = BarsOnlyScanEngine::Scan(line, PharmacodeSymbology::Instance());
@@ -42,6 +33,27 @@ DecodeResultList PharmacodeReader::Read(ScanLine& line) {
     result.storedText = PharmacodeSymbology::BarsToText(result.storedText);
   }
   return found;
+}
+
+std::optional<float> PharmacodeReader::WidthOfAlikeBars(ScanLine& line, TextView number) {
+  constexpr int kMany = 9;
+  constexpr float kMostUneven = 1.5f;
+  const DecodeResultList found = Read(line);
+  const auto symbol = std::ranges::find(found, number, &DecodeResult::Text);
+  if (symbol == found.end()) return 0;
+  // What is left of a cut one may look narrow.
+  const int cut = symbol->endRun - symbol->startRun >= 2 * kMany ? 2 : 0;
+  const int first = symbol->startRun + cut, last = symbol->endRun - cut;
+  float narrowest = line.WidthOf(first, first), widest = narrowest, sum = 0;
+  for (int bar = first; bar <= last; bar += 2) {
+    const float width = line.WidthOf(bar, bar);
+    narrowest = std::min(narrowest, width);
+    widest = std::max(widest, width);
+    sum += width;
+  }
+  if (widest > kMostUneven * narrowest) return std::nullopt;
+  const auto spaces = static_cast<float>((last - first) / 2);
+  return sum / (spaces + 1) / ((line.WidthOf(first, last) - sum) / spaces);
 }
 
 }  // namespace korvo::scanner

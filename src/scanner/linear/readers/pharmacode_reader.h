@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "scanner/linear/matching/bars_only_scan_engine.h"
 
 namespace korvo::scanner {
@@ -13,15 +15,15 @@ struct PharmacodeSymbology {
   // The number of bars written as "N" and "W". From the right, the bar at place i counts 2^i where
   // it is narrow and twice that where it is wide.
   static Text BarsToText(TextView bars);
-  // Whether the bars of this number are all narrow or all wide. Of many, the outermost don't count:
-  // something may have cut them.
-  static bool AreBarsAlike(TextView number);
 };
 
 // Reads only lines that were laid across located bars, and only from left to right: others miss a
 // bar or see them backwards, and would give another number.
 struct PharmacodeReader {
   static DecodeResultList Read(ScanLine& line);
+  // How wide the bars are that read as this number, in spaces, where all are alike. Of many, the
+  // outermost don't count: something may have cut them.
+  static std::optional<float> WidthOfAlikeBars(ScanLine& line, TextView number);
 };
 
 }  // namespace korvo::scanner

@@ -95,7 +95,7 @@ TEST(Pharmacode, NeedsNoMoreThanItsQuietZones) {
     return Describe(ScanPicture(picture, {.readTypes = BarCodeReadType::AllSupportedTypes}));
   };
   for (const double module : {4, 6, 8}) {
-    EXPECT_EQ(read("8", module, 9), "Pharmacode 8|\n");
+    EXPECT_EQ(read("7", module, 9), "Pharmacode 7|\n");
     EXPECT_EQ(read("93", module, 9), "Pharmacode 93|\n");
     EXPECT_EQ(read("4096", module, 9), "Pharmacode 4096|\n");
     EXPECT_EQ(read("93", module, 4), "");
@@ -116,23 +116,51 @@ TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
   }
 }
 
-// The strokes of "ill" and "mmm", combs, grilles and hatching, whose outermost lines may be cut.
-// Who asks for nothing else knows better.
-TEST(Pharmacode, IsTakenForLinesThatAreAllAlikeUnlessAskedForAlone) {
-  for (const char* number : {"7", "30", "63", "511", "12286", "65534", "131070"}) {
-    for (const float height : {13, 40}) {
-      const auto symbol =
-          peers::DrawZint({.symbology = kZintPharmacode, .height = height}, number, 2);
-      EXPECT_EQ(Describe(ScanPicture(symbol)), "") << number;
-      EXPECT_EQ(Describe(ScanPicture(symbol, {.readTypes = BarCodeReadType::Pharmacode})),
-                std::string("Pharmacode ") + number + "|\n");
+// The strokes of "ill", "mm" and "mmm".
+TEST(Pharmacode, IsNoWord) {
+  for (const char* number : {"7", "63", "511"}) {
+    peers::GrayPicture page(200, 150);
+    peers::Paste(page, peers::DrawZint({.symbology = kZintPharmacode, .height = 13}, number, 2), 40,
+                 40);
+    EXPECT_EQ(Describe(ScanPicture(page)), "") << number;
+  }
+}
+
+// Combs, grilles and hatching. Only a symbol's are half as wide as the spaces between, or one and a
+// half times, but who asks for nothing else knows better.
+TEST(Pharmacode, IsNoneOfLinesThatAreAllAlike) {
+  const struct {
+    int bar, space, bars;
+    const char* number;
+    bool isSymbol = false;
+  } cases[] = {{3, 6, 3, "7", true},     {4, 6, 3, "7"},      {9, 6, 16, "131070", true},
+               {12, 6, 16, "131070"},    {8, 6, 15, "65534"}, {4, 6, 4, "15"},
+               {3, 6, 16, "65535", true}};
+  for (const auto& c : cases) {
+    peers::GrayPicture page(c.bars * (c.bar + c.space) + 200, 160);
+    for (int i = 0; i < c.bars; ++i) {
+      peers::Paste(page, peers::GrayPicture(c.bar, 100, 0), 100 + i * (c.bar + c.space), 30);
+    }
+    const std::string told = std::string("Pharmacode ") + c.number + "|\n";
+    EXPECT_EQ(Describe(ScanPicture(page)), c.isSymbol ? told : "") << c.number;
+    EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), told);
+  }
+}
+
+// Two of 5 in the bars alone: the spaces are equal, too, but half as wide.
+TEST(Pharmacode, IsNoShortSymbolOfNarrowSpaces) {
+  for (const char* text : {"4", "49", "65", "07"}) {
+    for (const int module : {3, 4, 6, 7}) {
+      const auto symbol = peers::DrawZint({.symbology = 7, .height = 40}, text, module);
+      EXPECT_EQ(Describe(ScanPicture(symbol)), std::string("Standard2of5 ") + text + "|\n")
+          << module;
     }
   }
 }
 
 // In a frame, above others.
 TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
-  for (const char* number : {"8", "19", "42", "191", "3490", "4711"}) {
+  for (const char* number : {"7", "19", "42", "191", "3490", "4711"}) {
     const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 2);
     const int right = 60 + symbol.width, below = 60 + symbol.height;
     peers::GrayPicture page(400, 300);
@@ -149,7 +177,7 @@ TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
 // Too near to be a place of its own, and too small for one.
 TEST(Pharmacode, IsReadRightBelowALargerSymbol) {
   const auto larger = peers::DrawZint({.height = 20}, "Korvo", 1, 0);
-  for (const char* number : {"8", "9", "11", "24"}) {
+  for (const char* number : {"7", "9", "11", "24"}) {
     const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 16}, number, 1, 0);
     for (const int x : {15, 40, 60}) {
       peers::GrayPicture page(160, 110);
@@ -163,7 +191,7 @@ TEST(Pharmacode, IsReadRightBelowALargerSymbol) {
 
 // Three or four bars a pixel wide, beside another symbol and alone.
 TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
-  for (const char* number : {"8", "9", "12", "19", "29"}) {
+  for (const char* number : {"7", "8", "9", "19", "30"}) {
     const auto symbol = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, 1, 0);
     for (const int x : {10, 13, 16}) {
       peers::GrayPicture page(60 + x, 90);
@@ -224,20 +252,8 @@ TEST(Pharmacode, IsReadWhereBarsWereRounded) {
     for (size_t i = 0; i < c.bars.size(); x += c.bars[i++]) {
       if (i % 2 == 0) peers::Paste(page, peers::GrayPicture(c.bars[i], 40, 0), x, 20);
     }
-    EXPECT_EQ(Describe(ScanPicture(peers::Turn(page, c.degrees),
-                                   {.readTypes = BarCodeReadType::Pharmacode})),
+    EXPECT_EQ(Describe(ScanPicture(peers::Turn(page, c.degrees))),
               std::string("Pharmacode ") + c.text + "|\n");
-  }
-}
-
-// Two of 5 in the bars alone: the spaces are equal, too, but half as wide.
-TEST(Pharmacode, IsNoShortSymbolOfNarrowSpaces) {
-  for (const char* text : {"4", "49", "65", "07"}) {
-    for (const int module : {3, 4, 6, 7}) {
-      const auto symbol = peers::DrawZint({.symbology = 7, .height = 40}, text, module);
-      EXPECT_EQ(Describe(ScanPicture(symbol)), std::string("Standard2of5 ") + text + "|\n")
-          << module;
-    }
   }
 }
 
@@ -260,9 +276,7 @@ TEST(Pharmacode, IsReadHoweverLongBarsBetweenPixelsAre) {
   for (int height = 20; height <= 40; ++height) {
     peers::GrayPicture page(48, 40 + height);
     for (int y = 20; y < 20 + height; ++y) std::ranges::copy(row, &page.At(20, y));
-    EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})),
-              "Pharmacode 7|\n")
-        << height;
+    EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 7|\n") << height;
   }
 }
 
