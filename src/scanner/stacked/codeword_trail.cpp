@@ -54,7 +54,7 @@ bool CodewordTrail::Follow(int mostVague) {
     auto [certainty, codeword, place] = Take();
     if (!IsOpen(codeword)) continue;
     Cell& cell = cells_[codeword.y * size_.width + codeword.x];
-    ++cell.looks, ++looks_;
+    ++cell.looks;
     const LikelyPattern seen = Settle(place, codeword.y);
     const bool isPlainer = cell.looks == 1 || seen.Certainty() > cell.seen.Certainty();
     if (isPlainer) cell.place = place, cell.seen = seen;

@@ -25,8 +25,6 @@ class CodewordTrail {
   void Begin(Point codeword, const CodewordPlace& place);
   // Goes on from those to all others. False where more than some cannot be told apart.
   bool Follow(int mostVague);
-  // How many that took.
-  int Looks() const { return looks_; }
 
   const LikelyPattern& Codeword(Point codeword) const { return CellAt(codeword).seen; }
   // What stands right of it.
@@ -61,7 +59,6 @@ class CodewordTrail {
   const Size size_;
   std::vector<Cell> cells_;     // row by row
   std::vector<Guess> guesses_;  // a heap
-  int looks_ = 0;
 };
 
 }  // namespace korvo::scanner

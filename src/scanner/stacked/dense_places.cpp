@@ -167,13 +167,10 @@ void LookHarder(ScanContext& context, const std::function<void(const Rectangle& 
   const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
   if (places.empty()) return;
   for (const DecodeResult& result : known) context.Cover(result.points);
-  constexpr int kMostVain = 200;  // places in a row: a texture may have thousands
   size_t covered = results.size();
-  int vain = 0;
   for (const Rectangle& place : places) {
-    if (context.IsTimedOut() || vain == kMostVain) break;
+    if (context.IsTimedOut()) break;
     read(place);
-    vain = covered < results.size() ? 0 : vain + 1;
     // What was read may stand close by.
     context.CoverResults(std::exchange(covered, results.size()));
   }

@@ -63,22 +63,18 @@ class Attempt {
   Attempt(const GrayImage& image, const SymbolFrame& frame, int blur)
       : image_(image), frame_(frame), blur_(blur) {}
 
-  // Where rows are not straight, or one edge is known, only if it may look at one codeword after
-  // the other, which takes long.
-  std::optional<StackedSymbol> Read(bool mayFollow) {
+  std::optional<StackedSymbol> Read() {
     if (!MeasureSize()) return std::nullopt;
     missing_ = "row indicators, but codewords that cannot be read beside them";
     const auto left = FitRows(true), right = FitRows(false);
     if (!left && !right) return std::nullopt;
     const RowPlaces &onLeft = left ? *left : *right, &onRight = right ? *right : *left;
-    std::optional<StackedSymbol> symbol;
-    if (HasBothEdges()) symbol = ReadBetween(onLeft, onRight);
-    if (symbol || !mayFollow) return symbol;
+    if (HasBothEdges()) {
+      if (auto symbol = ReadBetween(onLeft, onRight)) return symbol;
+    }
     return Follow(frame_.hasLeft ? onLeft : onRight);
   }
 
-  // At codewords, from one to the next.
-  int Looks() const { return looks_; }
   // What kept it from being read.
   const char* Missing() const { return missing_; }
 
@@ -104,9 +100,7 @@ class Attempt {
       trail.Begin({indicators, seen.Row()}, PlaceOf(seen, rows));
     }
     const int checks = symbology::Pdf417CheckCodewords(size_.level);
-    const bool arePlain = trail.Follow(checks);
-    looks_ = trail.Looks();
-    if (!arePlain) return std::nullopt;
+    if (!trail.Follow(checks)) return std::nullopt;
     const int first = isFromLeft ? 1 : 0;
     std::vector<LikelyPattern> codewords;
     for (int row = 0; row < size_.rows; ++row) {
@@ -326,7 +320,6 @@ class Attempt {
   std::vector<Indication> seen_;
   Pdf417RowIndicators size_{};
   bool isSizeSure_ = false;
-  int looks_ = 0;
   const char* missing_ = "a start or stop pattern without row indicators that agree";
 };
 
@@ -380,14 +373,14 @@ SymbolFrame Lean(const Guard& guard, double degrees) {
 
 class Pass {
  public:
-  Pass(const ScanContext& context, std::span<const Guard> guards, int& looksLeft)
-      : context_(context), image_(context.Gray()), guards_(guards), looksLeft_(looksLeft) {}
+  Pass(const ScanContext& context, std::span<const Guard> guards)
+      : context_(context), image_(context.Gray()), guards_(guards) {}
 
   std::vector<StackedSymbol> Read() {
     // Each start with the nearest end first: most of the others lie in symbols that are read then.
     std::vector<Choice> others;
     for (const Guard& start : guards_) {
-      if (IsVain()) break;
+      if (context_.IsTimedOut()) break;
       if (start.isStop || IsRead(start)) continue;
       const std::vector<Choice> ends = EndsFor(start);
       if (ends.empty()) continue;
@@ -395,12 +388,12 @@ class Pass {
       others.insert(others.end(), ends.begin() + 1, ends.end());
     }
     for (const auto& [start, end, frame] : others) {
-      if (IsVain()) break;
+      if (context_.IsTimedOut()) break;
       if (!IsRead(*start) && !IsRead(*end)) Try(frame, start->blur);
     }
     constexpr float kLeastAlone = 0.965f;  // by sharp: modules rounded to whole pixels
     for (const Guard& guard : guards_) {
-      if (IsVain()) break;
+      if (context_.IsTimedOut()) break;
       if (guard.score < kLeastAlone) continue;
       for (const double lean : {0, 8, -8, 16, -16, 24, -24, 32, -32}) {
         if (IsRead(guard)) break;
@@ -411,12 +404,6 @@ class Pass {
   }
 
  private:
-  // Whether too many attempts failed: more than some, and than symbols were read.
-  bool IsVain() const {
-    constexpr size_t kMostVain = 500;
-    return vain_ >= kMostVain + symbols_.Count() || context_.IsTimedOut();
-  }
-
   // Two guards and what lies between them.
   struct Choice {
     const Guard *start, *end;
@@ -444,10 +431,10 @@ class Pass {
   bool IsRead(const Guard& guard) const { return symbols_.Contains(guard.Middle()); }
 
   void Try(const SymbolFrame& frame, int blur) {
-    if (IsVain()) return;
+    if (context_.IsTimedOut()) return;
     std::optional<StackedSymbol> symbol;
     Attempt attempt(image_, frame, blur);
-    failures_.Guard([&] { symbol = attempt.Read(looksLeft_ > 0); });
+    failures_.Guard([&] { symbol = attempt.Read(); });
     if (!symbol) {
       context_.Note([&] { return ScanNote("PDF417", attempt.Missing(), frame.Corners()); });
     }
@@ -455,9 +442,6 @@ class Pass {
     if (symbol && !symbols_.Contains(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols_.Add(std::move(*symbol));
       WorkLimit::Forgive();
-    } else {
-      ++vain_;
-      looksLeft_ -= attempt.Looks();
     }
   }
 
@@ -465,21 +449,13 @@ class Pass {
   const GrayImage& image_;
   const std::span<const Guard> guards_;
   StackedSymbols symbols_;
-  size_t vain_ = 0;  // attempts
-  int& looksLeft_;
   Failures failures_;
 };
 
 }  // namespace
 
-int MostLooks(const GrayImage& image) {
-  constexpr int kLeast = 1000, kPixels = 800;  // by camera and worst_pictures
-  return kLeast + static_cast<int>(image.Data().size() / kPixels);
-}
-
-std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards,
-                                   int& looksLeft) {
-  return Pass(context, guards, looksLeft).Read();
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards) {
+  return Pass(context, guards).Read();
 }
 
 }  // namespace Pdf417Reader

@@ -25,7 +25,6 @@ class StackedSymbols {
  public:
   void Add(StackedSymbol symbol);
   bool Contains(PointD place) const;
-  size_t Count() const { return symbols_.size(); }
   std::vector<StackedSymbol> Take() { return std::move(symbols_); }
 
  private:
@@ -37,13 +36,7 @@ class StackedSymbols {
 // other, and damaged ones may have lost it.
 namespace Pdf417Reader {
 
-// Where rows are not straight, codewords are looked at one after the other. That takes long, so
-// that an image has so many vain looks and no more, however often parts of it are read.
-int MostLooks(const GrayImage& image);
-
-// Takes vain looks off `looksLeft`.
-std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards,
-                                   int& looksLeft);
+std::vector<StackedSymbol> ReadAll(const ScanContext& context, std::span<const Guard> guards);
 
 }  // namespace Pdf417Reader
 }  // namespace korvo::scanner

@@ -96,7 +96,7 @@ constexpr double kLeastShare = 0.3;  // by camera
 bool MayBeFine(const Rectangle& place) { return int64_t{place.width} * place.height < 40'000; }
 
 void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context,
-               const Sought& sought, int& looksLeft) {
+               const Sought& sought) {
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   constexpr double kLeastSharp = 0.65;  // by camera
@@ -127,7 +127,7 @@ void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context
   const auto chains =
       LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
   const auto guards = GuardFinder::Measure(context, chains);
-  if (Report(context, Pdf417Reader::ReadAll(context, guards, looksLeft)) ||
+  if (Report(context, Pdf417Reader::ReadAll(context, guards)) ||
       Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains))) ||
       Report(context, MicroPdf417Reader::ReadAll(context, SegmentFinder::Measure(chains)))) {
     return;
@@ -135,19 +135,19 @@ void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context
   ReadCode16K(context, chains);
 }
 
-void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought, int& looksLeft) {
+void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought) {
   const MainWay main = FindMainWay(context.Gray(), place);
-  if (main.share > kLeastShare) return ReadAlong(main, place, context, sought, looksLeft);
+  if (main.share > kLeastShare) return ReadAlong(main, place, context, sought);
   // Leaves and letters, but a symbol may stand among them.
   for (const Rectangle& part : FindEvenParts(context.Gray(), place)) {
     if (context.IsTimedOut()) return;
     const MainWay there = FindMainWay(context.Gray(), part);
     if (there.share <= kLeastShare) continue;
     const size_t known = context.Results().size();
-    ReadAlong(there, part, context, sought, looksLeft);
+    ReadAlong(there, part, context, sought);
     context.CoverResults(known);
   }
-  if (MayBeFine(place)) ReadAlong(main, place, context, sought, looksLeft);
+  if (MayBeFine(place)) ReadAlong(main, place, context, sought);
 }
 
 }  // namespace
@@ -168,16 +168,14 @@ void StackedRecognizer::Process(ScanContext& context) {
   };
   const std::span ways(kWays, sought.pdf417 ? 4 : 2);
   const auto chains = LookAtLines(view.Dark(), {}, ways, kQuick, context, look);
-  int looksLeft = Pdf417Reader::MostLooks(image);
-  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(context, chains), looksLeft));
+  Report(context, Pdf417Reader::ReadAll(context, GuardFinder::Measure(context, chains)));
   Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains)));
   ReadCode16K(context, chains);
 }
 
 void StackedRecognizer::ProcessHard(ScanContext& context) {
   const Sought sought(context);
-  int looksLeft = Pdf417Reader::MostLooks(context.Gray());
-  LookHarder(context, [&](const Rectangle& place) { ReadHard(place, context, sought, looksLeft); });
+  LookHarder(context, [&](const Rectangle& place) { ReadHard(place, context, sought); });
 }
 
 }  // namespace korvo::scanner
