@@ -53,7 +53,7 @@ std::vector<double> Measure(const std::string& path) {
   scanner::ScanContext context(std::move(gray), settings);
   for (const scanner::Recognizer& recognizer : scanner::Recognizers()) {
     const size_t known = context.Results().size();
-    context.BeginTurn();
+    const auto turn = context.BeginTurn();
     recognizer.process(context);
     if (recognizer.covers) context.CoverResults(known);
     times.push_back(watch.Next());

@@ -96,7 +96,6 @@ void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
   }
   ScanContext half = page.Halve();
   RecognizeSizes(half, failures);
-  page.BeginWork();
   for (const Rectangle& area : fine.areas) {
     ScanContext part = page.CutOut(area);
     for (const DecodeResult& result : half.ResultsIn(part)) {
@@ -134,6 +133,7 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers 
 }
 
 void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
+  const WorkLimit::Turn turn = page.BeginTurn();
   const Rectangle whole{0, 0, page.Width(), page.Height()};
   CountSecondLook(whole);
   if (page.IsTimedOut()) return;
@@ -146,7 +146,7 @@ void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {
   for (const Recognizer& recognizer : recognition_) {
     if (readers == Readers::OfCopies && PixelsOf(context) < recognizer.leastCopy) continue;
-    context.BeginTurn();
+    const WorkLimit::Turn turn = context.BeginTurn();
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
     failures.Guard([&] { recognizer.process(context); });
@@ -155,6 +155,7 @@ void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers r
 }
 
 void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
+  const WorkLimit::Turn turn = page.BeginTurn();
   DecodeResultList& results = page.Results();
   const ResultMap map(results);
   const auto isRead = [&](const Rectangle& island) {

@@ -92,6 +92,7 @@ GrayPicture PaveWithPdf417(int count, int wrongOneIn) {
 TEST(CloseSymbols, CostNoMoreThanTheirPageIsWorth) {
   const auto costsTooMuch = [](const GrayPicture& page) {
     ScanContext context(GrayImage(page.pixels, page.width), {.readTypes = BarCodeReadType::Pdf417});
+    const auto turn = context.BeginTurn();
     StackedRecognizer::Process(context);
     return context.IsTimedOut();
   };

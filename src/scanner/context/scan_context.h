@@ -38,10 +38,8 @@ class ScanContext {
   bool IsTimedOut() const {
     return work_->IsReached() || (deadline_ && std::chrono::steady_clock::now() >= *deadline_);
   }
-  // What was done before costs this image nothing.
-  void BeginWork() { work_ = std::make_shared<WorkLimit>(std::ssize(Gray().Data())); }
-  // Each reader may cost so much, see WorkLimit.
-  void BeginTurn() { work_->BeginTurn(); }
+  // Each reader may cost so much.
+  WorkLimit::Turn BeginTurn() { return WorkLimit::Turn(*work_); }
 
   DecodeResultList& Results() { return results_; }
 

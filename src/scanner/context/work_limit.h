@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 
 namespace korvo::scanner {
 
@@ -10,28 +11,35 @@ namespace korvo::scanner {
 //
 // Work is counted instead of time, so that a picture gives the same texts on every machine, however
 // busy. What takes long calls Count(), and readers ask ScanContext::IsTimedOut() between two
-// candidates for a symbol. Each thread counts its own: the one that makes a limit scans.
+// candidates for a symbol.
 class WorkLimit {
  public:
-  explicit WorkLimit(int64_t pixels)
-      : left_(kForPixel * std::max(pixels, kLeastPixels)), end_(done_ + forgiven_ + left_) {}
+  explicit WorkLimit(int64_t pixels) : left_(kForPixel * std::max(pixels, kLeastPixels)) {}
 
-  // A step stands for a nanosecond or so.
-  static void Count(int64_t steps) { done_ += steps; }
+  // A step stands for a nanosecond or so. It counts for the limit whose turn it is on this thread.
+  static void Count(int64_t steps) {
+    if (current_) current_->done_ += steps;
+  }
   // What was done since somebody last asked has led to a symbol. A page may be full of them: that
   // is held against the picture, but not against the reader, which may look for more of them.
   static void Forgive() {
-    forgiven_ += done_ - asked_;
-    done_ = asked_;
+    if (!current_) return;
+    current_->forgiven_ += current_->done_ - current_->asked_;
+    current_->done_ = current_->asked_;
   }
 
-  // The next reader's turn. Each may do half of what those before it left, in vain, and more where
-  // it finds symbols.
-  void BeginTurn() {
-    left_ -= done_ - begin_;
-    begin_ = asked_ = done_;
-    forgivenBefore_ = forgiven_;
-  }
+  // A reader's turn, until it leaves the scope. Each may do half of what those before it left, in
+  // vain, and more where it finds symbols.
+  class Turn {
+   public:
+    explicit Turn(WorkLimit& limit) : before_(std::exchange(current_, &limit)) { limit.Begin(); }
+    ~Turn() { current_ = before_; }
+    Turn(const Turn&) = delete;
+
+   private:
+    WorkLimit* const before_;
+  };
+
   bool IsReached() const {
     asked_ = done_;
     constexpr int64_t kVain = 4;  // steps for each that led to a symbol
@@ -44,10 +52,18 @@ class WorkLimit {
   // picture may cost as much as this one: often it shows a symbol that is hard to read.
   static constexpr int64_t kForPixel = 58, kLeastPixels = 1'750'000;
 
-  static inline constinit thread_local int64_t done_ = 0, asked_ = 0, forgiven_ = 0;
+  void Begin() {
+    left_ -= done_ - begin_;
+    begin_ = asked_ = done_;
+    forgivenBefore_ = forgiven_;
+  }
 
-  int64_t left_, begin_ = done_, forgivenBefore_ = forgiven_;
-  const int64_t end_;
+  static inline constinit thread_local WorkLimit* current_ = nullptr;
+
+  int64_t left_;
+  const int64_t end_ = left_;
+  int64_t done_ = 0, begin_ = 0, forgiven_ = 0, forgivenBefore_ = 0;
+  mutable int64_t asked_ = 0;
 };
 
 }  // namespace korvo::scanner

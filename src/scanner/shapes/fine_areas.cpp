@@ -1,7 +1,9 @@
 #include "scanner/shapes/fine_areas.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
+#include <functional>
 #include <numeric>
 
 #include "common/vectorized.h"
@@ -41,25 +43,41 @@ KORVO_VECTORIZED void CountThin(const uint8_t* __restrict above, const uint8_t* 
 }
 
 // What a cell must show: so much contrast, and on so many of its places something thin that stands
-// out from both its sides by a part of that. Noise stands out less.
+// out from both its sides by a part of that.
 constexpr int kLeastContrast = 40, kLeastChange = 10;
 constexpr double kPartOfContrast = 0.12, kLeastShare = 0.04;
 
+using Range = GrayFilters::BlockContrast::Range;
+
+// What noise makes stand out so seldom that it doesn't count. Most pictures show some even blocks.
+int MeasureNoise(const Range& blocks) {
+  constexpr size_t kEven = 5;  // one block in so many
+  constexpr int kMost = 18;
+  constexpr double kPart = 0.7;  // of the difference between the darkest pixel and the lightest
+  std::array<size_t, 256> counts{};
+  for (size_t i = 0; i < blocks.darkest.Data().size(); ++i) {
+    ++counts[blocks.lightest.Data()[i] - blocks.darkest.Data()[i]];
+  }
+  int contrast = 0;
+  for (size_t count = counts[0]; kEven * count < blocks.darkest.Data().size();) {
+    count += counts[++contrast];
+  }
+  return std::min(static_cast<int>(kPart * contrast), kMost);
+}
+
 // The difference between the lightest and the darkest pixel of each cell.
-GrayImage ContrastOfCells(const GrayImage& image, Size cells) {
+GrayImage ContrastOfCells(const Range& blocks, Size cells) {
   constexpr int kBlocks = kCell / GrayFilters::BlockContrast::kBlock;
-  const auto [darkest, lightest] = GrayFilters::BlockContrast::BlocksOf(image);
   GrayImage low(cells.width, cells.height, 255), high(cells.width, cells.height, 0);
-  for (int y = 0; y < darkest.Height(); ++y) {
-    for (int x = 0; x < darkest.Width(); ++x) {
-      uint8_t &least = low.Row(y / kBlocks)[x / kBlocks],
-              &most = high.Row(y / kBlocks)[x / kBlocks];
-      least = std::min(least, darkest.Row(y)[x]);
-      most = std::max(most, lightest.Row(y)[x]);
+  for (int y = 0; y < blocks.darkest.Height(); ++y) {
+    const uint8_t *darkest = blocks.darkest.Row(y), *lightest = blocks.lightest.Row(y);
+    uint8_t *least = low.Row(y / kBlocks), *most = high.Row(y / kBlocks);
+    for (int x = 0; x < blocks.darkest.Width(); ++x) {
+      least[x / kBlocks] = std::min(least[x / kBlocks], darkest[x]);
+      most[x / kBlocks] = std::max(most[x / kBlocks], lightest[x]);
     }
   }
-  std::ranges::transform(high.Data(), low.Data(), high.Data().begin(),
-                         [](int most, int least) { return std::max(most - least, 0); });
+  std::ranges::transform(high.Data(), low.Data(), high.Data().begin(), std::minus());
   return high;
 }
 
@@ -68,14 +86,16 @@ GrayImage FindFineCells(const GrayImage& image) {
   constexpr int kStep = 4;  // a part of the rows tells enough
   const auto [width, height] = image.Size();
   const auto cellsFor = [](int pixels) { return (pixels + kCell - 1) / kCell; };
-  GrayImage cells = ContrastOfCells(image, {cellsFor(width), cellsFor(height)});
+  const Range blocks = GrayFilters::BlockContrast::BlocksOf(image);
+  GrayImage cells = ContrastOfCells(blocks, {cellsFor(width), cellsFor(height)});
+  const int leastChange = std::max(kLeastChange, MeasureNoise(blocks));
   std::vector<uint8_t> least(width), across(width), down(width);
   for (int row = 0; row < cells.Height(); ++row) {
     for (int x = 0; x < width; ++x) {
       const int contrast = cells.Row(row)[x / kCell];
       least[x] = contrast < kLeastContrast
                      ? 255
-                     : std::max(kLeastChange, static_cast<int>(kPartOfContrast * contrast));
+                     : std::max(leastChange, static_cast<int>(kPartOfContrast * contrast));
     }
     std::ranges::fill(across, 0);
     std::ranges::fill(down, 0);
@@ -86,7 +106,7 @@ GrayImage FindFineCells(const GrayImage& image) {
     }
     for (int column = 0; column < cells.Width(); ++column) {
       const int first = column * kCell, last = std::min(first + kCell, width);
-      const double enough = kLeastShare * (last - first) * (bottom - top) / kStep;
+      const double enough = kLeastShare * (last - first) * std::max(bottom - top, 0) / kStep;
       const auto isEnough = [&](const std::vector<uint8_t>& thin) {
         return std::accumulate(thin.begin() + first, thin.begin() + last, 0) > enough;
       };
@@ -96,10 +116,24 @@ GrayImage FindFineCells(const GrayImage& image) {
   return cells;
 }
 
+// Noise makes some cells look fine, here and there. The smallest symbols touch several.
+void DropLoneCells(GrayImage& cells) {
+  const GrayImage all = cells;
+  for (int y = 0; y < all.Height(); ++y) {
+    for (int x = 0; x < all.Width(); ++x) {
+      int around = -1;
+      for (int i = 0; i < 9; ++i) around += all.GetPixel(x + i % 3 - 1, y + i / 3 - 1) == 0;
+      if (around < 2) cells.Row(y)[x] = 255;
+    }
+  }
+}
+
 }  // namespace
 
 FineAreas FindFineAreas(const GrayImage& image) {
-  FineAreas fine{CutAlongGaps(FindFineCells(image))};
+  GrayImage cells = FindFineCells(image);
+  DropLoneCells(cells);
+  FineAreas fine{CutAlongGaps(cells)};
   const auto [width, height] = image.Size();
   for (Rectangle& area : fine.areas) {
     const int x = std::max((area.x - 1) * kCell, 0), y = std::max((area.y - 1) * kCell, 0);

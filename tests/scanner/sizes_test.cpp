@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "common/text.h"
+#include "scanner/scan_pipeline.h"
+#include "scanner/shapes/fine_areas.h"
+#include "tests/support/wear.h"
+#include "tests/support/zint_peer.h"
+
+namespace korvo::scanner {
+namespace {
+
+using peers::GrayPicture;
+
+GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
+
+DecodeResultList Scan(const GrayPicture& picture) {
+  ScanContext context(ToImage(picture));
+  ScanPipeline(context.Settings()).Process(context);
+  return std::move(context.Results());
+}
+
+// However large modules are, each symbol is told once, and where it stands.
+TEST(Sizes, AreAllRead) {
+  const struct {
+    const char* name;
+    int zint;
+    const char *text, *read;
+    double off = 0.1;  // how far the corners may be off, in modules
+  } kCases[] = {
+      {"Code 128", 20, "Korvo 2027", "Korvo 2027"}, {"Code 39", 8, "KORVO", "KORVO"},
+      {"PDF417", 55, "Korvo", "Korvo", 0.35},       {"QR Code", 58, "Korvo", "Korvo", 0.25},
+      {"Data Matrix", 71, "Korvo", "Korvo"},        {"Aztec", 92, "Korvo", "Korvo"}};
+  for (const auto& c : kCases) {
+    for (const int module : {1, 2, 5, 11, 24, 37, 60}) {
+      SCOPED_TRACE(c.name + (" with modules of " + std::to_string(module)) + " pixels");
+      const int around = 10 * module;
+      const GrayPicture symbol =
+          peers::DrawZint({.symbology = c.zint, .height = 40}, c.text, module, 0);
+      GrayPicture page(symbol.width + 2 * around, symbol.height + 2 * around);
+      peers::Paste(page, symbol, around, around);
+      const DecodeResultList results = Scan(page);
+      ASSERT_EQ(results.size(), 1);
+      EXPECT_EQ(ToUtf8(results[0].Text()), c.read);
+      const Rectangle box = results[0].BoundingBox();
+      const double most = 2 + c.off * module;
+      EXPECT_NEAR(box.x, around, most);
+      EXPECT_NEAR(box.y, around, most);
+      EXPECT_NEAR(box.Right() - 1, around + symbol.width, most);
+      EXPECT_NEAR(box.Bottom() - 1, around + symbol.height, most);
+    }
+  }
+}
+
+// What is read in a copy hides nothing small that stands beside it or on it.
+TEST(Sizes, AreReadBesideEachOther) {
+  GrayPicture page(4000, 3000);
+  const std::array<std::pair<int, const char*>, 5> symbols{
+      {{40, "forty"}, {13, "thirteen"}, {6, "six"}, {3, "three"}, {2, "two"}}};
+  int y = 60;
+  for (const auto& [module, text] : symbols) {
+    const GrayPicture symbol = peers::DrawZint({.height = 20}, text, module, 0);
+    peers::Paste(page, symbol, 400, y);
+    y += symbol.height + 100;
+  }
+  std::multiset<std::string> read, written;
+  for (const DecodeResult& result : Scan(page)) read.insert(ToUtf8(result.Text()));
+  for (const auto& [module, text] : symbols) written.insert(text);
+  EXPECT_EQ(read, written);
+}
+
+// A camera's noise is no pattern, wherever it is strong.
+TEST(FineAreas, AreWhereAHalfAsLargePictureLosesBars) {
+  const auto shareOf = [](double module, double noise) {
+    GrayPicture page(1600, 1200, 200);
+    const GrayPicture bars = peers::DrawZint({.height = 60}, "0123456789", module, 0);
+    peers::Paste(page, peers::Recolor(bars, 60, 200), 600, 400);
+    return FindFineAreas(ToImage(peers::AddNoise(peers::Blur(page, 0.7), noise, 1))).share;
+  };
+  for (const double noise : {0, 3, 7}) {
+    EXPECT_GT(shareOf(1.7, noise), 0) << noise;
+    EXPECT_LT(shareOf(1.7, noise), 0.1) << noise;
+    EXPECT_EQ(shareOf(6, noise), 0) << noise;
+  }
+}
+
+}  // namespace
+}  // namespace korvo::scanner
