@@ -43,13 +43,14 @@ KORVO_VECTORIZED void CountThin(const uint8_t* __restrict above, const uint8_t* 
 }
 
 // What a cell must show: so much contrast, and on so many of its places something thin that stands
-// out from both its sides by a part of that.
+// out from both its sides by a part of that. Where there is no noise, the corner of a tiny symbol
+// is enough.
 constexpr int kLeastContrast = 40, kLeastChange = 10;
-constexpr double kPartOfContrast = 0.12, kLeastShare = 0.04;
+constexpr double kPartOfContrast = 0.12, kLeastShare = 0.04, kLeastShareOfClean = 0.01;
 
 using Range = GrayFilters::BlockContrast::Range;
 
-// What noise makes stand out so seldom that it doesn't count. Most pictures show some even blocks.
+// By how much noise makes single pixels stand out, but for a few. Most pictures show even blocks.
 int MeasureNoise(const Range& blocks) {
   constexpr size_t kEven = 5;  // one block in so many
   constexpr int kMost = 18;
@@ -82,13 +83,13 @@ GrayImage ContrastOfCells(const Range& blocks, Size cells) {
 }
 
 // 0 for the cells that show something thin, 255 for others.
-GrayImage FindFineCells(const GrayImage& image) {
+GrayImage FindFineCells(const GrayImage& image, const Range& blocks, int noise) {
   constexpr int kStep = 4;  // a part of the rows tells enough
   const auto [width, height] = image.Size();
   const auto cellsFor = [](int pixels) { return (pixels + kCell - 1) / kCell; };
-  const Range blocks = GrayFilters::BlockContrast::BlocksOf(image);
   GrayImage cells = ContrastOfCells(blocks, {cellsFor(width), cellsFor(height)});
-  const int leastChange = std::max(kLeastChange, MeasureNoise(blocks));
+  const int leastChange = std::max(kLeastChange, noise);
+  const double leastShare = noise == 0 ? kLeastShareOfClean : kLeastShare;
   std::vector<uint8_t> least(width), across(width), down(width);
   for (int row = 0; row < cells.Height(); ++row) {
     for (int x = 0; x < width; ++x) {
@@ -106,7 +107,7 @@ GrayImage FindFineCells(const GrayImage& image) {
     }
     for (int column = 0; column < cells.Width(); ++column) {
       const int first = column * kCell, last = std::min(first + kCell, width);
-      const double enough = kLeastShare * (last - first) * std::max(bottom - top, 0) / kStep;
+      const double enough = leastShare * (last - first) * std::max(bottom - top, 0) / kStep;
       const auto isEnough = [&](const std::vector<uint8_t>& thin) {
         return std::accumulate(thin.begin() + first, thin.begin() + last, 0) > enough;
       };
@@ -116,7 +117,7 @@ GrayImage FindFineCells(const GrayImage& image) {
   return cells;
 }
 
-// Noise makes some cells look fine, here and there. The smallest symbols touch several.
+// Noise makes some cells look fine, here and there.
 void DropLoneCells(GrayImage& cells) {
   const GrayImage all = cells;
   for (int y = 0; y < all.Height(); ++y) {
@@ -131,8 +132,10 @@ void DropLoneCells(GrayImage& cells) {
 }  // namespace
 
 FineAreas FindFineAreas(const GrayImage& image) {
-  GrayImage cells = FindFineCells(image);
-  DropLoneCells(cells);
+  const Range blocks = GrayFilters::BlockContrast::BlocksOf(image);
+  const int noise = MeasureNoise(blocks);
+  GrayImage cells = FindFineCells(image, blocks, noise);
+  if (noise > 0) DropLoneCells(cells);
   FineAreas fine{CutAlongGaps(cells)};
   const auto [width, height] = image.Size();
   for (Rectangle& area : fine.areas) {
