@@ -37,7 +37,7 @@ using QrFinderPatternFinder::FinderGroup;
 // views show. But the likeliest come first, so that each three count for more the less they stand
 // like those of a symbol.
 constexpr float kMostUnseen = 200, kMostUnseenHarder = 100, kForDoubt = 20;  // by crowds
-constexpr int kMostUnseenPairs = 20, kMostUnread = 10;
+constexpr int kMostUnseenPairs = 20, kMostUnread = 30;
 
 constexpr float kBeyondDoubt = 0.85f;  // by photographs
 
