@@ -12,13 +12,6 @@ enum class PipelineKind : int32_t {
   LinearFree = 2,  // the same; the QR Code reader tells them apart
 };
 
-// Which check characters the linear readers verify.
-enum class CheckMode : int32_t {
-  Required = 0,  // those that the symbology requires
-  Optional = 1,  // the optional ones too
-  None = 2,
-};
-
 // What becomes of Australia Post's customer information field.
 enum class PostalCustomerMode : int32_t { Characters = 0, Digits = 1, Bars = 2 };
 
@@ -27,7 +20,6 @@ struct ScanSettings {
   BarCodeReadType readTypes = BarCodeReadType::AllSupportedTypes;
   PipelineKind pipelineKind = PipelineKind::Full;
   int timeoutMs = 0;  // 0 or less: none
-  CheckMode checkMode = CheckMode::Required;
   PostalCustomerMode postalCustomerMode = PostalCustomerMode::Bars;
   bool suppressFnc1Prefix = false;  // drop function characters instead of marking them
 };

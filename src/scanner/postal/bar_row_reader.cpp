@@ -52,8 +52,7 @@ class RowReader {
       return FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode);
     });
     if (result) return result;
-    return ReadAs(BarCodeReadType::RM4SCC,
-                  [&] { return FourStateGroups::DecodeOriented(bars, settings_.checkMode); });
+    return ReadAs(BarCodeReadType::RM4SCC, [&] { return FourStateGroups::DecodeOriented(bars); });
   }
 
   std::optional<DecodeResult> ReadTwoHeights() const {
@@ -64,8 +63,7 @@ class RowReader {
     // The right way up, all bars stand on one line.
     if (row_.down.varies) std::ranges::reverse(bars);
     const auto read = [&](BarCodeReadType type, bool isPlanet) {
-      auto result = ReadAs(
-          type, [&] { return PostnetDigitTables::Decode(bars, isPlanet, settings_.checkMode); });
+      auto result = ReadAs(type, [&] { return PostnetDigitTables::Decode(bars, isPlanet); });
       // A part of such a code is one itself for every tenth check digit.
       if (result && IsPartOfLonger(isPlanet)) result.reset();
       return result;

@@ -28,8 +28,7 @@ bool IsAustralianLength(size_t bars) { return bars == 37 || bars == 52 || bars =
 bool IsRoyalLength(size_t bars) { return bars % 4 == 2 && bars >= 18 && bars <= 250; }
 
 // The last character checks the others.
-std::optional<PostalText> SplitCheck(Text text, CheckMode mode, Text (*check)(TextView)) {
-  if (mode == CheckMode::None) return PostalText{std::move(text), {}};
+std::optional<PostalText> SplitCheck(Text text, Text (*check)(TextView)) {
   const Text checkText(1, text.back());
   text.pop_back();
   if (text.empty() || check(text) != checkText) return std::nullopt;
@@ -212,14 +211,14 @@ std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
   return *text + *information;
 }
 
-std::optional<PostalText> FourStateGroups::DecodeOriented(std::string_view bars, CheckMode mode) {
+std::optional<PostalText> FourStateGroups::DecodeOriented(std::string_view bars) {
   if (!IsRoyalLength(bars.size())) return std::nullopt;
   const bool isUpsideDown = bars.front() == 'F' && bars.back() == 'D';
   const std::string upright = isUpsideDown ? TurnFourState(bars) : std::string(bars);
   if (upright.front() != 'A' || upright.back() != 'F') return std::nullopt;
   Text text = Decode(upright);
   if (text.empty()) return std::nullopt;
-  auto result = SplitCheck(std::move(text), mode, symbology::Rm4sccCheck);
+  auto result = SplitCheck(std::move(text), symbology::Rm4sccCheck);
   if (result) result->isUpsideDown = isUpsideDown;
   return result;
 }
@@ -250,8 +249,7 @@ bool PostnetDigitTables::IsUsualLength(size_t bars, bool isPlanet) {
   return isPlanet ? bars == 62 || bars == 72 : bars == 32 || bars == 52 || bars == 62;
 }
 
-std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet,
-                                                     CheckMode mode) {
+std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool isPlanet) {
   if (!IsLength(bars.size())) return std::nullopt;
   if (bars.front() != 'H' || bars.back() != 'H') return std::nullopt;
   Text text;
@@ -263,7 +261,7 @@ std::optional<PostalText> PostnetDigitTables::Decode(std::string_view bars, bool
     if (digit == std::end(digits)) return std::nullopt;
     text += static_cast<char16_t>(u'0' + (digit - digits));
   }
-  return SplitCheck(std::move(text), mode, symbology::PostnetCheck);
+  return SplitCheck(std::move(text), symbology::PostnetCheck);
 }
 
 }  // namespace korvo::scanner

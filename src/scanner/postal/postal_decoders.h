@@ -37,7 +37,7 @@ struct FourStateCustomerDecoder {
 
 // Royal Mail and Singapore Post, from the start bar to the stop bar.
 struct FourStateGroups {
-  static std::optional<PostalText> DecodeOriented(std::string_view bars, CheckMode mode);
+  static std::optional<PostalText> DecodeOriented(std::string_view bars);
   static Text Decode(std::string_view bars);
 };
 
@@ -45,7 +45,7 @@ struct FourStateGroups {
 struct PostnetDigitTables {
   static bool IsLength(size_t bars);
   static bool IsUsualLength(size_t bars, bool isPlanet);
-  static std::optional<PostalText> Decode(std::string_view bars, bool isPlanet, CheckMode mode);
+  static std::optional<PostalText> Decode(std::string_view bars, bool isPlanet);
 };
 
 }  // namespace korvo::scanner

@@ -476,9 +476,8 @@ TEST(PostalRecognizer, RefusesDamagedCodes) {
   }
   // 12345 with its check digit 5, then with another first digit.
   const std::string postnet = "HLLLHHLLHLHLLHHLLHLLHLHLHLLHLHLH";
-  EXPECT_EQ(PostnetDigitTables::Decode(postnet, false, CheckMode::Required)->text, u"12345");
-  EXPECT_FALSE(
-      PostnetDigitTables::Decode("HHHLLL" + postnet.substr(6), false, CheckMode::Required));
+  EXPECT_EQ(PostnetDigitTables::Decode(postnet, false)->text, u"12345");
+  EXPECT_FALSE(PostnetDigitTables::Decode("HHHLLL" + postnet.substr(6), false));
 }
 
 // A bar is sought where the others of its row are, which may be as far up or down as one can see.

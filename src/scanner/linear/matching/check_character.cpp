@@ -15,17 +15,9 @@ bool VerifyCheckCharacter(DecodeResult& candidate) {
   return true;
 }
 
-bool IsChecked(const ScanLine& line, DecodeResult& candidate, CheckCharacter check) {
-  const CheckMode mode = line.Context().Settings().checkMode;
-  const bool verify =
-      check == CheckCharacter::Required ? mode != CheckMode::None : mode == CheckMode::Optional;
-  return !verify || VerifyCheckCharacter(candidate);
-}
-
-DecodeResultList KeepChecked(const ScanLine& line, DecodeResultList candidates,
-                             CheckCharacter check) {
+DecodeResultList KeepChecked(DecodeResultList candidates) {
   std::erase_if(candidates,
-                [&](DecodeResult& candidate) { return !IsChecked(line, candidate, check); });
+                [](DecodeResult& candidate) { return !VerifyCheckCharacter(candidate); });
   return candidates;
 }
 

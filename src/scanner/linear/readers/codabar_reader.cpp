@@ -15,11 +15,7 @@ const TwoWidthSymbology& CodabarSymbology::Instance() {
 }
 
 DecodeResultList CodabarReader::Read(ScanLine& line) {
-  DecodeResultList found = LinearScanEngine::Scan(line, CodabarSymbology::Instance());
-  if (!found.empty() && line.Context().Settings().checkMode == CheckMode::Optional) {
-    throw ScanException("Codabar has no check character to verify.");
-  }
-  return found;
+  return LinearScanEngine::Scan(line, CodabarSymbology::Instance());
 }
 
 }  // namespace korvo::scanner

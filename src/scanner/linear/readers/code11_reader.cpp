@@ -59,9 +59,7 @@ const TwoWidthSymbology& Code11Symbology::Instance() {
 
 DecodeResultList Code11Reader::Read(ScanLine& line) {
   DecodeResultList found = LinearScanEngine::Scan(line, Code11Symbology::Instance());
-  if (line.Context().Settings().checkMode != CheckMode::None) {
-    std::erase_if(found, [](DecodeResult& result) { return !VerifyCheckCharacters(result); });
-  }
+  std::erase_if(found, [](DecodeResult& result) { return !VerifyCheckCharacters(result); });
   DropAmbiguous(found);
   return found;
 }

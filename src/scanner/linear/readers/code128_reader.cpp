@@ -40,10 +40,9 @@ const MultiWidthSymbology& Code128Symbology::Instance() {
 
 DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
                                                   const MultiWidthSymbology& symbology) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList candidates;
   for (DecodeResult& candidate : LinearScanEngine::Scan(line, symbology)) {
-    if (verify && !VerifyCheck(candidate)) continue;
+    if (!VerifyCheck(candidate)) continue;
     DecodeValues(candidate);
     if (!candidate.storedText.empty()) candidates.push_back(std::move(candidate));
   }

@@ -66,7 +66,7 @@ DecodeResultList Code39StandardReader::Read(ScanLine& line) {
   if (Contains(line.Context().ReadTypeMask(), BarCodeReadType::Code39Extended)) {
     std::erase_if(found, [](const DecodeResult& r) { return LooksFullAscii(r.storedText); });
   }
-  return KeepChecked(line, std::move(found), CheckCharacter::Optional);
+  return found;
 }
 
 Text Code39ExtendedReader::DecodeFullAscii(TextView text) {
@@ -81,10 +81,7 @@ Text Code39ExtendedReader::DecodeFullAscii(TextView text) {
 }
 
 DecodeResultList Code39ExtendedReader::Read(ScanLine& line) {
-  // Before decoding, or a shift at the end of the data would swallow the check character.
-  DecodeResultList found =
-      KeepChecked(line, LinearScanEngine::Scan(line, Code39StandardSymbology::Instance()),
-                  CheckCharacter::Optional);
+  DecodeResultList found = LinearScanEngine::Scan(line, Code39StandardSymbology::Instance());
   for (DecodeResult& result : found) {
     result.readType = BarCodeReadType::Code39Extended;
     result.storedText = DecodeFullAscii(result.storedText);
@@ -93,10 +90,8 @@ DecodeResultList Code39ExtendedReader::Read(ScanLine& line) {
 }
 
 DecodeResultList PznReader::Read(ScanLine& line) {
-  const bool isChecked = line.Context().Settings().checkMode != CheckMode::None;
   // Seven digits may be anything: who asks for any Code 39 gets them as that.
   const bool mayBeOther = Contains(line.Context().ReadTypeMask(), Code39Standard | Code39Extended);
-  if (mayBeOther && !isChecked) return {};
   DecodeResultList found;
   for (DecodeResult& result : LinearScanEngine::Scan(line, Code39StandardSymbology::Instance())) {
     const bool hasHyphen = result.storedText.starts_with(u'-');
@@ -106,7 +101,7 @@ DecodeResultList PznReader::Read(ScanLine& line) {
     if (!std::ranges::all_of(digits, symbology::IsDigit)) continue;
     result.readType = BarCodeReadType::PZN;
     result.storedText = digits;
-    if (isChecked && !VerifyCheckCharacter(result)) continue;
+    if (!VerifyCheckCharacter(result)) continue;
     if (hasHyphen) result.storedText.insert(0, 1, u'-');
     found.push_back(std::move(result));
   }
@@ -121,11 +116,8 @@ DecodeResultList VinReader::Read(ScanLine& line) {
     if (vin.size() == kLength + 1 && vin.starts_with(u'I')) vin.erase(0, 1);
     if (vin.size() != kLength || !std::ranges::all_of(vin, IsVinCharacter)) continue;
     result.readType = BarCodeReadType::VIN;
-    if (line.Context().Settings().checkMode != CheckMode::None) {
-      const Text check(1, vin[kCheckPlace]);
-      if (symbology::VinCheck(vin) != check) continue;
-      result.checkText = check;
-    }
+    result.checkText = vin[kCheckPlace];
+    if (symbology::VinCheck(vin) != result.checkText) continue;
     found.push_back(std::move(result));
   }
   return found;

@@ -49,20 +49,13 @@ bool VerifyCheck(DecodeResult& candidate) {
   return symbology::Code93Check(ToCharacters(candidate.storedText)) == candidate.checkText;
 }
 
-// The line's symbols as values, without check characters where these are verified.
+// The line's symbols as values, without their check characters.
 DecodeResultList Candidates(ScanLine& line) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList candidates = LinearScanEngine::Scan(line, Code93Symbology::Instance());
   std::erase_if(candidates, [&](DecodeResult& candidate) {
-    return candidate.storedText.size() <= kCheckCharacters || (verify && !VerifyCheck(candidate));
+    return candidate.storedText.size() <= kCheckCharacters || !VerifyCheck(candidate);
   });
   return candidates;
-}
-
-// Check characters that nobody verified are still there.
-TextView DataOf(const DecodeResult& candidate) {
-  const TextView values = candidate.storedText;
-  return values.substr(0, values.size() - (candidate.checkText.empty() ? kCheckCharacters : 0));
 }
 
 }  // namespace
@@ -81,7 +74,7 @@ bool Code93Reader::HasMisplacedShift(TextView data) { return std::ranges::any_of
 
 DecodeResultList Code93Reader::Read(ScanLine& line) {
   DecodeResultList found = Candidates(line);
-  std::erase_if(found, [](const DecodeResult& r) { return HasMisplacedShift(DataOf(r)); });
+  std::erase_if(found, [](const DecodeResult& r) { return HasMisplacedShift(r.storedText); });
   for (DecodeResult& result : found) result.storedText = ToCharacters(result.storedText);
   return found;
 }
@@ -89,7 +82,7 @@ DecodeResultList Code93Reader::Read(ScanLine& line) {
 DecodeResultList Code93ExtendedReader::Read(ScanLine& line) {
   DecodeResultList found;
   for (DecodeResult& result : Candidates(line)) {
-    const auto text = ToFullAscii(DataOf(result));
+    const auto text = ToFullAscii(result.storedText);
     if (!text) continue;
     result.storedText = *text;
     result.readType = BarCodeReadType::Code93Extended;

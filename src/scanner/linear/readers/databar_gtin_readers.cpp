@@ -39,10 +39,9 @@ std::optional<Text> ToDigits(int64_t number, int64_t linked) {
 }
 
 DecodeResultList ReadGtins(ScanLine& line, const DataBarSymbology& symbology) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   DecodeResultList found = DataBarScanDriver::Scan(line, symbology);
   for (DecodeResult& result : found) {
-    if (verify) result.checkText = symbology::GtinCheck(result.storedText);
+    result.checkText = symbology::GtinCheck(result.storedText);
     result.storedText = symbology.PostProcessText(result.storedText);
   }
   return found;

@@ -166,12 +166,11 @@ class BlurredScan {
 }  // namespace
 
 DecodeResultList DataBarScanDriver::Scan(const ScanLine& line, const DataBarSymbology& symbology) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   const int last = static_cast<int>(line.GetRuns().size()) - DataBarSymbology::RunCount() + 1;
   DecodeResultList results;
   for (int first = 1; first <= last; first += 2) {
     auto symbol = symbology.DecodeRuns(line.Offsets(), first);
-    if (symbol && verify && !symbol->VerifyCheck()) symbol.reset();
+    if (symbol && !symbol->VerifyCheck()) symbol.reset();
     if (symbol && !HasModules(line, first, symbol->lastRun, symbology)) symbol.reset();
     if (!symbol) symbol = DecodeRounded(line, first, symbology);
     if (!symbol) continue;

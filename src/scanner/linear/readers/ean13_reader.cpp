@@ -57,14 +57,13 @@ bool Ean13Reader::VerifyCheckDigit(DecodeResult& candidate) {
   return true;
 }
 
-DecodeResultList Ean13Reader::KeepVerified(const ScanLine& line, DecodeResultList candidates) {
-  if (line.Context().Settings().checkMode == CheckMode::None) return candidates;
+DecodeResultList Ean13Reader::KeepVerified(DecodeResultList candidates) {
   std::erase_if(candidates, [](DecodeResult& candidate) { return !VerifyCheckDigit(candidate); });
   return candidates;
 }
 
 DecodeResultList Ean13Reader::Read(ScanLine& line) {
-  return KeepVerified(line, ScanAndDeduce(line, Ean13Symbology::Instance()));
+  return KeepVerified(ScanAndDeduce(line, Ean13Symbology::Instance()));
 }
 
 }  // namespace korvo::scanner

@@ -24,8 +24,8 @@ DecodeResultList ScanAndDeduce(ScanLine& line, const EanUpcSymbology& symbology)
 
 // Splits the last digit off into the check text where it is right.
 bool VerifyCheckDigit(DecodeResult& candidate);
-// Those that pass, or all where the scan does not verify them.
-DecodeResultList KeepVerified(const ScanLine& line, DecodeResultList candidates);
+// Those that pass.
+DecodeResultList KeepVerified(DecodeResultList candidates);
 
 }  // namespace Ean13Reader
 }  // namespace korvo::scanner

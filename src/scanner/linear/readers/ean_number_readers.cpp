@@ -10,7 +10,7 @@ DecodeResultList ReadNumbers(ScanLine& line, const EanUpcSymbology& symbology,
                              bool (*hasPrefix)(TextView number)) {
   DecodeResultList numbers = Ean13Reader::ScanAndDeduce(line, symbology);
   std::erase_if(numbers, [&](const DecodeResult& r) { return !hasPrefix(r.storedText); });
-  return Ean13Reader::KeepVerified(line, std::move(numbers));
+  return Ean13Reader::KeepVerified(std::move(numbers));
 }
 
 // ISO 3297: weights 8 to 2, modulo 11.

@@ -64,7 +64,7 @@ const EanUpcSymbology& Ean8Symbology::Instance() {
 DecodeResultList Ean8Reader::Read(ScanLine& line) {
   DecodeResultList found = LinearScanEngine::Scan(line, Ean8Symbology::Instance());
   for (DecodeResult& result : found) ToDigits(result.storedText);
-  return Ean13Reader::KeepVerified(line, std::move(found));
+  return Ean13Reader::KeepVerified(std::move(found));
 }
 
 const EanUpcSymbology& UpcaSymbology::Instance() {
@@ -75,7 +75,7 @@ const EanUpcSymbology& UpcaSymbology::Instance() {
 DecodeResultList UpcaReader::Read(ScanLine& line) {
   DecodeResultList found = Ean13Reader::ScanAndDeduce(line, UpcaSymbology::Instance());
   std::erase_if(found, [](DecodeResult& result) { return !ClassifyParity(result); });
-  return Ean13Reader::KeepVerified(line, std::move(found));
+  return Ean13Reader::KeepVerified(std::move(found));
 }
 
 const MultiWidthSymbology& UpceSymbology::Instance() {
@@ -92,14 +92,8 @@ const MultiWidthSymbology& UpceSymbology::Instance() {
 
 DecodeResultList UpceReader::Read(ScanLine& line) {
   DecodeResultList found;
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, UpceSymbology::Instance())) {
-    if (!DeduceCheckDigit(result) || (verify && !VerifyCheckDigit(result))) continue;
-    if (!verify) {
-      result.storedText = result.storedText.substr(1) + result.checkText;
-      result.checkText.clear();
-    }
-    found.push_back(std::move(result));
+    if (DeduceCheckDigit(result) && VerifyCheckDigit(result)) found.push_back(std::move(result));
   }
   return found;
 }

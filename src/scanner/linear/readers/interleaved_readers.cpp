@@ -19,10 +19,10 @@ DecodeResultList Candidates(ScanLine& line, const TwoWidthSymbology& symbology) 
   return candidates;
 }
 
-DecodeResultList ReadAll(ScanLine& line, BarCodeReadType type, CheckCharacter check) {
+DecodeResultList ReadAll(ScanLine& line, BarCodeReadType type) {
   DecodeResultList found = Candidates(line, Interleaved2of5Symbology::Instance());
   for (DecodeResult& result : found) result.readType = type;
-  return KeepChecked(line, std::move(found), check);
+  return found;
 }
 
 // Symbols of other lengths stay what they are.
@@ -31,7 +31,7 @@ DecodeResultList ReadOfLength(ScanLine& line, BarCodeReadType type, size_t digit
   std::erase_if(found, [&](DecodeResult& result) {
     if (result.storedText.size() != digits) return false;
     result.readType = type;
-    return !IsChecked(line, result, CheckCharacter::Required);
+    return !VerifyCheckCharacter(result);
   });
   return found;
 }
@@ -73,14 +73,14 @@ Text Interleaved2of5Reader::PairsToDigits(TextView pairs) {
 }
 
 DecodeResultList Interleaved2of5Reader::Read(ScanLine& line) {
-  return ReadAll(line, BarCodeReadType::Interleaved2of5, CheckCharacter::Optional);
+  return ReadAll(line, BarCodeReadType::Interleaved2of5);
 }
 
 DecodeResultList Itf14Reader::Read(ScanLine& line) {
   // One in ten of all other symbols ends in a digit that happens to be right.
   DecodeResultList found = Candidates(line, Itf14Symbology::Instance());
   std::erase_if(found, [](const DecodeResult& result) { return result.storedText.size() != 14; });
-  return KeepChecked(line, std::move(found), CheckCharacter::Required);
+  return KeepChecked(std::move(found));
 }
 
 DecodeResultList Itf6Reader::Read(ScanLine& line) {
@@ -98,11 +98,11 @@ DecodeResultList DeutschePostLeitcodeReader::Read(ScanLine& line) {
 }
 
 DecodeResultList ItalianPost25Reader::Read(ScanLine& line) {
-  return ReadAll(line, BarCodeReadType::ItalianPost25, CheckCharacter::Optional);
+  return ReadAll(line, BarCodeReadType::ItalianPost25);
 }
 
 DecodeResultList OpcReader::Read(ScanLine& line) {
-  return ReadAll(line, BarCodeReadType::OPC, CheckCharacter::Required);
+  return KeepChecked(ReadAll(line, BarCodeReadType::OPC));
 }
 
 }  // namespace korvo::scanner

@@ -84,12 +84,11 @@ std::string SetsOf(TextView codes) {
 }
 
 void AddAddOns(ScanLine& line, const MultiWidthSymbology& symbology, DecodeResultList& found) {
-  const bool verify = line.Context().Settings().checkMode != CheckMode::None;
   for (DecodeResult& result : LinearScanEngine::Scan(line, symbology)) {
     if (!IsAddOn(line, result, symbology)) continue;
     const Text codes = result.storedText + static_cast<char16_t>(result.stopCharacter);
     result.storedText = DigitsToText(codes);
-    if (verify && SetsOf(codes) != symbology::SupplementParity(result.storedText)) continue;
+    if (SetsOf(codes) != symbology::SupplementParity(result.storedText)) continue;
     found.push_back(std::move(result));
   }
 }

@@ -51,11 +51,10 @@ bool HasUnlikeGuards(const ScanLine& line, const DecodeResult& result) {
   return std::abs(start - line.WidthOf(wide, wide)) > 1 + result.module / 2;
 }
 
-DecodeResultList ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology,
-                            CheckCharacter check) {
+DecodeResultList ReadDigits(ScanLine& line, const TwoWidthSymbology& symbology) {
   DecodeResultList found = LinearScanEngine::Scan(line, symbology);
   std::erase_if(found, [&](const DecodeResult& result) { return EndsWithinABar(line, result); });
-  return KeepChecked(line, std::move(found), check);
+  return found;
 }
 
 }  // namespace
@@ -101,22 +100,21 @@ const TwoWidthSymbology& MsiSymbology::Instance() {
 }
 
 DecodeResultList Standard2of5Reader::Read(ScanLine& line) {
-  return ReadDigits(line, Standard2of5Symbology::Instance(), CheckCharacter::Optional);
+  return ReadDigits(line, Standard2of5Symbology::Instance());
 }
 
 DecodeResultList Iata2of5Reader::Read(ScanLine& line) {
-  return ReadDigits(line, Iata2of5Symbology::Instance(), CheckCharacter::Required);
+  return KeepChecked(ReadDigits(line, Iata2of5Symbology::Instance()));
 }
 
 DecodeResultList Matrix2of5Reader::Read(ScanLine& line) {
-  DecodeResultList found =
-      ReadDigits(line, Matrix2of5Symbology::Instance(), CheckCharacter::Optional);
+  DecodeResultList found = ReadDigits(line, Matrix2of5Symbology::Instance());
   std::erase_if(found, [&](const DecodeResult& result) { return HasUnlikeGuards(line, result); });
   return found;
 }
 
 DecodeResultList MsiReader::Read(ScanLine& line) {
-  return ReadDigits(line, MsiSymbology::Instance(), CheckCharacter::Optional);
+  return ReadDigits(line, MsiSymbology::Instance());
 }
 
 }  // namespace korvo::scanner

@@ -2,12 +2,12 @@
 
 #include <random>
 
-#include "scanner/linear/matching/check_character.h"
+#include "extras/scanner/scan_options.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/zint_peer.h"
 
-// zint adds check characters and prints them under the bars: readers must part them from the text
-// where the scan verifies them, and refuse others.
+// zint adds check characters and prints them under the bars. Readers must part those from the text
+// that the symbology asks for, and leave the others to who wants them verified.
 namespace korvo::scanner {
 namespace {
 
@@ -22,7 +22,7 @@ struct CheckedSymbology {
   std::string_view alphabet;
   int least, most;  // characters without check characters, in steps of `step`
   int step = 1;
-  CheckCharacter check = CheckCharacter::Required;
+  bool isOptional = false;
   size_t checkCharacters = 1;
 };
 
@@ -35,13 +35,13 @@ const CheckedSymbology kSymbologies[] = {
     {DeutschePostLeitcode, {.symbology = 21}, kDigits, 13, 13},
     {IATA2of5, {.symbology = 4, .option2 = 1}, kDigits, 2, 12},
     {Code11, {.symbology = 1, .option2 = 1}, kCode11, 1, 9},
-    {Code11, {.symbology = 1}, kCode11, 10, 16, 1, CheckCharacter::Required, 2},
-    {Interleaved2of5, {.symbology = 3, .option2 = 1}, kDigits, 1, 13, 2, CheckCharacter::Optional},
-    {ItalianPost25, {.symbology = 3, .option2 = 1}, kDigits, 11, 11, 1, CheckCharacter::Optional},
-    {Standard2of5, {.symbology = 7, .option2 = 1}, kDigits, 1, 12, 1, CheckCharacter::Optional},
-    {Matrix2of5, {.symbology = 2, .option2 = 1}, kDigits, 1, 12, 1, CheckCharacter::Optional},
-    {MSI, {.symbology = 47, .option2 = 1}, kDigits, 2, 12, 1, CheckCharacter::Optional},
-    {Code39Standard, {.symbology = 8, .option2 = 1}, kCode39, 1, 12, 1, CheckCharacter::Optional},
+    {Code11, {.symbology = 1}, kCode11, 10, 16, 1, false, 2},
+    {Interleaved2of5, {.symbology = 3, .option2 = 1}, kDigits, 1, 13, 2, true},
+    {ItalianPost25, {.symbology = 3, .option2 = 1}, kDigits, 11, 11, 1, true},
+    {Standard2of5, {.symbology = 7, .option2 = 1}, kDigits, 1, 12, 1, true},
+    {Matrix2of5, {.symbology = 2, .option2 = 1}, kDigits, 1, 12, 1, true},
+    {MSI, {.symbology = 47, .option2 = 1}, kDigits, 2, 12, 1, true},
+    {Code39Standard, {.symbology = 8, .option2 = 1}, kCode39, 1, 12, 1, true},
 };
 
 TEST(CheckTexts, AreWhatZintPrintsBehindTheText) {
@@ -55,13 +55,12 @@ TEST(CheckTexts, AreWhatZintPrintsBehindTheText) {
       // Code 39's asterisks are printed, too.
       const std::string full = printed.substr(printed.find(data), data.size() + s.checkCharacters);
       const auto picture = peers::DrawZint(s.settings, data, 2 + random() % 3);
-      for (const CheckMode mode : {CheckMode::Required, CheckMode::Optional, CheckMode::None}) {
-        const bool verifies = s.check == CheckCharacter::Required ? mode != CheckMode::None
-                                                                  : mode == CheckMode::Optional;
-        const std::string expected = verifies ? data + "|" + full.substr(data.size()) : full + "|";
-        EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = s.type, .checkMode = mode})),
-                  std::string(NameOf(s.type)) + " " + expected + "\n");
-      }
+      const std::string type = std::string(NameOf(s.type)) + " ";
+      const std::string parted = type + data + "|" + full.substr(data.size()) + "\n";
+      DecodeResultList results = ScanPicture(picture, {.readTypes = s.type});
+      EXPECT_EQ(Describe(results), s.isOptional ? type + full + "|\n" : parted);
+      VerifyOptionalChecks(results);
+      EXPECT_EQ(Describe(results), parted);
     }
   }
 }

@@ -40,14 +40,5 @@ TEST(Code93, LeavesShiftedDataToTheFullAsciiReader) {
   EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = BarCodeReadType::Code93Standard})), "");
 }
 
-TEST(Code93, KeepsUnverifiedCheckCharactersOfTheStandardForm) {
-  const auto picture = peers::DrawZint({.symbology = kZintCode93}, "CODE 93", 2);
-  const auto read = [&](BarCodeReadType type) {
-    return Describe(ReadPicture(picture, {.readTypes = type, .checkMode = CheckMode::None}));
-  };
-  EXPECT_EQ(read(BarCodeReadType::Code93Standard), "Code93Standard CODE 93E0|\n");
-  EXPECT_EQ(read(BarCodeReadType::Code93Extended), "Code93Extended CODE 93|\n");
-}
-
 }  // namespace
 }  // namespace korvo::scanner

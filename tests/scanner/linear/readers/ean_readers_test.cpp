@@ -66,7 +66,6 @@ struct Reading {
   const char* text;
   BarCodeReadType types;
   const char* found;
-  CheckMode checkMode = CheckMode::Required;
 };
 
 // One check digit of ten proves little where a bar of one module may have two pixels and one of two
@@ -87,16 +86,12 @@ TEST(EanReaders, TellNoOtherDigitsOfBarsThatWereMovedToWholePixels) {
 }
 
 TEST(EanReaders, TellTextsAndCheckTexts) {
-  constexpr auto kNone = CheckMode::None;
   const Reading cases[] = {
       {kZintEan, "5512345", EAN8, "EAN8 5512345|7\n"},
-      {kZintEan, "5512345", EAN8, "EAN8 55123457|\n", kNone},
       {kZintUpca, "01234567890", UPCA | EAN13, "UPCA 01234567890|5\n"},
-      {kZintUpca, "01234567890", UPCA, "UPCA 012345678905|\n", kNone},
       {kZintEan, "401234512345", UPCA, ""},
       {kZintUpce, "0123456", UPCE, "UPCE 0123456|5\n"},
       {kZintUpce, "1123456", UPCE, "UPCE 1123456|2\n"},
-      {kZintUpce, "1123456", UPCE, "UPCE 1234562|\n", kNone},
       {kZintEan, "400781732709", UPCE | EAN8 | Supplement, ""},
       {kZintEan, "978316148410", ISBN, "ISBN 978316148410|0\n"},
       {kZintEan, "979109636707", ISBN | ISMN, "ISBN 979109636707|8\n"},
@@ -110,9 +105,7 @@ TEST(EanReaders, TellTextsAndCheckTexts) {
   };
   for (const Reading& c : cases) {
     const auto picture = peers::DrawZint({.symbology = c.zint}, c.text, 2.5);
-    EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = c.types, .checkMode = c.checkMode})),
-              c.found)
-        << c.text;
+    EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = c.types})), c.found) << c.text;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "extras/scanner/scan_options.h"
 #include "scanner/scan_pipeline.h"
 #include "tests/support/random_texts.h"
 #include "tests/support/read_picture.h"
@@ -39,17 +40,14 @@ std::string AsciiText(std::mt19937& random, int length) {
   return text;
 }
 
-std::string Read(const peers::GrayPicture& picture, BarCodeReadType types,
-                 CheckMode mode = CheckMode::Required) {
-  ScanContext context(GrayImage(picture.pixels, picture.width),
-                      {.readTypes = types, .checkMode = mode});
+std::string Read(const peers::GrayPicture& picture, BarCodeReadType types) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
   ScanPipeline(context.Settings()).Process(context);
   return Describe(context.Results());
 }
 
-std::string Read(int symbology, std::string_view text, BarCodeReadType types,
-                 CheckMode mode = CheckMode::Required) {
-  return Read(peers::DrawZint({.symbology = symbology}, text, 2), types, mode);
+std::string Read(int symbology, std::string_view text, BarCodeReadType types) {
+  return Read(peers::DrawZint({.symbology = symbology}, text, 2), types);
 }
 
 struct RandomCase {
@@ -130,58 +128,56 @@ struct CheckCase {
   int zint;
   const char* drawn;
   BarCodeReadType type;
-  // What is read in the check modes Required, Optional and None.
-  const char *required, *optional, *none;
+  const char* read;
+  const char* verified;  // what is left where optional check characters are verified, too
 };
 
-TEST(NarrowWideChecks, AreVerifiedAsTheScanAsks) {
+TEST(NarrowWideChecks, AreVerifiedWhereTheyMustBeAndWhereAsked) {
   const CheckCase cases[] = {
-      {kCode39, "CODE39W", Code39Standard, "CODE39W|", "CODE39|W", "CODE39W|"},
-      {kCode39, "CODE39X", Code39Standard, "CODE39X|", "", "CODE39X|"},
-      {kCode39, "W", Code39Standard, "W|", "", "W|"},
-      {kCodabar, "A1234B", Codabar, "1234|", "", "1234|"},
-      {kInterleaved2of5, "12345656", Interleaved2of5, "12345656|", "1234565|6", "12345656|"},
-      {kInterleaved2of5, "12345657", Interleaved2of5, "12345657|", "", "12345657|"},
-      {kInterleaved2of5, "12345656", ItalianPost25, "12345656|", "1234565|6", "12345656|"},
-      {kInterleaved2of5, "12345678901231", ITF14, "1234567890123|1", "1234567890123|1",
-       "12345678901231|"},
-      {kInterleaved2of5, "12345678901232", ITF14, "", "", "12345678901232|"},
-      {kInterleaved2of5, "000512", ITF6, "000512|", "000512|", "000512|"},
-      {kInterleaved2of5, "00051234", ITF6, "", "", ""},
-      {kInterleaved2of5, "123456789016", DeutschePostIdentcode, "12345678901|6", "12345678901|6",
-       "123456789016|"},
-      {kInterleaved2of5, "123456789017", DeutschePostIdentcode, "", "", "123456789017|"},
+      {kCode39, "CODE39W", Code39Standard, "CODE39W|", "CODE39|W"},
+      {kCode39, "CODE39X", Code39Standard, "CODE39X|", ""},
+      {kCode39, "W", Code39Standard, "W|", ""},
+      {kCodabar, "A1234B", Codabar, "1234|", ""},
+      {kInterleaved2of5, "12345656", Interleaved2of5, "12345656|", "1234565|6"},
+      {kInterleaved2of5, "12345657", Interleaved2of5, "12345657|", ""},
+      {kInterleaved2of5, "12345656", ItalianPost25, "12345656|", "1234565|6"},
+      {kInterleaved2of5, "12345678901231", ITF14, "1234567890123|1", "1234567890123|1"},
+      {kInterleaved2of5, "12345678901232", ITF14, "", ""},
+      {kInterleaved2of5, "000512", ITF6, "000512|", "000512|"},
+      {kInterleaved2of5, "00051234", ITF6, "", ""},
+      {kInterleaved2of5, "123456789016", DeutschePostIdentcode, "12345678901|6", "12345678901|6"},
+      {kInterleaved2of5, "123456789017", DeutschePostIdentcode, "", ""},
       {kInterleaved2of5, "12345678901236", DeutschePostLeitcode, "1234567890123|6",
-       "1234567890123|6", "12345678901236|"},
-      {kInterleaved2of5, "1234567897", OPC, "123456789|7", "123456789|7", "1234567897|"},
-      {kInterleaved2of5, "1234567898", OPC, "", "", "1234567898|"},
-      {kIndustrial2of5, "12345656", Standard2of5, "12345656|", "1234565|6", "12345656|"},
-      {kMatrix2of5, "12345657", Matrix2of5, "12345657|", "", "12345657|"},
-      {kIata2of5, "12345656", IATA2of5, "1234565|6", "1234565|6", "12345656|"},
-      {kIata2of5, "12345657", IATA2of5, "", "", "12345657|"},
-      {kMsi, "12345674", MSI, "12345674|", "1234567|4", "12345674|"},
-      {kMsi, "12345675", MSI, "12345675|", "", "12345675|"},
+       "1234567890123|6"},
+      {kInterleaved2of5, "1234567897", OPC, "123456789|7", "123456789|7"},
+      {kInterleaved2of5, "1234567898", OPC, "", ""},
+      {kIndustrial2of5, "12345656", Standard2of5, "12345656|", "1234565|6"},
+      {kMatrix2of5, "12345657", Matrix2of5, "12345657|", ""},
+      {kIata2of5, "12345656", IATA2of5, "1234565|6", "1234565|6"},
+      {kIata2of5, "12345657", IATA2of5, "", ""},
+      {kMsi, "12345674", MSI, "12345674|", "1234567|4"},
+      {kMsi, "12345675", MSI, "12345675|", ""},
       // Pharmaceutical numbers: the new ones, the old ones, and those without a hyphen.
-      {kCode39, "-12345678", PZN, "-1234567|8", "-1234567|8", "-12345678|"},
-      {kCode39, "-1234562", PZN, "-123456|2", "-123456|2", "-1234562|"},
-      {kCode39, "1234562", PZN, "123456|2", "123456|2", "1234562|"},
-      {kCode39, "-1234563", PZN, "", "", "-1234563|"},
-      {kCode39, "12345678", PZN, "", "", ""},
-      {kCode39, "-12A4562", PZN, "", "", ""},
-      {kCode39, "1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X",
-       "1M8GDM9AXKP042788|"},
-      {kCode39, "I1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X",
-       "1M8GDM9AXKP042788|"},
-      {kCode39, "1M8GDM9A1KP042788", VIN, "", "", "1M8GDM9A1KP042788|"},
-      {kCode39, "1M8GDM9AXKPO42788", VIN, "", "", ""},
+      {kCode39, "-12345678", PZN, "-1234567|8", "-1234567|8"},
+      {kCode39, "-1234562", PZN, "-123456|2", "-123456|2"},
+      {kCode39, "1234562", PZN, "123456|2", "123456|2"},
+      {kCode39, "-1234563", PZN, "", ""},
+      {kCode39, "12345678", PZN, "", ""},
+      {kCode39, "-12A4562", PZN, "", ""},
+      {kCode39, "1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X"},
+      {kCode39, "I1M8GDM9AXKP042788", VIN, "1M8GDM9AXKP042788|X", "1M8GDM9AXKP042788|X"},
+      {kCode39, "1M8GDM9A1KP042788", VIN, "", ""},
+      {kCode39, "1M8GDM9AXKPO42788", VIN, "", ""},
   };
-  for (const CheckCase& c : cases) {
+  for (const auto& [zint, drawn, type, read, verified] : cases) {
     const auto expected = [&](const std::string& text) {
-      return text.empty() ? "" : std::string(NameOf(c.type)) + " " + text + "\n";
+      return text.empty() ? "" : std::string(NameOf(type)) + " " + text + "\n";
     };
-    EXPECT_EQ(Read(c.zint, c.drawn, c.type), expected(c.required));
-    EXPECT_EQ(Read(c.zint, c.drawn, c.type, CheckMode::Optional), expected(c.optional)) << c.drawn;
-    EXPECT_EQ(Read(c.zint, c.drawn, c.type, CheckMode::None), expected(c.none)) << c.drawn;
+    DecodeResultList results =
+        ScanPicture(peers::DrawZint({.symbology = zint}, drawn, 2), {.readTypes = type});
+    EXPECT_EQ(Describe(results), expected(read)) << drawn;
+    VerifyOptionalChecks(results);
+    EXPECT_EQ(Describe(results), expected(verified)) << drawn;
   }
 }
 
@@ -343,7 +339,6 @@ TEST(Code39, LeavesFullAsciiToItsReaderWhereBothAreAsked) {
 
 TEST(Itf14, HasFourteenDigits) {
   EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14), "");
-  EXPECT_EQ(Read(kInterleaved2of5, "12345656", ITF14, CheckMode::None), "");
   EXPECT_EQ(Read(kInterleaved2of5, "12345656", AllSupportedTypes), "Interleaved2of5 12345656|\n");
   EXPECT_EQ(Read(kInterleaved2of5, "12345678901231", AllSupportedTypes), "ITF14 1234567890123|1\n");
 }
