@@ -36,6 +36,9 @@ raster::Pixels ExpandToSize(const raster::Pixels& source, int width, int height)
 
 // By the first bytes: a large file that is no image must not be read whole to know it.
 void CheckFormat(Stream& stream) {
+  const int64_t length = stream.Length();
+  if (length > 0 && length < 4)
+    throw ArgumentException("This is no image: it has less than 4 bytes.");
   stream.SetPosition(0);
   const ImageFormat format = ImageFormatSniffer::DetectFormat(stream);
   if (ImageFormatSniffer::IsLoadableFormat(format)) return;

@@ -132,7 +132,8 @@ class SymbologyRenderer {
   void TurnResolution();
   Size TurnedPictureSize() const;
   void ChooseModuleWidth(Size target);
-  [[noreturn]] void ThrowDoesNotFit() const;
+  // Names the length in the unit of the settings, rounded up.
+  [[noreturn]] void ThrowNeeds(std::string_view what, float pixels, float dpi) const;
 
   SymbolCanvas DrawPicture();
   void DrawCaption(SymbolCanvas& canvas, const std::optional<PlacedText>& text,

@@ -200,13 +200,16 @@ void SymbologyRenderer::PlaceHorizontally(int barsWidth) {
                      static_cast<int>(supplementPattern_.size()) * m.moduleWidth;
   }
   const int quietZone = QuietZone();
+  const float left = std::max<float>(HorizontalPixels(settings_.margins.left), quietZone);
+  float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
   if (!settings_.autoResize) {
-    if (m.symbolWidth + 2 * quietZone > m.imageWidth - 2 * m.borderX) ThrowDoesNotFit();
+    if (m.symbolWidth + 2 * quietZone > m.imageWidth - 2 * m.borderX) {
+      ThrowNeeds("With this X and the margins, it needs an ImageWidth",
+                 m.symbolWidth + 2 * m.borderX + left + right, settings_.resolution.dpiX);
+    }
     m.symbolX = (m.imageWidth - m.symbolWidth) / 2;
     return;
   }
-  const float left = std::max<float>(HorizontalPixels(settings_.margins.left), quietZone);
-  float right = std::max<float>(HorizontalPixels(settings_.margins.right), quietZone);
   if (HasSupplementText()) {
     const float end = std::ceil(PlaceSupplementText().Right()) + m.moduleWidth;
     right = std::max(right, end - m.symbolWidth);
@@ -238,17 +241,21 @@ void SymbologyRenderer::PlaceVertically(int barsHeight) {
   const float captionZone = topText_ || bottomText_ ? clear : 0;
   const float quietZone =
       IsLinear(pattern_) ? 0 : std::max(std::ceil(ToVertical(QuietZone())), captionZone);
-  float above = std::max(VerticalPixels(settings_.margins.top), quietZone), below = 0;
+  float above = std::max(VerticalPixels(settings_.margins.top), quietZone);
+  float below = std::max(VerticalPixels(settings_.margins.bottom), quietZone);
+  const float wholeHeight = fixedHeight + barsHeight + above + below;
   if (settings_.autoResize) {
-    below = std::max(VerticalPixels(settings_.margins.bottom), quietZone);
-    m.imageHeight = Round(fixedHeight + barsHeight + above + below);
+    m.imageHeight = Round(wholeHeight);
   } else {
     const int room = ToInt(m.imageHeight - fixedHeight - 2 * quietZone);
     if (barsHeight > room) {
-      if (room < 1 || !IsLinear(pattern_)) ThrowDoesNotFit();
+      if (room < 1 || !IsLinear(pattern_)) {
+        ThrowNeeds("It needs an ImageHeight", wholeHeight, settings_.resolution.dpiY);
+      }
       m.barHeight = barsHeight = room;
     }
     above = quietZone + (room - barsHeight) / 2.0f;
+    below = 0;
   }
 
   m.symbolY = Round(m.borderY + topHeight + above);
@@ -424,9 +431,12 @@ void SymbologyRenderer::ChooseModuleWidth(Size target) {
                          Describe(TurnedPictureSize()) + ".");
 }
 
-void SymbologyRenderer::ThrowDoesNotFit() const {
-  throw BarcodeException("The symbol and what must stay clear around it do not fit into " +
-                         Describe({metrics_.imageWidth, metrics_.imageHeight}) + ".");
+void SymbologyRenderer::ThrowNeeds(std::string_view what, float pixels, float dpi) const {
+  const float length = std::ceil(pixels) / BarcodeUnitConverter::ToPixels(settings_.unit, dpi, 1);
+  std::string hundredths = std::to_string(std::ceil(length * 100) / 100);
+  hundredths.resize(hundredths.size() - 4);
+  throw BarcodeException("The symbol does not fit into the picture. " + std::string(what) + " of " +
+                         hundredths + ".");
 }
 
 }  // namespace korvo::generator

@@ -76,6 +76,9 @@ BarCodeReadType ToReadTypeFlag(BarCodeType type) {
     throw Exception("The barcode type " + std::to_string(static_cast<int64_t>(type)) +
                     " is not one of the types 1 to " + std::to_string(std::size(kTypes)) + ".");
   }
+  if (type == BarCodeType::EAN128) {
+    throw Exception("EAN128 cannot be looked for alone; where 0 asks for all types, it is found.");
+  }
   if (row->readType == BarCodeReadType{})
     throw Exception("The barcode type " + std::string(row->name) + " cannot be read.");
   return row->readType;

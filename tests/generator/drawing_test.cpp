@@ -206,9 +206,35 @@ TEST(Drawing, OfAGivenSizeFitsOrIsRefused) {
   EXPECT_EQ(Read(image.Pixels()), "Korvo 128");
   settings.SetImageHeight(12);  // lower than the bars: they are cut, the text stays
   EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
+}
+
+// In the unit of the settings, and enough.
+TEST(Drawing, NamesTheSizeThatASymbolNeeds) {
+  const auto needed = [](const GeneratorSettings& settings, const std::string& side) {
+    try {
+      GenerateImage(settings);
+    } catch (const BarcodeException& refusal) {
+      const std::string text = refusal.what(), before = side + " of ";
+      const size_t place = text.find(before);
+      if (place != std::string::npos) return std::stof(text.substr(place + before.size()));
+    }
+    return 0.0f;
+  };
+  GeneratorSettings settings = Settings(u"Korvo 128");
+  settings.autoResize = false;
+  settings.SetResolution({203, 300});
   settings.SetImageWidth(60);
-  EXPECT_THAT([&] { GenerateImage(settings); },
-              testing::ThrowsMessage<BarcodeException>(testing::HasSubstr("227 x 45 pixels")));
+  const float width = needed(settings, "ImageWidth");
+  EXPECT_NEAR(width, 75, 0.2);  // 134 modules of 4 pixels and the margins
+  settings.SetImageWidth(width);
+  EXPECT_EQ(Read(GenerateImage(settings).Pixels()), "Korvo 128");
+
+  settings.symbology = S::Aztec;
+  settings.SetImageHeight(5);
+  const float height = needed(settings, "ImageHeight");
+  EXPECT_GT(height, 5);
+  settings.SetImageHeight(height);
+  EXPECT_EQ(ReadAny(GenerateImage(settings).Pixels()), "Korvo 128");
 }
 
 // A border too near makes a symbol unreadable, so the picture grows or is refused.

@@ -28,6 +28,8 @@ TEST(BarcodeScanner, TellsWhatItCannotScan) {
     EXPECT_EQ(BarcodeScanner_ScanFBI("no such file", type, 1, error).count, 0);
     EXPECT_THAT(error.Text(), testing::Not(HasSubstr("no such file"))) << type;
   }
+  BarcodeScanner_Scan("no such file", KORVO_EAN128, error);
+  EXPECT_THAT(error.Text(), HasSubstr("all types"));
   for (const auto scan : {BarcodeScanner_Scan, BarcodeScanner_ScanInfoFB}) {
     EXPECT_EQ(scan("no such file", 0, error).count, 0);
     EXPECT_THAT(error.Text(), HasSubstr("no such file"));
@@ -39,6 +41,7 @@ TEST(BarcodeScanner, NamesWhatIsNoPictureToRead) {
     std::string_view file, name;
   } cases[] = {
       {"", "it is empty"},
+      {"ab", "no image"},
       {"<?xml version=\"1.0\"?><svg width=\"5\" height=\"5\"></svg>", "SVG"},
       {std::string_view("RIFF\x10\0\0\0WEBPVP8 ", 16), "WebP"},
       {std::string_view("\0\0\0\x18"
