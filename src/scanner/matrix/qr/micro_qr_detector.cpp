@@ -104,12 +104,4 @@ std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayIm
   return candidates;
 }
 
-std::vector<ModuleGrid> GuessAll(const FinderCandidate& finder) {
-  std::vector<ModuleGrid> guesses;
-  ForEachTurn(GridOn(finder), [&](const ModuleGrid& turned) {
-    for (const int size : kSizes) guesses.push_back(Resize(turned, size));
-  });
-  return guesses;
-}
-
 }  // namespace korvo::scanner::MicroQrDetector

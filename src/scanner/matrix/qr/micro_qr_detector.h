@@ -20,7 +20,4 @@ struct MicroQrCandidate {
 // Timing patterns run from there along the two edges of the symbol, and tell how large it is.
 std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image);
 
-// Those of all sizes, turned by each quarter, for what is too blurred to show its timing patterns.
-std::vector<ModuleGrid> GuessAll(const FinderCandidate& finder);
-
 }  // namespace korvo::scanner::MicroQrDetector

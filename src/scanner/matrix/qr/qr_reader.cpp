@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <limits>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -18,7 +17,6 @@
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/patterned_parts.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
-#include "scanner/matrix/qr/qr_drawn_reader.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
 #include "scanner/matrix/qr/qr_finder_modules.h"
@@ -36,7 +34,7 @@ using QrFinderPatternFinder::FinderGroup;
 // before it reads the next. A page full of symbols has more finder patterns than one that only some
 // views show. But the likeliest come first, so that each three count for more the less they stand
 // like those of a symbol.
-constexpr float kMostUnseen = 200, kMostUnseenHarder = 100, kForDoubt = 20;  // by crowds
+constexpr float kMostUnseen = 200, kForDoubt = 20;  // by crowds
 constexpr int kMostUnseenPairs = 20, kMostUnread = 30;
 
 constexpr float kBeyondDoubt = 0.85f;  // by photographs
@@ -90,19 +88,15 @@ ReadPlaces PlacesOf(const std::vector<PointQuad>& areas) {
   return places;
 }
 
-constexpr float kNoOther = std::numeric_limits<float>::infinity();
-
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
-  // The least module, in pixels of the scanned image, of all finder patterns that belong to none of
-  // the symbols, perhaps to one that is harder to read.
-  float leastOther = kNoOther;
+  // Whether finder patterns belong to none of the symbols, perhaps to one that is harder to read.
+  bool hasOthers = false;
   bool isTexture = false;
   // The corners of symbols that are as plain as can be and say nothing: they will not at another
   // scale either, nor to any other reader.
   std::vector<PointQuad> unreadable;
-  std::vector<UnclearQrSymbol> unclear;
 
   bool IsEmpty() const { return symbols.empty() && unreadable.empty(); }
   // The corners of all.
@@ -115,16 +109,15 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context, float mostUnseen)
-      : view_(view), image_(view.Image()), context_(context), mostUnseen_(mostUnseen) {}
+  Pass(const ImageView& view, const ScanContext& context)
+      : view_(view), image_(view.Image()), context_(context) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
     const ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
-      const float module = QrModuleEstimate::OfFinder(finder) / view_.Scale();
-      findings_.leastOther = std::min(findings_.leastOther, module);
+      findings_.hasOthers = true;
       Note("a finder pattern that goes together with no others", {&finder.centre, 1});
     }
     if (findings_.IsEmpty() && finders_.empty() && silent_.empty()) Note("no finder pattern", {});
@@ -149,9 +142,13 @@ class Pass {
   }
 
   void ReadDamagedQr() {
-    if (context_.IsTimedOut()) return;
-    DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenPairs);
-    RemoveNearCandidates();
+    // Without the finder patterns of each that was read, others stand plainer.
+    for (size_t known = finders_.size() + 1; finders_.size() < known;) {
+      if (context_.IsTimedOut()) return;
+      known = finders_.size();
+      DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenPairs);
+      RemoveNearCandidates();
+    }
   }
 
   void ReadMicroQr() {
@@ -190,7 +187,7 @@ class Pass {
   // One of so many finder patterns is taken for the corner between two others.
   void ReadTriples(size_t step) {
     if (context_.IsTimedOut()) return;
-    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step), mostUnseen_);
+    DecodeCandidates(QrFinderPatternFinder::FindTriples(finders_, known_, step), kMostUnseen);
   }
 
   void DecodeCandidates(const std::vector<FinderGroup>& groups, float mostUnseen) {
@@ -240,9 +237,6 @@ class Pass {
       }
     }
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
-    if (!symbol && !isPlain) {
-      findings_.unclear.push_back({state.size, fitted->grid.Corners(), fitted->share});
-    }
     if (!symbol) {
       Note(isPlain ? "plain modules that say nothing" : "modules that cannot be read",
            fitted->grid.Corners());
@@ -266,11 +260,6 @@ class Pass {
                     [&](const PointQuad& corners) { return IsInside(finder.centre, corners); });
       Add(std::move(*symbol));
       return;
-    }
-    // One among many is hardly a blurred symbol's.
-    if (finders_.size() > 20) return;
-    for (const ModuleGrid& guess : MicroQrDetector::GuessAll(finder)) {
-      findings_.unclear.push_back({guess.Modules().width, guess.Corners(), 0});
     }
   }
 
@@ -306,7 +295,6 @@ class Pass {
   const GrayImage& image_;
   GrayImage inverted_;
   const ScanContext& context_;
-  const float mostUnseen_;
   std::vector<FinderCandidate> finders_;
   // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
   std::vector<FinderCandidate> silent_;
@@ -318,8 +306,8 @@ class Pass {
 };
 
 Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
-                  const ScanContext& context, float mostUnseen) {
-  Pass pass(view, context, mostUnseen);
+                  const ScanContext& context) {
+  Pass pass(view, context);
   for (const float level : levels) {
     if (context.IsTimedOut()) break;
     pass.FindFinders(level);
@@ -336,7 +324,6 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   };
   for (QrSymbol& symbol : findings.symbols) toScanned(symbol.corners);
   for (PointQuad& corners : findings.unreadable) toScanned(corners);
-  for (UnclearQrSymbol& unclear : findings.unclear) toScanned(unclear.corners);
   return findings;
 }
 
@@ -346,104 +333,33 @@ class Search {
   Search(ScanContext& context, bool qr, bool micro) : context_(context), qr_(qr), micro_(micro) {}
 
   // Returns whether that was the last look worth its time.
-  bool Look(const ImageView& view, std::span<const float> levels, float mostUnseen = kMostUnseen) {
+  bool Look(const ImageView& view, std::span<const float> levels) {
     if (context_.IsTimedOut() || isTexture_) return true;
-    Findings findings = ReadPass(view, levels, qr_, micro_, context_, mostUnseen);
-    leastOther_ = std::min(findings.leastOther, findings.IsEmpty() ? leastOther_ : kNoOther);
+    Findings findings = ReadPass(view, levels, qr_, micro_, context_);
+    hasOthers_ = findings.hasOthers || (findings.IsEmpty() && hasOthers_);
     hasFound_ |= !findings.IsEmpty();
     isTexture_ = findings.isTexture;
     for (const PointQuad& corners : findings.Areas()) context_.Cover(RoundCorners(corners));
     std::ranges::move(findings.symbols, std::back_inserter(symbols_));
-    std::ranges::move(findings.unclear, std::back_inserter(unclear_));
-    return leastOther_ == kNoOther;
-  }
-
-  // For finder patterns with modules of one or two pixels that belong to no symbol yet: others are
-  // as plain without it.
-  void LookAtSmall() {
-    if (leastOther_ > kSmall) return;
-    if (const ImageView* enlarged = context_.Enlarged()) Look(*enlarged, kMiddle);
+    return !hasOthers_;
   }
 
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
-    Look(context_.Sharpened(), kMiddle, kMostUnseenHarder);
-    const ImageView* enlarged = context_.Enlarged();
-    if (hasFound_ || !enlarged) return;
-    Look(*enlarged, kMiddle, kMostUnseenHarder);
-    // Noise leaves some finder pattern to be seen before, where there are any.
-    if (hasFound_ || (leastOther_ == kNoOther && !context_.IsCutOut())) return;
-    Look(*context_.Smoothed(), kMiddle, kMostUnseenHarder);
-  }
-
-  // For symbols too small to be read in a picture too large to enlarge: each is cut out.
-  void LookCloser() {
-    int vain = 0;
-    for (const UnclearQrSymbol& unclear : std::exchange(unclear_, {})) {
-      const PointF middle = (unclear.corners[0] + unclear.corners[2]) * 0.5f;
-      if (IsRead(middle)) continue;
-      const size_t known = symbols_.size();
-      if (unclear.likeness > kBeyondDoubt && unclear.Module() < kSmall && vain < 10) {
-        ReadCutOut(unclear);
-      }
-      if (symbols_.size() > known) {
-        vain = 0;
-        continue;
-      }
-      ++vain;
-      unclear_.push_back(unclear);
-    }
+    Look(context_.Sharpened(), kMiddle);
+    if ((!hasFound_ || hasOthers_) && context_.Enlarged()) Look(*context_.Enlarged(), kMiddle);
   }
 
   bool HasFound() const { return hasFound_; }
-  // With those that only a drawing tells.
-  std::vector<QrSymbol> TakeSymbols() {
-    if (context_.IsLarge()) LookCloser();
-    for (QrSymbol& symbol : QrDrawnReader::Read(context_, std::move(unclear_))) {
-      context_.Cover(RoundCorners(symbol.corners));
-      symbols_.push_back(std::move(symbol));
-    }
-    return std::move(symbols_);
-  }
+  std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
 
  private:
-  bool IsRead(PointF place) const {
-    return std::ranges::any_of(
-        symbols_, [&](const QrSymbol& symbol) { return IsInside(place, symbol.corners); });
-  }
-
-  void ReadCutOut(const UnclearQrSymbol& unclear) {
-    constexpr float kQuietZone = 4;  // modules
-    const PointQuad& corners = unclear.corners;
-    const auto [left, right] = std::ranges::minmax(corners, {}, &PointF::x);
-    const auto [top, bottom] = std::ranges::minmax(corners, {}, &PointF::y);
-    const int margin = ToInt(kQuietZone * unclear.Module()) + 1;
-    const Rectangle area =
-        GrayImageOps::ClampRect(context_.Gray(), {ToInt(left.x) - margin, ToInt(top.y) - margin,
-                                                  ToInt(right.x - left.x) + 2 * margin,
-                                                  ToInt(bottom.y - top.y) + 2 * margin});
-    if (area.width <= 0 || area.height <= 0) return;
-    ScanContext part = context_.CutOut(area);
-    if (part.IsLarge()) return;
-    for (QrSymbol& symbol : ReadAll(part, qr_, micro_)) {
-      for (PointF& corner : symbol.corners) {
-        corner = corner + PointF{static_cast<float>(area.x), static_cast<float>(area.y)};
-      }
-      context_.Cover(RoundCorners(symbol.corners));
-      symbols_.push_back(std::move(symbol));
-    }
-  }
-
-  // Of modules that are plainer in a larger picture, as blur or a slant may show them.
-  static constexpr float kSmall = 3.5f;
-
   ScanContext& context_;
   const bool qr_, micro_;
-  float leastOther_ = kNoOther;  // of the finder patterns that belong to no symbol yet
+  bool hasOthers_ = false;  // finder patterns that belong to no symbol yet
   bool hasFound_ = false;
   bool isTexture_ = false;
   std::vector<QrSymbol> symbols_;
-  std::vector<UnclearQrSymbol> unclear_;
 };
 
 // How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;
@@ -512,12 +428,7 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);
-  if (!search.HasFound() && context.IsCutOut()) {
-    search.LookHarder();
-  } else if (!areAllRead || search.HasFound()) {
-    search.Look(context.Sharpened(), areAllRead ? kMiddle : kAllLevels);
-    search.LookAtSmall();
-  }
+  if (!areAllRead || search.HasFound() || context.IsCutOut()) search.LookHarder();
   return search.TakeSymbols();
 }
 
