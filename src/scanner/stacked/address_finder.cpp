@@ -229,6 +229,19 @@ std::vector<SightingChain> ColumnsOf(const GrayImage& image, Sighting::Kind kind
   return columns;
 }
 
+// From the first line that shows both columns to the last one. Seen from aside, rows don't run
+// square to both sides.
+SymbolFrame FrameBetweenEnds(const SightingChain& left, const SightingChain& right) {
+  const bool isDown = Dot(left.back().place - left.front().place, Across(left[0].module)) > 0;
+  const auto edge = [&](const SightingChain& column, double modules) {
+    const auto end = [&](const Sighting& seen) { return seen.place + seen.module * modules; };
+    const PointD first = end(column.front()), last = end(column.back());
+    return SymbolEdge{isDown ? first : last, isDown ? last : first, Length(column[0].module)};
+  };
+  const SymbolEdge from = edge(left, 0), to = edge(right, kAddress + 1);
+  return {from, to, Length(to.top - from.top) / from.module};
+}
+
 // Whether some rows of both may be the same ones, be they a little aslant.
 bool AreBeside(const SightingChain& left, const SightingChain& right) {
   constexpr double kMostSlope = 0.2;
@@ -268,6 +281,16 @@ std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<Sight
       guesses.back().modules = width;
     }
   };
+  // As wide as each number of columns that it may have.
+  const auto add = [](SymbolFrame frame, std::vector<SymbolFrame>& list) {
+    const double modules = frame.modules;
+    frame.isSeen = true;
+    for (const int width : MicroPdf417Tables::kWidths) {
+      if (std::abs(modules / width - 1) > 0.25) continue;
+      frame.modules = width;
+      list.push_back(frame);
+    }
+  };
   const auto rights = ColumnsOf(image, Sighting::kRightAddress, chains);
   std::vector<bool> isPaired(rights.size());
   for (const auto& left : ColumnsOf(image, Sighting::kLeftAddress, chains)) {
@@ -279,14 +302,10 @@ std::vector<SymbolFrame> Measure(const GrayImage& image, const std::vector<Sight
       if (Dot(Unit(module), Unit(right[0].module)) < 0.8 || Dot(between, module) < 0) continue;
       const double ratio = Length(module) / Length(right[0].module);
       if (ratio < 0.6 || ratio > 1.6) continue;
-      const SymbolFrame frame = FrameBetween(left, 0, right, kAddress + 1);
-      for (const int width : MicroPdf417Tables::kWidths) {
-        if (std::abs(frame.modules / width - 1) > 0.25) continue;
-        frames.push_back(frame);
-        frames.back().modules = width;
-        frames.back().isSeen = true;
-        isPaired[i] = true;
-      }
+      const size_t known = frames.size();
+      add(FrameBetween(left, 0, right, kAddress + 1), frames);
+      add(FrameBetweenEnds(left, right), guesses);
+      isPaired[i] = isPaired[i] || frames.size() > known;
     }
     if (frames.size() == before) guess(left, true);
     // Columns of different symbols are farther apart, or reach farther up and down.

@@ -89,10 +89,10 @@ KORVO_VECTORIZED void Mark(const int* __restrict all, const int* __restrict even
   }
 }
 
-// Some tiles decide together, and with them all that lie near: a symbol has places that look
-// otherwise, and lines or another symbol may stand beside it.
+// Some tiles decide together, and with them all that lie near, or between two such places: a symbol
+// has places that look otherwise, and lines or another symbol may stand beside it.
 Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
-  constexpr int kBefore = 4, kBehind = 6;
+  constexpr int kBefore = 4, kBehind = 6, kWidestGap = 3;
   const int width = tiles.Width(), height = tiles.Height();
   Raster<uint8_t> spread(width, height);
   std::vector<uint8_t> near(width);
@@ -101,7 +101,8 @@ Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
     for (int x = 0, filled = 0; x < width; ++x) {
       if (!tiles.Row(row)[x]) continue;
       const int end = std::min(x + kBehind + 1, width);
-      std::fill(near.begin() + std::max(x - kBefore, filled), near.begin() + end, uint8_t{1});
+      const int begin = x - kBefore > filled + kWidestGap ? x - kBefore : filled;
+      std::fill(near.begin() + begin, near.begin() + end, uint8_t{1});
       filled = end;
     }
     for (int y = std::max(row - kBefore, 0); y < std::min(row + kBehind + 1, height); ++y) {

@@ -227,12 +227,9 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
     }
     return false;
   };
-  constexpr int kMostVain = 50;  // in a row; by camera, where none took more than 30
-  int vain = 0;
   for (const SymbolFrame& frame : frames) {
-    if (context.IsTimedOut() || vain == kMostVain) break;
+    if (context.IsTimedOut()) break;
     if (isAnyRead(frame)) continue;
-    ++vain;
     auto symbol = Attempt(context.Gray(), frame).Read();
     if (!symbol) {
       context.Note([&] {
@@ -244,7 +241,6 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
     if (symbol && !symbols.Contains(Between(symbol->corners[0], symbol->corners[2], 0.5))) {
       symbols.Add(std::move(*symbol));
       WorkLimit::Forgive();
-      vain = 0;
     }
   }
   return symbols.Take();

@@ -11,10 +11,10 @@ namespace {
 constexpr int kSide = 200;
 
 template <typename IsDark>
-BitImage Fill(IsDark isDark) {
-  GrayImage image(kSide, kSide, 255);
+BitImage Fill(IsDark isDark, int width = kSide) {
+  GrayImage image(width, kSide, 255);
   for (int y = 0; y < kSide; ++y) {
-    for (int x = 0; x < kSide; ++x) {
+    for (int x = 0; x < width; ++x) {
       if (isDark(x, y)) image.Row(y)[x] = 0;
     }
   }
@@ -24,7 +24,7 @@ BitImage Fill(IsDark isDark) {
 int CountDark(const BitImage& image) {
   int count = 0;
   for (int y = 0; y < kSide; ++y) {
-    for (int x = 0; x < kSide; ++x) count += image.IsDark(x, y);
+    for (int x = 0; x < image.Width(); ++x) count += image.IsDark(x, y);
   }
   return count;
 }
@@ -40,13 +40,16 @@ TEST(BarTiles, KeepsBarsThatLinesCrossAndNothingElse) {
   // With a gap in every fourth row, as a worn printer leaves.
   const BitImage upright = Fill([](int x, int y) { return x % 8 < 4 && y % 4 != 0; });
   const BitImage aslant = Fill([](int x, int y) { return (x + y) % 8 < 4; });
+  // A symbol whose middle looks otherwise.
+  const BitImage ends = Fill(
+      [&](int x, int y) { return x < 32 || x >= 240 ? x % 8 < 4 : isSpeck[y / 3][x / 3]; }, 400);
   const struct {
     const BitImage& image;
     PointD way;
     bool isKept;
-  } kCases[] = {{specks, {1, 0}, false}, {specks, {0, 1}, false},  {specks, {1, 1}, false},
-                {upright, {1, 0}, true}, {upright, {0, 1}, false}, {aslant, {1, 1}, true},
-                {aslant, {1, -1}, false}};
+  } kCases[] = {{specks, {1, 0}, false},  {specks, {0, 1}, false},  {specks, {1, 1}, false},
+                {upright, {1, 0}, true},  {upright, {0, 1}, false}, {aslant, {1, 1}, true},
+                {aslant, {1, -1}, false}, {ends, {1, 0}, true}};
   for (const auto& [image, way, isKept] : kCases) {
     const int left = CountDark(BarTiles(image).Crossing(way, kRatio));
     EXPECT_EQ(left, isKept ? CountDark(image) : 0) << way.x << " " << way.y;

@@ -271,7 +271,21 @@ TEST(StackedRecognizer, ReadsLowMicroPdf417AtAnyTurn) {
   }
 }
 
-// As a rhomb it fills few squares of the picture.
+// Its rows don't run square to its sides.
+TEST(StackedRecognizer, ReadsLowMicroPdf417SeenFromAside) {
+  for (int columns = 2; columns <= 4; ++columns) {
+    const GrayPicture flat =
+        peers::DrawZint({.symbology = kMicroPdf417, .option2 = columns}, "sR0.E", 4, 2);
+    const double w = flat.width, h = flat.height;
+    for (const double aside : {0.1, 0.2}) {
+      const double far = aside * h;
+      const GrayPicture tilted = peers::Tilt(flat, ToInt(w + far), flat.height,
+                                             {{{far, 0}, {w + far, 0}, {w, h}, {0, h}}});
+      EXPECT_EQ(Tell(tilted), "MicroPdf417 sR0.E\n") << columns << " columns, " << aside;
+    }
+  }
+}
+
 // As dark as ink in places, and with edges in all directions.
 GrayPicture Gravel(int width, int height, uint32_t seed) {
   constexpr int kMean = 128, kContrast = 9;
@@ -299,6 +313,7 @@ TEST(StackedRecognizer, ReadsMicroPdf417OnGravelAtAnyTurn) {
   }
 }
 
+// As a rhomb it fills few squares of the picture.
 TEST(StackedRecognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
   for (const double module : {2.0, 2.2, 2.6}) {
     const GrayPicture picture = peers::DrawZint({.symbology = kMicroPdf417, .option2 = 1},
