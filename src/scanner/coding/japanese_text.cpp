@@ -31,7 +31,7 @@ bool IsCommon(char16_t c) {
 
 // Katakana of half width: a single byte each.
 bool IsNarrow(char16_t c) { return IsBetween(c, u'\uFF61', u'\uFF9F'); }
-constexpr char16_t kVoiced = u'\uFF9E';
+constexpr char16_t kVoiced = u'\uFF9E';  // the mark behind such a character
 bool CanBeVoiced(char16_t c) {
   return IsBetween(c, u'\uFF76', u'\uFF84') || IsBetween(c, u'\uFF8A', u'\uFF8E');
 }

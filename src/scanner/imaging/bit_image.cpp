@@ -169,7 +169,7 @@ BitImage BitImage::Shrink(int side) const {
 }
 
 Raster<uint16_t> BitImage::CountBlocks() const {
-  constexpr int kBlock = 16;
+  constexpr int kBlock = 16;  // pixels
   Raster<uint16_t> blocks((width_ + kBlock - 1) / kBlock, (height_ + kBlock - 1) / kBlock);
   std::vector<uint64_t> counts(Words());
   for (int row = 0; row < blocks.Height(); ++row) {

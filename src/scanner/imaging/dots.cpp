@@ -9,11 +9,11 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kMiddle = 128;
+constexpr int kMiddle = 128;  // between black and white
 
 // How many pixels of some rows are neither black nor white.
 KORVO_VECTORIZED int64_t CountGreys(const GrayImage& image, int step) {
-  constexpr int kFarFromBoth = 64;
+  constexpr int kFarFromBoth = 64;  // from the middle, at most
   int64_t greys = 0;
   for (int y = 0; y < image.Height(); y += step) {
     const uint8_t* row = image.Row(y);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 constexpr double kVertical = 1e9;  // the slope that stands for a vertical line
-constexpr double kFar = 1e9;
+constexpr double kFar = 1e9;       // farther than any two points of an image
 
 }  // namespace
 

@@ -97,7 +97,7 @@ void Repair(const Line& line, int shade, int darkest, uint8_t paper) {
 }  // namespace
 
 std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
-  constexpr int kLeastSide = 3;
+  constexpr int kLeastSide = 3;  // a streak has something on each side
   std::optional<GrayImage> clean;
   if (std::min(image.Width(), image.Height()) < kLeastSide) return clean;
   int darkest = -1;

@@ -21,7 +21,7 @@ template <typename T>
 class WindowSums {
  public:
   // The window has 2 * radius + 1 columns and rows, at most kMaxRadius of them on each side.
-  static constexpr int kMaxRadius = 1400;
+  static constexpr int kMaxRadius = 1400;  // so that the sum of its bytes fits 32 bits
 
   WindowSums(const Raster<T>& image, int radius)
       : image_(image),

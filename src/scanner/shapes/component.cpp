@@ -12,8 +12,8 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr size_t kMaxComponents = 50'000;
-constexpr int64_t kMaxBoxPixels = 0x1FFFFF;
+constexpr size_t kMaxComponents = 50'000;    // the largest; by worst_pictures
+constexpr int64_t kMaxBoxPixels = 0x1FFFFF;  // no bar is larger
 
 // Dark pixels side by side on a row. While labelling, `owner` leads to an earlier run of the same
 // component, or to itself; afterwards it is the component's number.

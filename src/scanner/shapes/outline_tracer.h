@@ -25,7 +25,7 @@ class OutlineDirections {
   static constexpr int kLongest = 16;
 
  private:
-  static constexpr int kBins = 36;
+  static constexpr int kBins = 36;  // of 5 degrees
 
   struct Bin {
     double x = 0, y = 0, length = 0;

@@ -12,7 +12,7 @@ constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
 KORVO_VECTORIZED void MarkContrast(const uint8_t* __restrict darkest,
                                    const uint8_t* __restrict lightest, uint8_t* __restrict marks,
                                    int count) {
-  constexpr int kLeastContrast = 24;
+  constexpr int kLeastContrast = 24;  // grey levels; by camera
   for (int i = 0; i < count; ++i) {
     marks[i] = lightest[i] - darkest[i] >= kLeastContrast ? 255 : 0;
   }

@@ -309,7 +309,7 @@ class Search {
 
   // Or the cell itself.
   bool IsAnyFreeBeside(Point cell) const {
-    constexpr uint32_t kThreeFree = 0x010101 * kFree;
+    constexpr uint32_t kThreeFree = 0x010101 * kFree;  // side by side
     uint32_t any = 0;
     for (int y = cell.y; y < cell.y + 3; ++y) {
       uint32_t four;

@@ -244,7 +244,7 @@ SymbolFrame FrameBetweenEnds(const SightingChain& left, const SightingChain& rig
 
 // Whether some rows of both may be the same ones, be they a little aslant.
 bool AreBeside(const SightingChain& left, const SightingChain& right) {
-  constexpr double kMostSlope = 0.2;
+  constexpr double kMostSlope = 0.2;  // of the rows
   const PointD way = Unit(left[0].module);
   const PointD between = Between(right.front().place, right.back().place, 0.5) -
                          Between(left.front().place, left.back().place, 0.5);

@@ -92,7 +92,7 @@ KORVO_VECTORIZED void Mark(const int* __restrict all, const int* __restrict even
 // Some tiles decide together, and with them all that lie near, or between two such places: a symbol
 // has places that look otherwise, and lines or another symbol may stand beside it.
 Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
-  constexpr int kBefore = 4, kBehind = 6, kWidestGap = 3;
+  constexpr int kBefore = 4, kBehind = 6, kWidestGap = 3;  // in tiles
   const int width = tiles.Width(), height = tiles.Height();
   Raster<uint8_t> spread(width, height);
   std::vector<uint8_t> near(width);

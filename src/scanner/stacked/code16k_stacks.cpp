@@ -71,7 +71,7 @@ RowGuards ReadGuards(const GrayImage& image, const FrameLine& line, int blur) {
 
 // The row between two edges, which may lie half a pixel aside.
 std::optional<Sighting> ReadRowBetween(const GrayImage& image, PointD from, PointD to) {
-  constexpr int kBlur = 1;
+  constexpr int kBlur = 1;               // 0.3 modules, see StackedPatterns::PrintOf
   constexpr float kLeastAtFirst = 1.4f;  // of both guards; by sharp
   const PointD pixel = Unit(to - from);
   std::optional<Sighting> best;
@@ -128,7 +128,7 @@ std::vector<SightingChain> SplitStacks(const GrayImage& image, const SightingCha
 // Without those whose ends don't lie in line with the others': a bar beside the symbol may pass for
 // a row's first or last one, and what stands above for a row.
 SightingChain LeaveOutStrays(const SightingChain& chain) {
-  constexpr size_t kTries = 20;
+  constexpr size_t kTries = 20;  // pairs, or hardly more
   const size_t half = (chain.size() + 1) / 2;
   SightingChain best;
   for (size_t i = 0; i + half < chain.size(); i += 1 + half / kTries) {
@@ -249,7 +249,7 @@ class Stack {
 
   // Whether the row is where it should be: adds the lines that show it.
   bool SeeRow(int row) {
-    constexpr int kLines = 9;
+    constexpr int kLines = 9;  // across the row
     bool isSeen = false;
     for (int i = 0; i < kLines; ++i) {
       const double place = rows_.At(row + (i + 0.5) / kLines - 0.5);

@@ -32,7 +32,7 @@ class Trend {
   }
 
  private:
-  static constexpr double kLeast = 1e-6;
+  static constexpr double kLeast = 1e-6;  // so that nothing is divided by 0
 
   double weights_ = kLeast, numbers_ = 0, squares_ = 0;
   PointD places_, products_;
@@ -43,10 +43,7 @@ class Trend {
 CodewordTrail::CodewordTrail(const GrayImage& image, int blur, Size codewords)
     : image_(image), blur_(blur), size_(codewords), cells_(size_.width * size_.height) {}
 
-void CodewordTrail::Begin(Point codeword, const CodewordPlace& place) {
-  constexpr float kCertain = 1;
-  Add({kCertain, codeword, place});
-}
+void CodewordTrail::Begin(Point codeword, const CodewordPlace& place) { Add({1, codeword, place}); }
 
 bool CodewordTrail::Follow(int mostVague) {
   int vague = 0;

@@ -94,7 +94,7 @@ Rectangle BoxOf(const Component& component) {
 // Whether dark and light differ as ink and paper do: wood and cloth have finer shades. Some rows
 // tell.
 bool IsPrinted(const ImageView& view, const Rectangle& box) {
-  constexpr int kLeastContrast = 30;
+  constexpr int kLeastContrast = 30;  // grey levels
   const Rectangle inside = GrayImageOps::ClampRect(view.Image(), box);
   int64_t all = 0, light = 0, count = 0, lightCount = 0;
   for (int y = inside.y; y < inside.Bottom(); y += 5) {

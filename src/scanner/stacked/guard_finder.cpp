@@ -21,7 +21,8 @@ namespace {
 // How like the pattern a line must be, before and while its place is worked out, and then.
 constexpr float kLeastAtFirst = 0.7f, kLeastMeanwhile = 0.85f, kLeastScore = 0.9f;
 constexpr float kLeastMeanScore = 0.94f;  // of all lines together; by photographs
-constexpr size_t kLeastHits = 2, kMostGuards = 4000;
+constexpr size_t kLeastHits = 2;          // lines that show it
+constexpr size_t kMostGuards = 4000;      // by worst_pictures
 
 // What both patterns have: a wide bar that begins them, and a space that is wider than the others.
 struct Shape {
@@ -95,7 +96,7 @@ struct Hit {
 };
 
 std::optional<Hit> Fit(const GrayImage& image, const Shape& shape, const Sighting& sighting) {
-  constexpr int kAround = 3;
+  constexpr int kAround = 3;  // modules, for both ends to move in
   ModuleLine line(-kAround, shape.modules + 2 * kAround);
   line.Add(image, [&](double module) { return sighting.place + sighting.module * module; });
   struct {
@@ -171,7 +172,7 @@ bool MayBeHigh(const SightingChain& chain) {
 
 // Looks at the whole height at once: what is no guard is not the same everywhere.
 void Confirm(const GrayImage& image, Guard& guard) {
-  constexpr int kLines = 12;
+  constexpr int kLines = 12;  // from top to bottom
   guard.score = 0;
   const Shape& shape = ShapeOf(guard);
   ModuleLine line(-2, shape.modules + 3);
@@ -268,7 +269,7 @@ size_t MostMeasured(const GrayImage& image) {
 // Measures it once more, on lines square to the bars, unless the first ones were and saw it
 // plainly.
 Guard Refine(const GrayImage& image, const Guard& guard) {
-  constexpr int kLines = 8;
+  constexpr int kLines = 8;  // from top to bottom
   const Shape& shape = ShapeOf(guard);
   const PointD down = guard.Down(), along = Across(down) * -1;
   if (guard.score > 0.98f && std::abs(Dot(Unit(guard.way), down)) < 0.01) return guard;

@@ -71,7 +71,7 @@ Rectangle TakeEven(Raster<MainWay>& cells, Point first) {
 }  // namespace
 
 MainWay FindMainWay(const GrayImage& image, const Rectangle& place) {
-  constexpr int kMostRows = 100;
+  constexpr int kMostRows = 100;  // tell enough
   const int step = place.height / kMostRows + 1;
   Sum sum;
   for (int y = place.y + 1; y + 1 < place.Bottom(); y += step) {

@@ -152,7 +152,7 @@ class Attempt {
   // Those of the frame, and of a part of its height above and below.
   void ReadAddresses(double beyond) {
     seen_.clear();
-    constexpr int kMost = 80;
+    constexpr int kMost = 80;  // lines
     const int lines = std::clamp(ToInt(frame_.Height()), 12, kMost);
     for (int i = 0; i < lines; ++i) {
       for (const bool isLeft : {true, false}) {
@@ -171,7 +171,7 @@ class Attempt {
 
   // The one that has most of the addresses, and most of whose addresses are there.
   const MicroPdf417Size* ChooseSize() const {
-    constexpr double kLeastShare = 0.4;
+    constexpr double kLeastShare = 0.4;  // of all that a size has and that was seen
     const MicroPdf417Size* best = nullptr;
     double most = kLeastShare;
     for (const MicroPdf417Size& size : MicroPdf417Tables::kSizes) {
@@ -218,7 +218,7 @@ std::vector<StackedSymbol> ReadAll(const ScanContext& context,
   StackedSymbols symbols;
   // Addresses of neighbours may look like those of one symbol, as wide and high as all of them.
   const auto isAnyRead = [&](const SymbolFrame& frame) {
-    constexpr double kMiddle = kAddress / 2.0;
+    constexpr double kMiddle = kAddress / 2.0;  // of an address
     for (const double place : {0.25, 0.5, 0.75}) {
       const FrameLine line = frame.LineAt(place, place);
       for (const double module : {kMiddle, frame.modules / 2, frame.modules - kMiddle}) {

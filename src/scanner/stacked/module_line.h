@@ -49,7 +49,7 @@ class ModuleLine {
   }
 
  private:
-  static constexpr int kSamples = 4;
+  static constexpr int kSamples = 4;  // of each module
 
   float SumAt(double module) const {
     const double place = std::clamp((module - first_) * kSamples, 0.0, sums_.size() - 1.001);

@@ -24,11 +24,10 @@ int32_t ToField(const Text& digits) {
 
 // Each codeword holds three digits, of which the first one's may be fewer. Above 898 they take two.
 int32_t FileIdOf(std::span<const int> codewords) {
-  constexpr int kMostOfOne = 899;
   Text digits;
   for (size_t i = 0; i < codewords.size(); ++i) {
     int number = codewords[i];
-    if (number >= kMostOfOne && i + 1 < codewords.size()) number += codewords[++i];
+    if (number > 898 && i + 1 < codewords.size()) number += codewords[++i];
     const Text group = FromUtf8(std::to_string(number));
     if (!digits.empty() && group.size() < 3) digits.append(3 - group.size(), u'0');
     digits += group;
@@ -146,7 +145,7 @@ void Pdf417HighLevelDecoder::AddTextValue(int value) {
 // bytes are no multiple of six, so that there is a rest: five codewords at the end are five bytes.
 // Some writers use it for any number of bytes, but then the codewords are hardly all this small.
 void Pdf417HighLevelDecoder::AddBytes(std::span<const int> codewords) {
-  constexpr size_t kGroup = 5;
+  constexpr size_t kGroup = 5;  // codewords for six bytes
   const auto isRest = [&] {
     return codewords.size() == kGroup && mode_ == Codeword::kByteLatch &&
            std::ranges::all_of(codewords, [](int c) { return c < 256; });
@@ -161,7 +160,7 @@ void Pdf417HighLevelDecoder::AddBytes(std::span<const int> codewords) {
 }
 
 void Pdf417HighLevelDecoder::AddDigits(std::span<const int> codewords) {
-  constexpr size_t kGroup = 15;
+  constexpr size_t kGroup = 15;  // codewords for 44 digits
   while (!codewords.empty()) {
     const auto group = codewords.first(std::min(kGroup, codewords.size()));
     for (const char16_t digit : DigitsOf(group)) AddByte(digit);
@@ -170,7 +169,7 @@ void Pdf417HighLevelDecoder::AddDigits(std::span<const int> codewords) {
 }
 
 void Pdf417HighLevelDecoder::ReadMacroBlock() {
-  constexpr int kSegmentCount = 1;
+  constexpr int kSegmentCount = 1;  // the number of that field
   auto& [segmentIndex, fileId, segmentCount] = result_.macroFields;
   segmentIndex = ToField(DigitsOf(TakeSome(2)));
   fileId = FileIdOf(TakeStretch());

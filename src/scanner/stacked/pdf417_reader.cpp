@@ -92,7 +92,7 @@ class Attempt {
   std::optional<StackedSymbol> Follow(const RowPlaces& rows) {
     const bool isFromLeft = frame_.hasLeft;
     const int indicators = isFromLeft ? 0 : size_.columns;
-    constexpr float kLeastCertainty = 0.5f;
+    constexpr float kLeastCertainty = 0.5f;  // of what others are looked for from
     CodewordTrail trail(image_, blur_, {size_.columns + 1, size_.rows});
     for (const Indication& seen : seen_) {
       if (seen.isLeft != isFromLeft || !Fits(seen) || seen.codeword.Certainty() < kLeastCertainty)
@@ -165,7 +165,7 @@ class Attempt {
 
   // Where modules were rounded to whole pixels, they may begin half a module beside the guard.
   void MoveToIndicators(bool isLeft) {
-    constexpr int kLines = 4;
+    constexpr int kLines = 4;          // tell which place is better
     constexpr float kInPlace = 0.95f;  // by crowds: half a module aside none is so plain
     double best = 0;
     float most = 0;
@@ -255,8 +255,8 @@ class Attempt {
   // Moves the edges to where the indicators are plainest, and looks from how far aside they are
   // seen: guards tell that, but not quite.
   void Settle() {
-    constexpr float kLeastGain = 1.003f;
-    constexpr double kFarther = 4;  // of an edge that is a guess
+    constexpr float kLeastGain = 1.003f;  // less is chance
+    constexpr double kFarther = 4;        // of an edge that is a guess
     const PointD along = Along();
     const double left = frame_.hasLeft ? 1 : kFarther, right = frame_.hasRight ? 1 : kFarther;
     float best = Clarity();
@@ -333,7 +333,7 @@ SymbolEdge EdgeOf(const Guard& guard, PointD top, PointD bottom) {
 
 // None where both guards do not belong together.
 std::optional<SymbolFrame> Pair(const Guard& start, const Guard& stop) {
-  constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;
+  constexpr double kLeast = 2.6 * kCodeword, kMost = 33 * kCodeword;  // there are 3 to 32
   if (start.isStop || !stop.isStop) return std::nullopt;
   // Of thousands on a page most lie behind the start, or much too far away.
   const double reach = Dot(stop.edge - start.edge, start.way) / Dot(start.way, start.way);
@@ -413,7 +413,7 @@ class Pass {
   // The nearest ones, in pixels, that belong to no symbol yet: on a page full of them many stand in
   // line.
   std::vector<Choice> EndsFor(const Guard& start) const {
-    constexpr size_t kMostEnds = 4;
+    constexpr size_t kMostEnds = 4;  // for each start
     std::vector<Choice> ends;
     const auto widthOf = [](const Choice& choice) { return choice.frame.Width(); };
     for (const Guard& end : guards_) {

@@ -54,7 +54,8 @@ void Look(const EdgeLine& line, SightingChains& chains) {
 }
 
 std::vector<SymbolFrame> Measure(const std::vector<SightingChain>& chains) {
-  constexpr size_t kLeast = 3, kMostSegments = 1000;
+  constexpr size_t kLeast = 3;            // lines
+  constexpr size_t kMostSegments = 1000;  // by worst_pictures
   std::vector<std::span<const Sighting>> segments;
   for (const auto& chain : chains) {
     if (chain[0].kind == Sighting::kSegment && chain.size() >= kLeast) segments.push_back(chain);

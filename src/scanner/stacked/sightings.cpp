@@ -54,7 +54,7 @@ struct Line {
 // The one through two of some places that most others lie within `reach` of, and of several the one
 // that leans least from `down`: few sightings are in a wrong place, but those by much.
 Line LineThroughMost(std::span<const PointD> places, PointD down, double reach) {
-  constexpr size_t kTries = 20;
+  constexpr size_t kTries = 20;  // pairs, or hardly more
   const size_t half = places.size() / 2;
   Line best{places[0], {}};
   double most = 0;

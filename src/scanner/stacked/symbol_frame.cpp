@@ -46,7 +46,7 @@ std::optional<RowPlaces> RowPlaces::Fit(std::span<const SeenRow> seen, int rows)
       first = std::min(first, a.row);
       last = std::max(last, a.row);
     }
-    constexpr int kLeast = 4, kLeastForCurve = 8;
+    constexpr int kLeast = 4, kLeastForCurve = 8;  // lines, and rows between them
     if (count < kLeast || last == first) break;
     if (last - first < kLeastForCurve) {
       const auto [start, step] = line.Solve();

@@ -171,7 +171,7 @@ Text DecodeGtinDecimalCurrency(Bits& bits) {
 
 // Eight methods: four kinds of dates, each with kilograms and with pounds.
 Text DecodeGtinWeightDate(Bits& bits, int method) {
-  constexpr int kNoDate = 38400;
+  constexpr int kNoDate = 38400;  // one more than there are
   constexpr TextView kDates[] = {u"(11)", u"(13)", u"(15)", u"(17)"};
   Text text = TakeVariableGtin(bits);
   const int weight = bits.Take(20, 999999);

@@ -13,9 +13,9 @@ using enum DataBarReading::Direction;
 using Part = DataBarReading::Part;
 constexpr Part kFirstParts[] = {{8, 17}, {5, 15}, {8, 17}, {8, 17}, {5, 15}};
 
-constexpr int kFewestCharacters = 4, kMostCharacters = 22;
+constexpr int kFewestCharacters = 4, kMostCharacters = 22;  // the check character is one
 constexpr int kCheckModulus = 211;
-constexpr int kBits = 12;
+constexpr int kBits = 12;  // in a character
 
 const symbology::DataBarCharacterSet& kSet = symbology::kDataBarExpanded;
 

@@ -20,7 +20,7 @@ constexpr Part kOmniParts[] = {{8, 16}, {5, 15, Part::Last},  {8, 15},
                                {8, 15}, {5, 15, Part::First}, {8, 16}};
 constexpr Part kLimitedParts[] = {{14, 26}, {14, 18, Part::Last}, {14, 26}};
 
-constexpr size_t kDigits = 13;
+constexpr size_t kDigits = 13;  // the check digit is worked out
 constexpr int64_t kNumbers = 10'000'000'000'000;
 
 // The check value as two finder patterns tell it: 79 of their 81 pairs are used.

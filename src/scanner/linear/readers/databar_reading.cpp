@@ -149,7 +149,7 @@ bool DataBarReading::MayHaveGuards() {
   if (end_ + 3 >= std::ssize(edges_)) return false;
   const float left = Width(guard_) / sizes_[0].module, size = sizes_[known_ - 1].module;
   const float space = Width(end_) / size, right = Width(end_ + 1) / size;
-  constexpr float kWidestSpace = 2;
+  constexpr float kWidestSpace = 2;  // in modules, and it has one
   if (space > kWidestSpace) return false;
   mostWider_ = IsFramed(right - 1) ? kWidestOfFrame : kMostWider;
   // Ink makes a space as much narrower as it makes the bars wider.
