@@ -21,8 +21,8 @@
    that you set to NULL before the call. If the call fails, the pointer is an error text afterwards,
    and the result is all zero. Success leaves it alone; a further failure replaces it, so look at it
    before you use a result in the next call. The slot itself may be NULL. Every error text ends with
-   a colon. "Arg_NullReferenceException:" tells of a handle that is 0 or was freed,
-   "Arg_InvalidCastException:" of one to another kind of object.
+   a colon. "Arg_NullReferenceException:", or what begins with "ArgumentNull_Generic", tells of a
+   handle that is 0 or was freed, "Arg_InvalidCastException:" of one to another kind of object.
 
    Handles. Every object, a colour as well as a stream, is reached through a handle; 0 stands for
    none. A function that returns a handle makes a new one each time, even for an object that has
@@ -127,8 +127,8 @@ enum {
 
    The marks ]d2 and ]Q3 ask for GS1 data; without them, the brackets would stand in the symbol. */
 
-/* What a result says it is: one bit each. BarcodeInfo_get_BarCodeReadType gives the lower 32 of
-   them. All 64 come by name, as a text:
+/* What a result says it is: one bit each, no number from above. BarcodeInfo_get_BarCodeReadType
+   gives the lower 32, and 0 from KORVO_READ_QR_CODE on. All 64 come by name, as a text:
 
      KorvoHandle type = Korvo_GetIntPtr(info, "BarCodeReadType", "");
      char* number = Korvo_GetStringValue(type, "ToString", ""); */
@@ -163,7 +163,7 @@ enum {
 #define KORVO_READ_PZN (INT64_C(1) << 28)
 #define KORVO_READ_PHARMACODE (INT64_C(1) << 29)
 #define KORVO_READ_DATA_MATRIX (INT64_C(1) << 30)
-#define KORVO_READ_GS1_DATA_MATRIX (INT64_C(1) << 31)
+#define KORVO_READ_GS1_DATA_MATRIX (INT64_C(1) << 31) /* told as DATA_MATRIX with ]d2 */
 #define KORVO_READ_QR_CODE (INT64_C(1) << 32)
 #define KORVO_READ_AZTEC (INT64_C(1) << 33)
 #define KORVO_READ_PDF417 (INT64_C(1) << 34)
@@ -244,19 +244,22 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
    Numbers may be typed as people write them, with spaces, hyphens and brackets, "ISBN", "GTIN" and
    the like before them, and a trade item number with (01) or zeros in front. A check digit that is
-   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits. Where the table
-   has one number of digits, shorter ones get zeros behind (an SSCC and a postal code in front). An
-   odd number of digits in KORVO_INTERLEAVED25 gets a 0 in front, small letters in KORVO_CODE39 and
-   KORVO_ROYAL_MAIL_4_STATE become capitals. Letters A to D at both ends of KORVO_CODABAR start and
-   stop it, instead of the settings'.
+   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits.
+
+   Count the digits yourself: where the table has one number of them, shorter data get zeros behind
+   (an SSCC and a postal code in front), and an EAN-13 that lost a digit becomes another article's.
+   An odd number of digits in KORVO_INTERLEAVED25 gets a 0 in front, small letters in KORVO_CODE39
+   and KORVO_ROYAL_MAIL_4_STATE become capitals. Letters A to D at both ends of KORVO_CODABAR start
+   and stop it, instead of the settings'.
 
    Any text is held as Latin-1, or as UTF-8 where that lacks a character.
 
-   GS1 elements come with their check digits: (00) has 18 digits, (01) and (02) have 14. Spaces are
-   left out. KORVO_EAN128 checks neither identifiers nor lengths.
+   GS1 elements come with their check digits: (00) has 18 digits, (01) and (02) have 14. Neither
+   these nor dates are checked, and KORVO_EAN128 takes any identifiers and lengths; KORVO_SSCC18 and
+   KORVO_EAN14 compute the digit. Spaces are left out.
 
-   What a scan tells can be drawn again. But a PZN of eight digits that was told without its check
-   digit is refused: seven digits may be an old PZN with one. */
+   What a scan tells can be drawn again, but for the PZN 49088029: it is told as -4908802, which may
+   as well be an old PZN with its check digit, and is refused. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
 char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);
@@ -280,14 +283,16 @@ void BarcodeSettings_set_SupData(KorvoHandle settings, const char* value, char**
      ImageWidth, ImageHeight  100, 60  of the picture, where AutoResize is 0
 
    They are in this unit, millimetres at first. A new unit converts nothing: set all of them again.
+   Postal codes take only an X and a BarHeight that their post allows.
 
-   Resolutions are in dots per inch, 96 at first, as screens have them: set those of your printer. A
-   module is a number of whole pixels, and what is left over is cut: with X at 0.33 mm, 203 dpi
-   print modules of 2 pixels, 0.25 mm. Nothing but the picture gets more than 999 pixels.
+   Resolutions are in dots per inch, 96 at first, as screens have them: set those of your printer,
+   and X to a number of its pixels, for fractions are cut off. At 300 dpi, an X of 0.25 mm prints 2
+   pixels, 0.17 mm, and one of 0.254 prints 3. Nothing but the picture gets more than 999 pixels.
 
    The margins are the quiet zone, without which nobody finds the symbol. Set them with X: an EAN-13
    needs 11 times X on its left and 7 times on its right, most other linear symbols 10 times on
-   either side, a QR Code 4 times all around. At first they are 6.7 times X, above and below 1.7. */
+   either side, a QR Code 4 times all around, PDF417 2 times, Data Matrix once, Aztec none. At first
+   they are 6.7 times X, above and below 1.7. */
 enum {
   KORVO_UNIT_DISPLAY = 1, /* 1/75 inch */
   KORVO_UNIT_PIXEL = 2,
@@ -327,8 +332,9 @@ enum {
 int32_t BarcodeSettings_get_ResolutionType(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ResolutionType(KorvoHandle settings, int32_t value, char** error);
 
-/* The picture takes the size of the symbol, unless AutoResize is 0. Rotate turns it clockwise by
-   degrees. */
+/* The picture takes the size of the symbol, unless AutoResize is 0: then the symbol stands in the
+   middle of ImageWidth x ImageHeight, whatever the margins, and bars that are too high are cut. X
+   stays; GenerateImageBytesB chooses it. Rotate turns the picture clockwise by degrees. */
 int32_t BarcodeSettings_get_AutoResize(KorvoHandle settings, char** error);
 void BarcodeSettings_set_AutoResize(KorvoHandle settings, uint8_t value, char** error);
 float BarcodeSettings_get_ImageWidth(KorvoHandle settings, char** error);
@@ -344,9 +350,9 @@ void BarcodeSettings_set_WideNarrowRatio(KorvoHandle settings, float value, char
 
 /* Columns and rows, 0 at first:
 
-     PDF417       one column, 108 letters 18 cm high. XYRatio makes the data so many times as
-                  wide as high: with 2, X 0.3 and Y 0.9, those letters take 5 x 1.5 cm. Or set
-                  ColumnCount; RowCount counts only beside it.
+     PDF417       as few columns as 90 rows allow, 108 letters 18 cm high. XYRatio makes the data
+                  so many times as wide as high: with 2, X 0.3 and Y 0.9, those letters take
+                  5 x 1.5 cm. Or set ColumnCount; RowCount counts only beside it.
      Data Matrix  the smallest square, or RowCount and ColumnCount together: 16 and 48, say. */
 float BarcodeSettings_get_XYRatio(KorvoHandle settings, char** error);
 void BarcodeSettings_set_XYRatio(KorvoHandle settings, float value, char** error);
@@ -356,8 +362,8 @@ int32_t BarcodeSettings_get_RowCount(KorvoHandle settings, char** error);
 void BarcodeSettings_set_RowCount(KorvoHandle settings, int32_t value, char** error);
 
 /* The data as people read them. At first they stand above the bars, and above a matrix symbol, too:
-   ShowText 0 leaves them out. Font styles may be added up; sizes are in points, 8 at first and 14
-   for captions. */
+   ShowText 0 leaves them out, which helps readers that seek a Data Matrix only in the middle of a
+   picture. Font styles may be added up; sizes are in points, 8 at first and 14 for captions. */
 enum {
   KORVO_ALIGN_LEFT = 0,
   KORVO_ALIGN_CENTER = 1,
@@ -469,7 +475,8 @@ enum {
 int32_t BarcodeSettings_get_ITF14BearerBars(KorvoHandle settings, char** error);
 void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, char** error);
 
-/* PDF417. Signs that a mode lacks are dropped, letters refused. In texts of Latin-1, ~A to ~Z stand
+/* PDF417. KORVO_PDF417_AUTO stores bytes; for ASCII, KORVO_PDF417_TEXT takes up to 40 percent less
+   room. Signs that a mode lacks are dropped, letters refused. In texts of Latin-1, ~A to ~Z stand
    for the control characters 1 to 26, ~000 to ~255 for any, and ~~ for a tilde; KORVO_PDF417_BYTE
    takes them as they are. The levels of error correction go from 0, as at first, which corrects
    nothing, to 8. Of a macro symbol, one of several that hold a text: the number of the file, -1 for
@@ -532,7 +539,8 @@ KorvoHandle BarCodeGenerator_CreateBarCodeGeneratorS(KorvoHandle settings, char*
 IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** error);
 
 /* The bare pixels of a picture that has this size, Size_CreateWH(50, 20, &error) for 50 x 20 in the
-   settings' unit. X becomes the largest that fits, BarHeight and the margins stay: bars of 15 mm do
+   settings' unit; AutoResize tells how a PNG gets one. X becomes the largest that leaves 10 modules
+   clear beside bars and 2 around other symbols. BarHeight and the margins stay: bars of 15 mm do
    not fit into 20 mm with their text, those of 12 do.
 
    Rows stand from the top, four bytes a pixel, red, green, blue and alpha, the colours multiplied
@@ -550,8 +558,8 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    Letters behind a name tell its arguments: F a file, S a stream, B a type to look for alone, I
    whether the check characters follow each text. Type 0 stands for all types, KORVO_MICRO_QR left
    out. KORVO_EAN14, KORVO_SCC14 and KORVO_SSCC18 give every Code 128, whatever it holds.
-   Where all types are asked for, an Identcode and an OPC are told as Interleaved 2 of 5, a Leitcode
-   as ITF-14.
+   Where all types are asked for, Identcodes, Leitcodes and OPCs are told as Interleaved 2 of 5 with
+   their check digit, and some Leitcodes as ITF-14 without it: ask for their type alone.
 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
@@ -571,11 +579,12 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    GS1 data looks different in each type; <GS> is the character U+001D:
 
      GS1-128           (01)04012345123456(10)AB(21)7
+     as KORVO_CODE128  ]C1010401234512345610AB<GS>217
      DataBar Expanded  (01)0401234512345610AB<GS>217
      Data Matrix       ]d2010401234512345610AB<GS>217
      QR Code           ]Q3010401234512345610AB<GS>217 */
 
-/* The texts of all symbols. */
+/* The texts of all symbols: linear ones come first, and where they stand only ScanInfo tells. */
 IntPtrArray BarcodeScanner_Scan(const char* path, int32_t type, char** error);
 IntPtrArray BarcodeScanner_ScanF(const char* path, char** error);
 IntPtrArray BarcodeScanner_ScanFI(const char* path, uint8_t includeCheckSum, char** error);
@@ -586,7 +595,7 @@ IntPtrArray BarcodeScanner_ScanSI(KorvoHandle stream, uint8_t includeCheckSum, c
 IntPtrArray BarcodeScanner_ScanSBI(KorvoHandle stream, int32_t type, uint8_t includeCheckSum,
                                    char** error);
 
-/* The text of the first symbol. */
+/* The first of these texts. */
 char* BarcodeScanner_ScanOne(const char* path, char** error);
 char* BarcodeScanner_ScanOneFI(const char* path, uint8_t includeCheckSum, char** error);
 char* BarcodeScanner_ScanOneFBI(const char* path, int32_t type, uint8_t includeCheckSum,
@@ -600,14 +609,14 @@ char* BarcodeScanner_ScanOneSBI(KorvoHandle stream, int32_t type, uint8_t includ
 IntPtrArray BarcodeScanner_ScanInfo(const char* path, char** error);
 IntPtrArray BarcodeScanner_ScanInfoFB(const char* path, int32_t type, char** error);
 
-/* What is known of one symbol: its text, its type as one bit of the KORVO_READ names, as far as 32
-   bits show it, its check characters, and its four corners as points. These count pixels as the
-   file stores them, even where a camera noted in a JPEG that the picture is to be turned; a TIFF is
-   turned first.
+/* What is known of one symbol: its text, its type (0 for many: KORVO_READ tells how to get these),
+   its check characters, and its four corners as points. These count pixels as the file stores them,
+   even where a camera noted in a JPEG that the picture is to be turned; a TIFF is turned first.
 
    BarcodeInfo_ToString gives all of it in a line for people: "DataString: Hello; BarCodeReadType:
-   Code128; Vertexes: {X=15,Y=25}, ...". The text may hold anything, also "; BarCodeReadType: ": the
-   last one in the line is the true one. */
+   Code128; Vertexes: {X=15,Y=25}, ...". It says OneCode for USPS, RM4SCC for Royal Mail and Databar
+   for RSS. The text may hold anything, also "; BarCodeReadType: ": the last one in the line is the
+   true one. */
 int32_t BarcodeInfo_get_BarCodeReadType(KorvoHandle info, char** error);
 void BarcodeInfo_set_BarCodeReadType(KorvoHandle info, int32_t value, char** error);
 IntPtrArray BarcodeInfo_get_Vertexes(KorvoHandle info, char** error);
