@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -286,6 +287,39 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
          (behind >= kFewestBars && !HasSymbolBeside(context, result, around, false));
 }
 
+// Whether every second run, from one to another, is as wide as the narrow ones or as the wide ones.
+bool AreOfTwoWidths(const ScanLine& line, int first, int last) {
+  constexpr float kMostOff = 0.35f;  // of what parts wide from narrow
+  std::vector<float> widths;
+  for (int run = first; run <= last; run += 2) widths.push_back(line.WidthOf(run, run));
+  const auto [narrowest, widest] = std::ranges::minmax(widths);
+  const auto wide = std::ranges::partition(
+      widths, [middle = (narrowest + widest) / 2](float width) { return width <= middle; });
+  const auto meanOf = [](auto from, auto to) {
+    return std::accumulate(from, to, 0.0f) / static_cast<float>(std::max<ptrdiff_t>(to - from, 1));
+  };
+  const float narrowMean = meanOf(widths.begin(), wide.begin());
+  const float wideMean = meanOf(wide.begin(), widths.end());
+  return std::ranges::all_of(widths, [&](float width) {
+    const float off = std::min(std::abs(width - narrowMean), std::abs(width - wideMean));
+    return off <= kMostOff * (wideMean - narrowMean);
+  });
+}
+
+// Whether a stroke along the bars, which all lines cross, can have changed none of them: where it
+// makes a narrow bar wide that is no character, and one that it widens a little is seen.
+bool IsReadDespiteStroke(ScanContext& context, const DecodeResult& result,
+                         const Surroundings& around) {
+  if (!ReaderRegistry::TraitsOf(result.readType).isSelfChecking) return false;
+  constexpr double kQuietZone = 12;
+  RegionScanLine line(context, around.StripAcross(0.2, 0.8, kQuietZone * result.module));
+  line.lineNumber = 0;
+  const DecodeResultList found = ReaderRegistry::CreateReaderSet(result.readType).DecodeLine(line);
+  const auto same = std::ranges::find(found, result.Text(), &DecodeResult::Text);
+  return same != found.end() && AreOfTwoWidths(line, same->startRun, same->endRun) &&
+         AreOfTwoWidths(line, same->startRun + 1, same->endRun - 1);
+}
+
 // What the picture shows that may hide a part of the symbol; null where it is whole.
 const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
   // Quiet zones are measured in narrow elements: dust is none.
@@ -298,7 +332,8 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
     return "its bars are not there all the way";
   }
   const double stroke = around.WidestStroke(kLeastDust * result.module) / result.module;
-  if (stroke >= kLeastStroke) return "a stroke runs along its bars and may hide one";
+  if (stroke >= kLeastStroke && !IsReadDespiteStroke(context, result, around))
+    return "a stroke runs along its bars and may hide one";
   if (stroke >= kLeastDust && 2 * CountLines(context, result) < kRereadings) {
     return "dust runs along its bars, and few lines read them so";
   }

@@ -55,11 +55,15 @@ constexpr SymbolTraits kPharmacode =
 constexpr SymbolTraits kPatchCode =
     OfFewBars({.leastHeight = 5, .mostHeight = 150, .quietZone = 9.5, .atBorder = 2.5});
 
-constexpr SymbolTraits kCodabar = {.bars = Bars::NarrowAndWide, .isProved = false, .shortText = 3};
+constexpr SymbolTraits kCodabar = {
+    .bars = Bars::NarrowAndWide, .isProved = false, .isSelfChecking = true, .shortText = 3};
 constexpr SymbolTraits kCode11 = {
     .bars = Bars::NarrowAndWide, .isProved = false, .isEverywhere = true};
-constexpr SymbolTraits kCode39 = {
-    .bars = Bars::NarrowAndWide, .fewestBars = 15, .isProved = false, .family = Code39Standard};
+constexpr SymbolTraits kCode39 = {.bars = Bars::NarrowAndWide,
+                                  .fewestBars = 15,
+                                  .isProved = false,
+                                  .isSelfChecking = true,
+                                  .family = Code39Standard};
 constexpr SymbolTraits kCheckedCode39 = {
     .bars = Bars::NarrowAndWide, .fewestBars = 15, .family = Code39Standard};
 // Two of five, and MSI.
@@ -71,7 +75,11 @@ constexpr SymbolTraits Digits(bool isEverywhere, BarCodeReadType family = {}) {
           .isEverywhere = isEverywhere,
           .family = family};
 }
-constexpr SymbolTraits kInterleaved = Digits(false, Interleaved2of5);
+constexpr SymbolTraits kInterleaved = [] {
+  SymbolTraits traits = Digits(false, Interleaved2of5);
+  traits.isSelfChecking = true;
+  return traits;
+}();
 // So many digits with the right check digit are no part of anything.
 constexpr SymbolTraits kItf14 = [] {
   SymbolTraits traits = kInterleaved;

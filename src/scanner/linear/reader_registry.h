@@ -36,6 +36,8 @@ struct SymbolTraits {
   int fewestBars = 0;
   // Whether a check character tells a whole symbol from what is left of a damaged one.
   bool isProved = true;
+  // Whether a character with one bar or space of another width is none.
+  bool isSelfChecking = false;
   // How high a symbol is at least, in its widths, where words now and then have the right check
   // characters: of lower ones a single line proves nothing.
   double lowest = 0;

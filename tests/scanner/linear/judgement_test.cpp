@@ -142,6 +142,20 @@ TEST(Judgement, TellsNothingThatAStrokeOrALabelMayHaveChanged) {
   }
 }
 
+// Where every bar is as wide as it should be, a stroke has changed none.
+TEST(Judgement, TellsWhatAStrokeAlongABarHasNotChanged) {
+  for (const auto& [zint, type, drawn, read] : kUnproved) {
+    if (type != Code39Standard && type != Interleaved2of5 && type != Codabar) continue;
+    GrayPicture page = Put(zint, drawn).picture;
+    int x = page.width / 2;
+    while (page.At(x, kMargin + 20) > 0) ++x;
+    while (page.At(x - 1, kMargin + 20) == 0) --x;
+    Fill(page, x, 40, 3, kHeight + 120, 0);
+    const GrayPicture photograph = peers::AddNoise(peers::Blur(page, 0.7), 4, 1);
+    EXPECT_EQ(Told(photograph, AllSupportedTypes), read + std::string(" ")) << NameOf(type);
+  }
+}
+
 // It may make a wide bar of a narrow one and the space beside it.
 TEST(Judgement, TellsNothingElseUnderDust) {
   const auto symbol = peers::DrawZint({.symbology = 47, .height = 30}, "3213441", 2);
