@@ -143,22 +143,20 @@ class Pass {
 
   void ReadDamagedQr() {
     // Without the finder patterns of each that was read, others stand plainer.
-    for (size_t known = finders_.size() + 1; finders_.size() < known;) {
-      if (context_.IsTimedOut()) return;
-      known = finders_.size();
+    for (bool hasRead = true; hasRead && !context_.IsTimedOut();) {
+      const size_t known = findings_.symbols.size();
       DecodeCandidates(QrFinderPatternFinder::FindPairs(finders_), kMostUnseenPairs);
       RemoveNearCandidates();
+      hasRead = findings_.symbols.size() > known;
     }
   }
 
   void ReadMicroQr() {
-    finders_.insert(finders_.end(), silent_.begin(), silent_.end());
-    int vain = 0;
-    for (const FinderCandidate& finder : finders_) {
-      if (context_.IsTimedOut() || vain == 500) return;
-      const size_t known = findings_.symbols.size();
-      if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
-      vain = findings_.symbols.size() > known ? 0 : vain + 1;
+    for (const auto* finders : {&finders_, &silent_}) {
+      for (const FinderCandidate& finder : *finders) {
+        if (context_.IsTimedOut()) return;
+        if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
+      }
     }
   }
 
@@ -258,6 +256,7 @@ class Pass {
       if (!symbol) continue;
       std::erase_if(findings_.unreadable,
                     [&](const PointQuad& corners) { return IsInside(finder.centre, corners); });
+      used_.emplace(RowOf(finder.centre.y), finder.centre);
       Add(std::move(*symbol));
       return;
     }
@@ -314,8 +313,9 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
     if (qr) pass.ReadQr();
     if (pass.HasFindings() || pass.IsTexture() || view.Contrast().IsEven()) break;
   }
-  if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
+  // On a page full of them the search for damaged QR Codes would take all the time.
   if (micro) pass.ReadMicroQr();
+  if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
   findings.isTexture = isTexture;
