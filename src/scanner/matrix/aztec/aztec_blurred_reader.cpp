@@ -25,8 +25,6 @@ using namespace AztecPatterns;
 
 // Of drawn rings to those in the picture. No symbol that could be read had less than 0.57.
 constexpr float kLeastLikeness = 0.5f;
-// A scan gives up after so many modules of symbols that it drew in vain: the largest has 22,801.
-constexpr int kMostUnread = 20'000;
 
 // The middle of a symbol: so many modules a side, and where they are.
 struct Square {
@@ -85,17 +83,14 @@ Square Grow(Square square, const GrayImage& image, const GrayImage& fixed) {
   return square.Resized(fixed.Width());
 }
 
-// `unread` counts the modules that were drawn.
 std::optional<AztecSymbol> ReadAround(Square square, const AztecSymbolCandidate& candidate,
-                                      const GrayImage& image, int& unread) {
-  const int side = candidate.Layout().size;
+                                      const GrayImage& image) {
   const GrayImage fixed = FixedModules(candidate.Layout());
   std::rotate(square.corners.begin(), square.corners.begin() + candidate.rotation,
               square.corners.end());
   square = Grow(square, image, fixed);
   ModuleDrawing drawing(image, square.corners, fixed);
-  for (int round = 0; round < 5 && unread < kMostUnread; ++round) {
-    unread += side * side;
+  for (int round = 0; round < 5; ++round) {
     drawing.Improve();
     const GrayImage modules = drawing.DecidedModules();
     // With all around it known, the core is read better. To mistake the number of data codewords
@@ -112,7 +107,7 @@ struct Core {
   float likeness;  // of the rings to drawn ones
 };
 
-std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& unread) {
+std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image) {
   for (const bool isFull : {false, true}) {
     const GrayImage rings = RingsAndMore(isFull ? kFullRings : kCompactRings);
     ModuleDrawing drawing(image, core.square.Resized(rings.Width()).corners, rings,
@@ -123,7 +118,7 @@ std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image, int& u
     const auto candidate = ReadCore(drawing.DecidedModules(), isFull);
     if (!candidate) continue;
     const Square square{rings.Width(), drawing.Corners()};
-    if (auto symbol = ReadAround(square, *candidate, image, unread)) return symbol;
+    if (auto symbol = ReadAround(square, *candidate, image)) return symbol;
   }
   return std::nullopt;
 }
@@ -169,24 +164,18 @@ std::vector<AztecSymbol> ReadPart(ScanContext& context) {
   // Of larger pictures only smaller views are worth their time: modules have more pixels there.
   constexpr size_t kMostPixels = 4'000'000;
   std::vector<AztecSymbol> symbols;
-  int unread = 0;
   Failures failures;
   for (const ImageView* view : {context.Enlarged(), &context.Plain(), &context.Halved(),
                                 context.IsCutOut() ? context.Smoothed() : nullptr}) {
     if (!view || view->Image().Data().size() > kMostPixels) continue;
-    int vain = 0;  // looks at what is no symbol, in a row
     for (const Core& core : FindCores(*view, context)) {
-      if (vain == 10 || unread >= kMostUnread || context.IsTimedOut()) break;
+      if (context.IsTimedOut()) break;
       // Modules may look like rings, too.
       const PointF middle = core.square.Middle();
       const auto isAround = [&](const AztecSymbol& s) { return IsInside(middle, s.corners); };
       if (std::ranges::any_of(symbols, isAround)) continue;
-      ++vain;
       failures.Guard([&] {
-        auto symbol = Read(core, context.Gray(), unread);
-        if (!symbol) return;
-        symbols.push_back(std::move(*symbol));
-        vain = unread = 0;
+        if (auto symbol = Read(core, context.Gray())) symbols.push_back(std::move(*symbol));
       });
     }
     if (!symbols.empty()) break;

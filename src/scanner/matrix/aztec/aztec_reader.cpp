@@ -29,12 +29,6 @@ using namespace AztecPatterns;
 constexpr float kLevels[] = {0.5f, 0.7f, 0.2f};
 constexpr std::span<const float> kAllLevels = kLevels, kMiddle = kAllLevels.first(1);
 
-// What may be tried in vain in each megapixel. It counts modules, and for each of them the others
-// of its symbol, too: error correction takes that much longer. To lay a grid takes as long as a
-// thousand.
-constexpr int kMostVain = 150'000;
-constexpr int EffortFor(int modules) { return 1000 + modules * (1 + modules / 500); }
-
 // Whether the rings go on where those of a compact symbol end.
 bool HasFullRings(const GrayImage& core) {
   const GrayImage fixed = Rings(kFullRings);
@@ -85,10 +79,9 @@ struct Attempt {
 // Looks at one view of the image.
 class Pass {
  public:
-  // `effort` is what may still be tried in vain. Each symbol that is read adds to it. `place` is
-  // where the view lies in the image, if it shows a part of it.
-  Pass(const ImageView& view, const ScanContext& context, int& effort, PointF place = {})
-      : view_(view), image_(view.Image()), context_(context), effort_(effort), place_(place) {}
+  // `place` is where the view lies in the image, if it shows a part of it.
+  Pass(const ImageView& view, const ScanContext& context, PointF place = {})
+      : view_(view), image_(view.Image()), context_(context), place_(place) {}
 
   std::vector<AztecSymbol> ReadAll(std::span<const float> levels) {
     const auto stop = [&] { return context_.IsTimedOut(); };
@@ -132,7 +125,6 @@ class Pass {
   void Read(const AztecCentreCandidate& centre) {
     constexpr float kLeastShare = 0.7f;  // by photographs
     constexpr int kSide = AztecSymbolCandidate::kFullCore;
-    if (effort_ < 0) return;
     ModuleGrid core({kSide, kSide}, centre.Corners(kSide));
     if (Fit(core, Rings(kCompactRings)) < kLeastShare)
       return Note("no rings around a dark middle", core);
@@ -161,7 +153,7 @@ class Pass {
   void ReadThinned(const AztecCentreCandidate& centre) {
     constexpr float kLargestModule = 3.5f, kMostModules = 76;  // to each side of the centre
     const float module = std::max(Length(centre.module[0]), Length(centre.module[1]));
-    if (effort_ < 0 || module > kLargestModule) return;
+    if (module > kLargestModule) return;
     const auto around = [&](float modules) {
       const int reach = ToInt(modules * module);
       return GrayImageOps::ClampRect(
@@ -173,7 +165,7 @@ class Pass {
     const ImageView thin(Thin(GrayImageOps::Crop(image_, area)), 1, "thinned");
     // The middle of each dark run moves by half a pixel.
     const PointF place{static_cast<float>(area.x) - 0.5f, static_cast<float>(area.y) - 0.5f};
-    Pass part(thin, context_, effort_, place);
+    Pass part(thin, context_, place);
     part.Read({centre.centre - place, centre.module});
     for (AztecSymbol& symbol : part.symbols_) {
       for (PointF& corner : symbol.corners) corner = corner + place;
@@ -189,13 +181,10 @@ class Pass {
     const auto candidate = AztecSymbolCandidate::Read(
         isCompact ? CutMiddle(modules, AztecSymbolCandidate::kCompactCore) : modules);
     if (!candidate) {
-      effort_ -= EffortFor(modules.Width() * modules.Height());
       Note("rings, but not what tells the symbol's size around them", core);
       return false;
     }
-    const int side = candidate->Layout().size;
     auto [symbol, unreadable] = ReadAround(core, *candidate);
-    effort_ += symbol ? side * side : -EffortFor(side * side);
     if (symbol) {
       Add(std::move(*symbol), centre);
     } else if (unreadable) {
@@ -314,7 +303,6 @@ class Pass {
   const GrayImage& image_;
   const ScanContext& context_;
   const bool isScanned_ = &view_ == &context_.Plain();  // as it is
-  int& effort_;
   const PointF place_;
   std::vector<AztecSymbol> symbols_;
   std::vector<PointQuad> unreadable_;
@@ -331,12 +319,10 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<PointF> unread;
   ReadPlaces settled;
   bool readSmall = false;
-  const int64_t pixels = int64_t{context.Width()} * context.Height();
-  int effort = kMostVain * ToInt(1 + pixels / 1'000'000);
   // Each looks at what those before it left.
   const auto look = [&](const ImageView& view, std::span<const float> levels) {
     if (context.IsTimedOut()) return;
-    Pass pass(view, context, effort);
+    Pass pass(view, context);
     auto found = pass.ReadAll(levels);
     auto areas = pass.TakeUnreadable();
     readSmall |= pass.ReadSmall();

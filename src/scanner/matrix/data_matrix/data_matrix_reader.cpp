@@ -82,12 +82,10 @@ class Pass {
   bool SawUnread() const { return sawUnread_; }
 
  private:
-  static constexpr size_t kMostUnread = 500;  // corners: textures are full of them
-
   void ReadPale(std::span<const Rectangle> areas) {
     if (areas.empty()) return;
     // The edges of a lone symbol are the longest; other things are full of shorter ones.
-    const size_t most = HasRead() ? kMostUnread : 5;
+    constexpr size_t kMostOfLone = 5;
     GrayImage binary(image_.Width(), image_.Height(), 255);
     for (const int reach : {4, 12}) {  // for small modules and for large ones
       std::vector<DataMatrixFinderL> finders;
@@ -98,9 +96,9 @@ class Pass {
         }
         const PointF place{static_cast<float>(area.x), static_cast<float>(area.y)};
         const BitImage read = read_.Crop(area);
-        const auto found = FindIn(BitImage(part), 1, {.read = &read});
-        for (const DataMatrixFinderL& finder :
-             std::span(found).first(std::min(most, found.size()))) {
+        auto found = FindIn(BitImage(part), 1, {.read = &read});
+        if (!HasRead() && found.size() > kMostOfLone) found.resize(kMostOfLone);
+        for (const DataMatrixFinderL& finder : found) {
           finders.push_back(finder.Moved(place));
         }
       }
@@ -152,29 +150,23 @@ class Pass {
     });
   }
 
-  // The largest outside of all that was read.
+  // Those outside of all that was read.
   std::vector<DataMatrixFinderL> Unread(const std::vector<DataMatrixFinderL>& finders) const {
     std::vector<DataMatrixFinderL> unread;
     for (const DataMatrixFinderL& finder : finders) {
-      if (unread.size() == kMostUnread) break;
       if (!IsRead(finder.upper, finder.right)) unread.push_back(finder);
     }
     return unread;
   }
 
   void ReadAllPlain(const GrayImage& binary, const std::vector<DataMatrixFinderL>& finders) {
-    size_t unread = 0;
     for (const DataMatrixFinderL& finder : finders) {
-      if (unread == kMostUnread) return;
-      if (!IsRead(finder.upper, finder.right)) unread += !ReadPlain(binary, finder);
+      if (!IsRead(finder.upper, finder.right)) ReadPlain(binary, finder);
     }
   }
 
-  // Whether it could be read.
-  bool ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
-    const size_t before = symbols_.size();
+  void ReadPlain(const GrayImage& binary, const DataMatrixFinderL& finder) {
     if (!context_.IsTimedOut()) failures_.Guard([&] { ReadGrids(binary, finder); });
-    return symbols_.size() > before;
   }
 
   // Modules are looked at in their middles alone: they have no edges in line with others.
