@@ -52,9 +52,8 @@ std::set<Found> Scan(const GrayPicture& picture, const char* what,
   std::set<Found> found;
   const auto start = std::chrono::steady_clock::now();
   try {
-    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
-                                 {.readTypes = types});
-    scanner::ScanPipeline(context.Settings()).Process(context);
+    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width), types);
+    scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
     for (const auto& result : context.Results()) {
       found.insert({ToUtf8(result.Text()), result.readType});
     }

@@ -52,7 +52,7 @@ void ZxingReadsAll(benchmark::State& state) {
 void KorvoReadsAll(benchmark::State& state) {
   Run(state, [](const GrayImage& image) {
     ScanContext context(image);
-    ScanPipeline(context.Settings()).Process(context);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     if (context.Results().size() != 1) throw InvalidOperationException("The symbol is not read.");
     return context.Results().size();
   });

@@ -117,8 +117,8 @@ const GrayPicture& Label() {
 void LabelKorvo(benchmark::State& state) {
   const GrayImage image(Label().pixels, Label().width);
   for (auto _ : state) {
-    ScanContext context(image, {.readTypes = state.range(0) ? AllSupportedTypes : Code128});
-    ScanPipeline(context.Settings()).Process(context);
+    ScanContext context(image, state.range(0) ? AllSupportedTypes : Code128);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     if (context.Results().size() != 1) state.SkipWithError("not read");
   }
 }

@@ -31,8 +31,8 @@ GrayPicture DrawPage(GrayPicture page) {
 }
 
 std::vector<std::string> ReadKorvo(const GrayPicture& page) {
-  ScanContext context(GrayImage(page.pixels, page.width), {.readTypes = ReadTypeMask::kLinear});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(page.pixels, page.width), ReadTypeMask::kLinear);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   std::vector<std::string> texts;
   for (const DecodeResult& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
   return texts;

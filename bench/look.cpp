@@ -169,10 +169,10 @@ BarCodeReadType TypeNamed(std::string_view name) {
 void Look(const std::string& picture, const std::filesystem::path& folder, BarCodeReadType types) {
   FileStream file(picture, FileAccess::Read);
   const GrayImage gray(drawing::ImageLoader::ToGray(file).values);
-  ScanContext context(GrayImage(gray), {.readTypes = types});
+  ScanContext context(GrayImage(gray), types);
   std::vector<ScanNote> notes;
   context.KeepNotesIn(notes);
-  scanner::ScanPipeline(context.Settings()).Process(context);
+  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
 
   std::filesystem::create_directories(folder);
   WriteViews(gray, folder);

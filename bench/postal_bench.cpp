@@ -88,10 +88,8 @@ void ReadRate(benchmark::State& state, size_t post, const Wear& wear) {
       const PostalSymbol symbol = RandomPostalSymbols(random)[post];
       const GrayPicture drawn = peers::DrawZint({.symbology = symbol.zint}, symbol.text, wear.bar);
       const GrayPicture picture = wear.apply(drawn, random);
-      ScanContext context(GrayImage(picture.pixels, picture.width),
-                          {.readTypes = ReadTypeMask::kPostal,
-                           .postalCustomerMode = PostalCustomerMode::Characters});
-      ScanPipeline(context.Settings()).Process(context);
+      ScanContext context(GrayImage(picture.pixels, picture.width), ReadTypeMask::kPostal);
+      ScanPipeline(context.ReadTypeMask()).Process(context);
       const DecodeResultList& results = context.Results();
       const auto right = std::ranges::count_if(results, [&](const DecodeResult& result) {
         return result.readType == symbol.type && ToUtf8(result.Text()) == symbol.expected;
@@ -130,8 +128,8 @@ void Letter(benchmark::State& state) {
   const GrayPicture worn = peers::AddNoise(peers::Blur(page, 0.8), 4, 1);
   const GrayImage image(worn.pixels, worn.width);
   for (auto _ : state) {
-    ScanContext context(image, {.readTypes = ReadTypeMask::kPostal});
-    ScanPipeline(context.Settings()).Process(context);
+    ScanContext context(image, ReadTypeMask::kPostal);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     if (context.Results().size() != hasCode) state.SkipWithError("not read");
   }
 }

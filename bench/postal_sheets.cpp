@@ -91,10 +91,8 @@ Sheet MakeSheet(int number) {
 }
 
 std::vector<std::string> Read(const GrayPicture& page) {
-  scanner::ScanContext context(
-      scanner::GrayImage(page.pixels, page.width),
-      {.readTypes = kEveryType, .postalCustomerMode = scanner::PostalCustomerMode::Characters});
-  scanner::ScanPipeline(context.Settings()).Process(context);
+  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), kEveryType);
+  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   std::vector<std::string> texts;
   for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
   return texts;

@@ -140,9 +140,8 @@ peers::GrayPicture Load(const std::string& path) {
 }
 
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types) {
-  scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width),
-                               {.readTypes = types});
-  scanner::ScanPipeline(context.Settings()).Process(context);
+  scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width), types);
+  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   Texts texts;
   for (const auto& result : context.Results()) {
     texts.push_back(Told(result.readType, ToUtf8(result.Text()), ToUtf8(result.checkText)));

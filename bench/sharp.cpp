@@ -33,10 +33,8 @@ double ChooseModule(double least, Dice& dice) {
 }
 
 std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types) {
-  scanner::ScanContext context(
-      scanner::GrayImage(page.pixels, page.width),
-      {.readTypes = types, .postalCustomerMode = scanner::PostalCustomerMode::Characters});
-  scanner::ScanPipeline(context.Settings()).Process(context);
+  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), types);
+  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   std::vector<Found> found;
   for (const auto& result : context.Results()) {
     found.push_back({ToUtf8(result.Text()), ToUtf8(result.checkText), result.readType});

@@ -48,9 +48,7 @@ std::vector<double> Measure(const std::string& path) {
   FileStream file(path, FileAccess::Read);
   scanner::GrayImage gray(drawing::ImageLoader::ToGray(file).values);
   times.push_back(watch.Next());
-  scanner::ScanSettings settings;
-  settings.readTypes = BarCodeReadType::AllSupportedTypes;
-  scanner::ScanContext context(std::move(gray), settings);
+  scanner::ScanContext context(std::move(gray));
   for (const scanner::Recognizer& recognizer : scanner::Recognizers()) {
     const size_t known = context.Results().size();
     const auto turn = context.BeginTurn();

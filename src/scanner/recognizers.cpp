@@ -14,35 +14,27 @@ namespace {
 constexpr BarCodeReadType kStacked =
     ReadTypeMask::kStacked | BarCodeReadType::MicroPdf417 | BarCodeReadType::Code16K;
 
-// Symbols with an area are full of bars: who finds them first spares the others the trouble.
-constexpr Recognizer kRecognizers[] = {
-    // Covers what it reads itself, to look beside it once more.
-    {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process},
-    {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::Process, .covers = true},
-    {.types = BarCodeReadType::Aztec,
-     .process = AztecRecognizer::Process,
-     .fullScanOnly = true,
-     .covers = true},
-    {.types = kStacked, .process = StackedRecognizer::Process, .covers = true},
-    {.types = ReadTypeMask::kLinear,
-     .process = LinearRecognizer::Process,
-     .fullScanOnly = true,
-     .leastCopy = 100'000},
-    // Looks beside what others read.
-    {.types = ReadTypeMask::kPostal,
-     .process = PostalRecognizer::Process,
-     .fullScanOnly = true,
-     .leastCopy = 5'000},
-    {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},
-    {.types = ReadTypeMask::kQr, .process = QrRecognizer::ProcessHard, .fullScanOnly = true},
-    {.types = kStacked, .process = StackedRecognizer::ProcessHard, .leastCopy = 100'000},
-    {.types = BarCodeReadType::Aztec,
-     .process = AztecRecognizer::ProcessHard,
-     .fullScanOnly = true},
-};
-
 }  // namespace
 
-std::span<const Recognizer> Recognizers() { return kRecognizers; }
+std::span<const Recognizer> Recognizers() {
+  // Symbols with an area are full of bars: who finds them first spares the others the trouble.
+  static const Recognizer kRecognizers[] = {
+      // Covers what it reads itself, to look beside it once more.
+      {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process},
+      {.types = ReadTypeMask::kDataMatrix,
+       .process = DataMatrixRecognizer::Process,
+       .covers = true},
+      {.types = BarCodeReadType::Aztec, .process = AztecRecognizer::Process, .covers = true},
+      {.types = kStacked, .process = StackedRecognizer::Process, .covers = true},
+      {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 100'000},
+      // Looks beside what others read.
+      {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 5'000},
+      {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},
+      {.types = ReadTypeMask::kQr, .process = QrRecognizer::ProcessHard},
+      {.types = kStacked, .process = StackedRecognizer::ProcessHard, .leastCopy = 100'000},
+      {.types = BarCodeReadType::Aztec, .process = AztecRecognizer::ProcessHard},
+  };
+  return kRecognizers;
+}
 
 }  // namespace korvo::scanner

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <span>
 
@@ -11,14 +12,13 @@ namespace korvo::scanner {
 class ScanContext;
 
 // One step of a scan: reads from the context what it needs and leaves its results there.
-using ScanStage = void (*)(ScanContext& context);
+using ScanStage = std::function<void(ScanContext& context)>;
 
 // Readers of one family. Their stage looks at the context's grey image, reads those of `types`
 // that were asked for, and appends what it found to the context's results.
 struct Recognizer {
   BarCodeReadType types;
   ScanStage process;
-  bool fullScanOnly = false;
   // What was read is covered, so that nobody looks for bars in it.
   bool covers = false;
   // Reads large symbols only where the picture is made smaller, down to so many pixels.

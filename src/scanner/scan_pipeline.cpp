@@ -60,15 +60,12 @@ void AddNew(DecodeResultList found, DecodeResultList& results) {
 
 }  // namespace
 
-ScanPipeline::ScanPipeline(const ScanSettings& settings, std::span<const Recognizer> recognizers) {
-  const bool full = settings.pipelineKind == PipelineKind::Full;
+ScanPipeline::ScanPipeline(BarCodeReadType types, std::span<const Recognizer> recognizers) {
   for (const Recognizer& recognizer : recognizers) {
-    if (recognizer.fullScanOnly && !full) continue;
-    if (Contains(recognizer.types, settings.readTypes)) recognition_.push_back(recognizer);
+    if (Contains(recognizer.types, types)) recognition_.push_back(recognizer);
   }
   if (recognition_.empty()) {
-    throw NotSupportedException("Reading " + std::string(NameOf(settings.readTypes)) +
-                                " is not supported.");
+    throw NotSupportedException("Reading " + std::string(NameOf(types)) + " is not supported.");
   }
 }
 

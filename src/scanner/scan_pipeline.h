@@ -14,10 +14,10 @@ namespace korvo::scanner {
 class ScanPipeline {
  public:
   // Throws NotSupportedException where nobody reads the types.
-  explicit ScanPipeline(const ScanSettings& settings,
+  explicit ScanPipeline(BarCodeReadType types,
                         std::span<const Recognizer> recognizers = Recognizers());
 
-  // Stops when the context's time is up; what was read until then stays. A recognizer that fails
+  // Stops when the picture has cost enough; what was read until then stays. A recognizer that fails
   // does not stop the others: its failure is thrown when nothing was read at all.
   void Process(ScanContext& context) const;
 

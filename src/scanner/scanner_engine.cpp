@@ -28,10 +28,9 @@ raster::GrayPixels Load(const std::string& path) {
   return drawing::ImageLoader::ToGray(file);
 }
 
-ScanSettings SettingsFor(BarCodeReadType types) {
-  ScanSettings settings;
-  if (IsReadTypeMask(types)) settings.readTypes = types;
-  return settings;
+// All of them where somebody asked for what is no type.
+BarCodeReadType TypesFor(BarCodeReadType asked) {
+  return IsReadTypeMask(asked) ? asked : BarCodeReadType::AllSupportedTypes;
 }
 
 }  // namespace
@@ -55,10 +54,10 @@ ScannerEngine::ScannerEngine(Stream& stream, BarCodeReadType types)
     : ScannerEngine(drawing::ImageLoader::ToGray(stream), types) {}
 
 ScannerEngine::ScannerEngine(raster::GrayPixels picture, BarCodeReadType types)
-    : isCut_(picture.isCut), context_(GrayImage(std::move(picture.values)), SettingsFor(types)) {}
+    : isCut_(picture.isCut), context_(GrayImage(std::move(picture.values)), TypesFor(types)) {}
 
 std::vector<ScanResultRecord> ScannerEngine::Run() {
-  ScanPipeline(context_.Settings()).Process(context_);
+  ScanPipeline(context_.ReadTypeMask()).Process(context_);
   const DecodeResultList results = std::move(context_.Results());
   context_.Results().clear();
   if (results.empty() && isCut_) {

@@ -45,10 +45,9 @@ TEST(CloseSymbols, AreAllRead) {
       peers::Paste(page, symbol, i % kColumns * width + 10, i / kColumns * height + 10);
     }
     if (c.degrees != 0) page = peers::Turn(page, c.degrees);
-    ScanContext context(
-        GrayImage(page.pixels, page.width),
-        {.readTypes = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR});
-    ScanPipeline(context.Settings()).Process(context);
+    ScanContext context(GrayImage(page.pixels, page.width),
+                        BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
     EXPECT_EQ(read, texts) << c.name;
   }
@@ -62,8 +61,8 @@ TEST(CloseSymbols, AreReadRightBelowMuchHigherOnes) {
   GrayPicture page(high.width + 20, high.height + low.height + 30);
   peers::Paste(page, high, 10, 10);
   peers::Paste(page, low, 30, 20 + high.height);
-  ScanContext context(GrayImage(page.pixels, page.width), {});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(page.pixels, page.width));
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   EXPECT_EQ(context.Results().size(), 2);
 }
 
@@ -91,7 +90,7 @@ GrayPicture PaveWithPdf417(int count, int wrongOneIn) {
 // No time-out is set: whether they cost enough does not depend on the machine.
 TEST(CloseSymbols, CostNoMoreThanTheirPageIsWorth) {
   const auto costsTooMuch = [](const GrayPicture& page) {
-    ScanContext context(GrayImage(page.pixels, page.width), {.readTypes = BarCodeReadType::Pdf417});
+    ScanContext context(GrayImage(page.pixels, page.width), BarCodeReadType::Pdf417);
     const auto turn = context.BeginTurn();
     StackedRecognizer::Process(context);
     return context.IsTimedOut();

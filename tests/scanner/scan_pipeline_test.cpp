@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <new>
-#include <thread>
 
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
@@ -22,22 +21,22 @@ void Report(ScanContext& context) {
 void Fail(ScanContext&) { throw ScanException("broken"); }
 void RunOutOfMemory(ScanContext&) { throw std::bad_alloc(); }
 
-std::string Scan(std::initializer_list<Recognizer> recognizers, const ScanSettings& settings = {}) {
-  ScanContext context(GrayImage(8, 8, 255), settings);
-  ScanPipeline(settings, recognizers).Process(context);
+std::string Scan(std::initializer_list<Recognizer> recognizers,
+                 BarCodeReadType types = BarCodeReadType::AllSupportedTypes) {
+  ScanContext context(GrayImage(8, 8, 255), types);
+  ScanPipeline(types, recognizers).Process(context);
   std::string found;
   for (const DecodeResult& result : context.Results()) found += ToUtf8(result.Text()) + " ";
   return found;
 }
 
 TEST(ScanPipeline, RunsWhatWasAskedFor) {
-  const std::initializer_list<Recognizer> all = {{ReadTypeMask::kLinear, Report<Code128>, true},
+  const std::initializer_list<Recognizer> all = {{ReadTypeMask::kLinear, Report<Code128>},
                                                  {ReadTypeMask::kDataMatrix, Report<DataMatrix>},
                                                  {QR, Report<QR>}};
   EXPECT_EQ(Scan(all), "Code128 DataMatrix QR ");
-  EXPECT_EQ(Scan(all, {.readTypes = PZN | QR}), "Code128 QR ");
-  EXPECT_EQ(Scan(all, {.pipelineKind = PipelineKind::Fast}), "DataMatrix QR ");
-  EXPECT_THROW(Scan(all, {.readTypes = Aztec}), NotSupportedException);
+  EXPECT_EQ(Scan(all, PZN | QR), "Code128 QR ");
+  EXPECT_THROW(Scan(all, Aztec), NotSupportedException);
 }
 
 // In whatever order they were found.
@@ -47,7 +46,7 @@ TEST(ScanPipeline, TellsResultsInTheOrderThatCallersKnow) {
       {OneCode, Report<OneCode>}, {DataMatrix, Report<DataMatrix>},
       {EAN13, Report<Code128>},   {EAN13, Report<EAN13>}};
   EXPECT_EQ(Scan(found), "Code128 EAN13 DataMatrix OneCode QR Aztec ");
-  EXPECT_EQ(Scan(found, {.readTypes = QR | Aztec | OneCode | DataMatrix | EAN13}),
+  EXPECT_EQ(Scan(found, QR | Aztec | OneCode | DataMatrix | EAN13),
             "Code128 EAN13 OneCode DataMatrix QR Aztec ");
 }
 
@@ -55,14 +54,6 @@ TEST(ScanPipeline, FailureOfOneRecognizerCostsOnlyItsOwnResults) {
   EXPECT_EQ(Scan({{QR, Fail}, {QR, Report<QR>}}), "QR ");
   EXPECT_THROW(Scan({{QR, Fail}, {QR, [](ScanContext&) {}}}), ScanException);
   EXPECT_THROW(Scan({{QR, Report<QR>}, {QR, RunOutOfMemory}}), std::bad_alloc);
-}
-
-TEST(ScanPipeline, KeepsWhatWasReadBeforeTheTimeWasUp) {
-  const ScanStage slow = [](ScanContext& context) {
-    Report<QR>(context);
-    while (!context.IsTimedOut()) std::this_thread::yield();
-  };
-  EXPECT_EQ(Scan({{QR, slow}, {QR, Report<QR>}}, {.timeoutMs = 5}), "QR ");
 }
 
 // What is read may take more than what is sought in vain, but no picture takes for ever.
@@ -95,24 +86,24 @@ TEST(ScanPipeline, LeavesTimeToOthersWhereAReaderWouldNeverEnd) {
 TEST(ScanPipeline, CoversWhatOthersShallNotLookAt) {
   GrayImage image(80, 40, 255);
   for (int y = 0; y < 40; ++y) std::fill_n(image.Row(y), 40, uint8_t{0});
-  const auto look = [](ScanContext& context) {
-    return std::array<int, 3>{context.Gray().GetPixel(20, 20),
-                              context.Halved().Image().GetPixel(10, 10),
-                              context.Plain().Threshold().GetPixel(20, 20)};
-  };
   const ScanStage read = [](ScanContext& context) {
     Report<QR>(context);
     context.Results().back().points = {{10, 10}, {30, 10}, {30, 30}, {10, 30}};
   };
-  static std::array<int, 3> before, behind;
-  static const auto see = look;
+  std::array<int, 3> before, behind;
+  const auto lookAt = [](std::array<int, 3>& seen) {
+    return [&seen](ScanContext& context) {
+      seen = {context.Gray().GetPixel(20, 20), context.Halved().Image().GetPixel(10, 10),
+              context.Plain().Threshold().GetPixel(20, 20)};
+    };
+  };
   for (const int light : {0, 255}) {
     const std::initializer_list<Recognizer> all = {
-        {.types = QR, .process = [](ScanContext& context) { before = see(context); }},
+        {.types = QR, .process = lookAt(before)},
         {.types = QR, .process = read, .covers = light != 0},
-        {.types = QR, .process = [](ScanContext& context) { behind = see(context); }}};
+        {.types = QR, .process = lookAt(behind)}};
     ScanContext context(image);
-    ScanPipeline({}, all).Process(context);
+    ScanPipeline(AllSupportedTypes, all).Process(context);
     EXPECT_THAT(before, testing::Each(0));
     EXPECT_THAT(behind, testing::Each(light));
   }

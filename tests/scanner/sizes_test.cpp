@@ -20,7 +20,7 @@ GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.
 
 DecodeResultList Scan(const GrayPicture& picture) {
   ScanContext context(ToImage(picture));
-  ScanPipeline(context.Settings()).Process(context);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return std::move(context.Results());
 }
 

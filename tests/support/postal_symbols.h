@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "symbology/postal_tables.h"
 #include "symbology/types.h"
 #include "tests/support/random_texts.h"
 
@@ -17,6 +18,15 @@ struct PostalSymbol {
   std::string text;      // what zint is given
   std::string expected;  // what the symbol says
 };
+
+// A customer's own bars at Australia Post, which fill a field of one bar more.
+inline std::string CustomerBars(std::string_view characters) {
+  std::string bars;
+  for (const char c : characters) {
+    bars += symbology::kAustraliaPostCharacterPatterns[symbology::kAustraliaPostAlphabet.find(c)];
+  }
+  return characters.empty() ? bars : bars + symbology::kAustraliaPostFiller;
+}
 
 // One of each post.
 inline std::vector<PostalSymbol> RandomPostalSymbols(std::mt19937& random) {
@@ -33,14 +43,15 @@ inline std::vector<PostalSymbol> RandomPostalSymbols(std::mt19937& random) {
   // With room for none, five or ten characters of the customer's.
   constexpr std::string_view kFormats[] = {"11", "59", "62"};
   const size_t format = random() % 3;
-  const std::string sorting =
-      RandomText(random, 8, kDigits) + RandomText(random, 5 * format, kCapitals);
+  const std::string sorting = RandomText(random, 8, kDigits);
+  const std::string customer = RandomText(random, 5 * format, kCapitals);
   return {
       {OneCode, 85, tracking + (zip.empty() ? "" : "-" + zip), tracking + zip},
       {RM4SCC, 70, royal, royal},
       {Postnet, 40, postnet, postnet},
       {Planet, 82, planet, planet},
-      {AustraliaPost, 63, sorting, std::string(kFormats[format]) + sorting},
+      {AustraliaPost, 63, sorting + customer,
+       std::string(kFormats[format]) + sorting + CustomerBars(customer)},
   };
 }
 

@@ -20,17 +20,18 @@ std::string TextsOf(const peers::GrayPicture& picture, ReadAll&& readAll) {
 }
 
 // What the linear readers alone tell.
-inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, ScanSettings settings) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
-  constexpr Recognizer kLinearOnly[] = {{ReadTypeMask::kLinear, LinearRecognizer::Process}};
-  ScanPipeline(context.Settings(), kLinearOnly).Process(context);
+inline DecodeResultList ReadPicture(const peers::GrayPicture& picture, BarCodeReadType types) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), types);
+  const Recognizer linearOnly[] = {{ReadTypeMask::kLinear, LinearRecognizer::Process}};
+  ScanPipeline(context.ReadTypeMask(), linearOnly).Process(context);
   return context.Results();
 }
 
 // What is left of it at the end of a whole scan.
-inline DecodeResultList ScanPicture(const peers::GrayPicture& picture, ScanSettings settings = {}) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), settings);
-  ScanPipeline(context.Settings()).Process(context);
+inline DecodeResultList ScanPicture(const peers::GrayPicture& picture,
+                                    BarCodeReadType types = BarCodeReadType::AllSupportedTypes) {
+  ScanContext context(GrayImage(picture.pixels, picture.width), types);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return context.Results();
 }
 

@@ -1,5 +1,6 @@
 #include "scanner/coding/gs1_element_parser.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "symbology/function_characters.h"
@@ -49,16 +50,10 @@ Gs1Text Gs1ElementParser::Parse(const Text& data) {
   return {text, true};
 }
 
-Text ShowFnc1(const Text& text, TextView mark, bool drop) {
-  Text visible;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != kFnc1) {
-      visible += text[i];
-    } else if (!drop) {
-      visible += i == 0 ? mark : TextView(&symbology::kGroupSeparator, 1);
-    }
-  }
-  return visible;
+Text ShowFnc1(Text text, TextView mark) {
+  if (text.starts_with(kFnc1)) text.replace(0, 1, mark);
+  std::ranges::replace(text, kFnc1, symbology::kGroupSeparator);
+  return text;
 }
 
 }  // namespace korvo::scanner

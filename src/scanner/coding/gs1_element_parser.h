@@ -19,8 +19,7 @@ Gs1Text Parse(const Text& data);
 
 }  // namespace Gs1ElementParser
 
-// How callers see kFnc1: a leading one as the symbology's mark for it, a later one as U+001D. Where
-// a scan drops them, both disappear.
-Text ShowFnc1(const Text& text, TextView mark, bool drop);
+// How callers see kFnc1: a leading one as the symbology's mark for it, a later one as U+001D.
+Text ShowFnc1(Text text, TextView mark);
 
 }  // namespace korvo::scanner

@@ -9,26 +9,15 @@
 #include "scanner/shapes/patterned_areas.h"
 
 namespace korvo::scanner {
-namespace {
 
-std::optional<std::chrono::steady_clock::time_point> DeadlineIn(int milliseconds) {
-  if (milliseconds <= 0) return std::nullopt;
-  return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
-}
-
-}  // namespace
-
-ScanContext::ScanContext(GrayImage gray, const ScanSettings& settings)
-    : settings_(settings),
-      deadline_(DeadlineIn(settings.timeoutMs)),
-      work_(std::make_shared<WorkLimit>(std::ssize(gray.Data()))) {
+ScanContext::ScanContext(GrayImage gray, BarCodeReadType types)
+    : types_(types), work_(std::make_shared<WorkLimit>(std::ssize(gray.Data()))) {
   SetGray(std::move(gray));
 }
 
 ScanContext ScanContext::CutOut(const Rectangle& area) const {
   const Rectangle inside = GrayImageOps::ClampRect(Gray(), area);
-  ScanContext part(GrayImageOps::Crop(Gray(), inside), settings_);
-  part.deadline_ = deadline_;
+  ScanContext part(GrayImageOps::Crop(Gray(), inside), types_);
   part.work_ = work_;
   part.notes_ = notes_;
   part.origin_ = origin_ + Point{scale_ * inside.x, scale_ * inside.y};
@@ -37,8 +26,7 @@ ScanContext ScanContext::CutOut(const Rectangle& area) const {
 }
 
 ScanContext ScanContext::Halve() const {
-  ScanContext half(GrayImageOps::BlockMean(Gray(), 2), settings_);
-  half.deadline_ = deadline_;
+  ScanContext half(GrayImageOps::BlockMean(Gray(), 2), types_);
   half.notes_ = notes_;
   half.origin_ = origin_;
   half.scale_ = 2 * scale_;

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <span>
 
 #include "common/geometry.h"
 #include "scanner/context/decode_result.h"
 #include "scanner/context/image_view.h"
 #include "scanner/context/scan_notes.h"
-#include "scanner/context/scan_settings.h"
 #include "scanner/context/work_limit.h"
 #include "scanner/imaging/gray_image.h"
 
@@ -22,22 +19,18 @@ namespace korvo::scanner {
 // Results(), and stop between two candidates once IsTimedOut().
 class ScanContext {
  public:
-  // The time-out starts here, and what the scan may cost.
-  explicit ScanContext(GrayImage gray, const ScanSettings& settings = {});
+  explicit ScanContext(GrayImage gray, BarCodeReadType types = BarCodeReadType::AllSupportedTypes);
 
-  // A part of the image, to be scanned in what is left of both.
+  // A part of the image, to be scanned for what is left of what the whole may cost.
   ScanContext CutOut(const Rectangle& area) const;
   // The image at half its size, which may cost what its own pixels allow.
   ScanContext Halve() const;
   // The results as they lie in another image that was made of the same one, or in that one.
   DecodeResultList ResultsIn(const ScanContext& other) const;
 
-  const ScanSettings& Settings() const { return settings_; }
-  BarCodeReadType ReadTypeMask() const { return settings_.readTypes; }
-  // Whether the time is up, or the picture has cost this reader enough.
-  bool IsTimedOut() const {
-    return work_->IsReached() || (deadline_ && std::chrono::steady_clock::now() >= *deadline_);
-  }
+  BarCodeReadType ReadTypeMask() const { return types_; }
+  // Whether the picture has cost this reader enough.
+  bool IsTimedOut() const { return work_->IsReached(); }
   // Each reader may cost so much.
   WorkLimit::Turn BeginTurn() { return WorkLimit::Turn(*work_); }
 
@@ -89,8 +82,7 @@ class ScanContext {
  private:
   void Keep(ScanNote note) const;
 
-  ScanSettings settings_;
-  std::optional<std::chrono::steady_clock::time_point> deadline_;
+  BarCodeReadType types_;
   std::shared_ptr<WorkLimit> work_;  // one for all parts
   struct Views {
     std::unique_ptr<ImageView> plain, halved, filled, sharpened, enlarged, smoothed;

@@ -29,7 +29,7 @@ std::optional<std::vector<bool>> HeightClasses(const BarRow::End& end) {
 
 class RowReader {
  public:
-  RowReader(const BarRow& row, const ScanSettings& settings) : row_(row), settings_(settings) {}
+  RowReader(const BarRow& row, BarCodeReadType asked) : row_(row), asked_(asked) {}
 
   std::optional<DecodeResult> Read() const {
     if (row_.up.varies && row_.down.varies) return ReadFourStates();
@@ -48,9 +48,8 @@ class RowReader {
     auto result = ReadAs(BarCodeReadType::OneCode,
                          [&] { return IntelligentMailDecoder::DecodeOriented(bars); });
     if (result) return result;
-    result = ReadAs(BarCodeReadType::AustraliaPost, [&] {
-      return FourStateCustomerDecoder::DecodeOriented(bars, settings_.postalCustomerMode);
-    });
+    result = ReadAs(BarCodeReadType::AustraliaPost,
+                    [&] { return FourStateCustomerDecoder::DecodeOriented(bars); });
     if (result) return result;
     return ReadAs(BarCodeReadType::RM4SCC, [&] { return FourStateGroups::DecodeOriented(bars); });
   }
@@ -87,7 +86,7 @@ class RowReader {
 
   template <typename Decode>
   std::optional<DecodeResult> ReadAs(BarCodeReadType type, Decode decode) const {
-    if (!Contains(settings_.readTypes, type)) return std::nullopt;
+    if (!Contains(asked_, type)) return std::nullopt;
     const std::optional<PostalText> text = decode();
     if (!text) return std::nullopt;
     DecodeResult result(text->text, type);
@@ -106,13 +105,13 @@ class RowReader {
   }
 
   const BarRow& row_;
-  const ScanSettings& settings_;
+  const BarCodeReadType asked_;
 };
 
 }  // namespace
 
-std::optional<DecodeResult> ReadBarRow(const BarRow& row, const ScanSettings& settings) {
-  return RowReader(row, settings).Read();
+std::optional<DecodeResult> ReadBarRow(const BarRow& row, BarCodeReadType asked) {
+  return RowReader(row, asked).Read();
 }
 
 }  // namespace korvo::scanner

@@ -123,10 +123,9 @@ std::optional<Text> IntelligentMailDecoder::Decode(std::string_view bars) {
   return Digits(first * 10 + second, 2) + Digits(service, 18) + *zip;
 }
 
-std::optional<PostalText> FourStateCustomerDecoder::DecodeOriented(std::string_view bars,
-                                                                   PostalCustomerMode mode) {
-  if (auto text = Decode(bars, mode)) return PostalText{std::move(*text), {}};
-  if (auto text = Decode(TurnFourState(bars), mode)) return PostalText{std::move(*text), {}, true};
+std::optional<PostalText> FourStateCustomerDecoder::DecodeOriented(std::string_view bars) {
+  if (auto text = Decode(bars)) return PostalText{std::move(*text), {}};
+  if (auto text = Decode(TurnFourState(bars))) return PostalText{std::move(*text), {}, true};
   return std::nullopt;
 }
 
@@ -150,49 +149,22 @@ std::optional<std::string> CorrectAustralianBars(std::string_view bars) {
   return corrected;
 }
 
-// Groups of bars that a table knows; nothing where it does not know one of them.
-template <typename Table>
-std::optional<Text> LookUp(std::string_view bars, const Table& table, TextView characters) {
-  const size_t size = table[0].size();
+}  // namespace
+
+std::optional<Text> FourStateCustomerDecoder::LookUp(std::string_view bars,
+                                                     std::span<const std::string_view> patterns,
+                                                     TextView characters) {
+  const size_t size = patterns[0].size();
   Text text;
   for (size_t i = 0; i + size <= bars.size(); i += size) {
-    const auto* found = std::ranges::find(table, bars.substr(i, size));
-    if (found == std::end(table)) return std::nullopt;
-    text += characters[found - std::begin(table)];
+    const auto found = std::ranges::find(patterns, bars.substr(i, size));
+    if (found == patterns.end()) return std::nullopt;
+    text += characters[found - patterns.begin()];
   }
   return text;
 }
 
-std::optional<Text> DecodeNumeric(std::string_view bars) {
-  return LookUp(bars, symbology::kAustraliaPostNumericPatterns, u"0123456789");
-}
-
-std::optional<Text> DecodeCharacters(std::string_view bars) {
-  return LookUp(bars, symbology::kAustraliaPostCharacterPatterns,
-                symbology::kAustraliaPostAlphabet);
-}
-
-// Bars that fill the field up stand for nothing.
-std::string_view WithoutFiller(std::string_view bars, size_t group) {
-  const size_t end = bars.find_last_not_of(symbology::kAustraliaPostFiller) + 1;
-  return bars.substr(0, std::min(bars.size(), (end + group - 1) / group * group));
-}
-
-std::optional<Text> CustomerInformation(std::string_view bars, PostalCustomerMode mode) {
-  switch (mode) {
-    case PostalCustomerMode::Characters:
-      return DecodeCharacters(WithoutFiller(bars, 3));
-    case PostalCustomerMode::Digits:
-      return DecodeNumeric(WithoutFiller(bars, 2));
-    default:
-      return FromUtf8(bars);
-  }
-}
-
-}  // namespace
-
-std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
-                                                     PostalCustomerMode mode) {
+std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars) {
   constexpr size_t kSortedBars = 20;  // format code and sorting code
   if (!IsAustralianLength(bars.size())) return std::nullopt;
   std::string digits;
@@ -203,12 +175,11 @@ std::optional<Text> FourStateCustomerDecoder::Decode(std::string_view bars,
   const auto data = CorrectAustralianBars(
       std::string_view(digits).substr(guard.size(), digits.size() - 2 * guard.size()));
   if (!data) return std::nullopt;
-  auto text = DecodeNumeric(std::string_view(*data).substr(0, kSortedBars));
+  auto text = LookUp(std::string_view(*data).substr(0, kSortedBars),
+                     symbology::kAustraliaPostNumericPatterns, u"0123456789");
   if (!text) return std::nullopt;
   if (!text->starts_with(u"59") && !text->starts_with(u"62")) return text;
-  const auto information = CustomerInformation(std::string_view(*data).substr(kSortedBars), mode);
-  if (!information) return std::nullopt;
-  return *text + *information;
+  return *text + FromUtf8(std::string_view(*data).substr(kSortedBars));
 }
 
 std::optional<PostalText> FourStateGroups::DecodeOriented(std::string_view bars) {

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "common/text.h"
-#include "scanner/context/scan_settings.h"
 
 // From bars to text. Four-state bars are letters: F full, A ascender, D descender, T tracker; tall
 // and short ones H and L. Each code also tells whether the symbol stood on its head.
@@ -29,10 +29,15 @@ struct IntelligentMailDecoder {
 };
 
 // Australia Post, 37, 52 or 67 bars: format code, sorting code and, with the formats 59 and 62, the
-// customer's information. Damaged bars are corrected.
+// customer's own bars as digits: 0 full, 1 ascender, 2 descender, 3 tracker. Damaged bars are
+// corrected.
 struct FourStateCustomerDecoder {
-  static std::optional<PostalText> DecodeOriented(std::string_view bars, PostalCustomerMode mode);
-  static std::optional<Text> Decode(std::string_view bars, PostalCustomerMode mode);
+  static std::optional<PostalText> DecodeOriented(std::string_view bars);
+  static std::optional<Text> Decode(std::string_view bars);
+  // What such digits stand for; nothing where a group of them is no pattern.
+  static std::optional<Text> LookUp(std::string_view bars,
+                                    std::span<const std::string_view> patterns,
+                                    TextView characters);
 };
 
 // Royal Mail and Singapore Post, from the start bar to the stop bar.

@@ -162,7 +162,7 @@ class PostalScanEngine {
     const std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
     const bool isMeasured = IsPostalLength(bars.size());
     std::optional<DecodeResult> result;
-    if (isMeasured) result = ReadBarRow(MeasureBarRow(plane_, bars), context_.Settings());
+    if (isMeasured) result = ReadBarRow(MeasureBarRow(plane_, bars), context_.ReadTypeMask());
     if (!result) {
       if (isMeasured) context_.Note([&] { return NoteOf(bars); });
       // A shorter one may be a code that only a better line reads.

@@ -34,7 +34,7 @@ TEST(Dots, HideNoSymbols) {
     }
     const GrayPicture greys = peers::Resize(peers::Recolor(page, 0, paper), 0.5);
     ScanContext context(ToImage(peers::Scatter(greys)));
-    ScanPipeline(context.Settings()).Process(context);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
     EXPECT_EQ(read, texts) << "on paper of " << paper;
   }

@@ -38,7 +38,7 @@ void Fill(GrayPicture& page, int x, int y, int width, int height, uint8_t shade)
 
 std::string Told(const GrayPicture& page, BarCodeReadType asked) {
   std::string texts;
-  for (const DecodeResult& result : ScanPicture(page, {.readTypes = asked})) {
+  for (const DecodeResult& result : ScanPicture(page, asked)) {
     // Code 11 has one check character or two.
     texts += ToUtf8(result.Text() + result.checkText).substr(0, 8) + " ";
   }

@@ -22,7 +22,7 @@ using peers::GrayPicture;
 
 std::string Read(const GrayPicture& picture, BarCodeReadType types) {
   std::string found;
-  for (const DecodeResult& result : ReadPicture(picture, {.readTypes = types})) {
+  for (const DecodeResult& result : ReadPicture(picture, types)) {
     found += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
   }
   return found;
@@ -83,7 +83,7 @@ TEST(LinearReading, TellsBarsFromTheFrameThatHoldsThem) {
   peers::Paste(frame, bars, kFrame, kFrame);
   GrayPicture page(frame.width + 2 * kRoom, frame.height + 2 * kRoom);
   peers::Paste(page, frame, kRoom, kRoom);
-  const auto results = ReadPicture(page, {.readTypes = BarCodeReadType::Interleaved2of5});
+  const auto results = ReadPicture(page, BarCodeReadType::Interleaved2of5);
   ASSERT_EQ(results.size(), 1);
   EXPECT_EQ(results[0].Text(), u"10798944592923");
   EXPECT_NEAR(results[0].points[0].y, kRoom + kFrame, 1);

@@ -36,7 +36,7 @@ GrayImage Draw(const DecodeResultList& results) {
 
 // "Type text" of what stays, in order.
 std::string Refine(DecodeResultList results, BarCodeReadType asked = AllSupportedTypes) {
-  ScanContext context(Draw(results), {.readTypes = asked});
+  ScanContext context(Draw(results), asked);
   context.Results() = std::move(results);
   LinearResultRefiner::Process(context, context.Gray());
   std::string left;
@@ -139,7 +139,7 @@ TEST(Refiner, KeepsLabelsThatSayTheSame) {
         if (y < gap || y >= gap + 6 || y == row) page.At(x, y) = label.At(x, height / 2);
       }
     }
-    return ScanPicture(page, {.readTypes = AllSupportedTypes}).size();
+    return ScanPicture(page, AllSupportedTypes).size();
   };
   EXPECT_EQ(count(0), 2);
   EXPECT_EQ(count(6), 1);

@@ -38,7 +38,7 @@ TEST(OtherTypes, AreNotToldAsTheTypeThatIsAskedFor) {
        peers::Turn(DrawZint({.symbology = 13, .height = 30}, "498842665362+62279", 3), 170), UPCE},
   };
   for (const auto& [what, picture, asked] : cases) {
-    EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = asked})), "") << what;
+    EXPECT_EQ(Describe(ScanPicture(picture, asked)), "") << what;
   }
   // Rows of a stack.
   EXPECT_EQ(BarcodeScanner::Scan({"tests/scanner/data/code-16k.png", Matrix2of5}),
@@ -56,7 +56,7 @@ TEST(OtherTypes, LeaveShortSymbolsToTheirs) {
     for (const double scale : {1.0, 2.5, 3.0}) {
       const GrayPicture picture =
           peers::ResizeRounded(DrawZint({.symbology = zint, .height = 40}, text, 1, 12), scale);
-      EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = asked})),
+      EXPECT_EQ(Describe(ScanPicture(picture, asked)),
                 std::string(NameOf(asked)) + " " + text + "|\n")
           << scale << " pixels a module";
     }

@@ -52,7 +52,7 @@ GrayPicture Draw(const Sheet& sheet, int damaged = -1) {
 
 std::set<std::string> TextsOn(const GrayPicture& page) {
   std::set<std::string> texts;
-  for (const DecodeResult& result : ScanPicture(page, {})) texts.insert(ToUtf8(result.Text()));
+  for (const DecodeResult& result : ScanPicture(page)) texts.insert(ToUtf8(result.Text()));
   return texts;
 }
 

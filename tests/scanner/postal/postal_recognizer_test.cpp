@@ -23,10 +23,8 @@ namespace {
 using R = BarCodeReadType;
 
 DecodeResultList Read(const peers::GrayPicture& picture) {
-  ScanContext context(
-      GrayImage(picture.pixels, picture.width),
-      {.readTypes = ReadTypeMask::kPostal, .postalCustomerMode = PostalCustomerMode::Characters});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(picture.pixels, picture.width), ReadTypeMask::kPostal);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return std::move(context.Results());
 }
 
@@ -428,7 +426,7 @@ TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
   peers::Paste(page, peers::DrawZint({.symbology = 85}, "01234567094987654321", 3), 20, 200);
   const peers::GrayPicture turned = peers::Turn(page, 33);
   ScanContext context(GrayImage(turned.pixels, turned.width));
-  ScanPipeline(context.Settings()).Process(context);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   ASSERT_EQ(context.Results().size(), 2);
   EXPECT_EQ(context.Results()[0].Text(), u"Parcel 12");
   EXPECT_EQ(context.Results()[1].Text(), u"01234567094987654321");
@@ -437,8 +435,8 @@ TEST(PostalRecognizer, FindsCodesThatStandLikeOthers) {
 // Without the lower halves of its bars this one is a Matrix 2 of 5.
 TEST(PostalRecognizer, SettlesWhatLinesAcrossItsUpperEndsRead) {
   const auto symbol = peers::DrawZint({.symbology = 70}, "8J8QJY", 3, 20);
-  ScanContext context(GrayImage(symbol.pixels, symbol.width), {.readTypes = R::AllSupportedTypes});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(symbol.pixels, symbol.width), R::AllSupportedTypes);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   ASSERT_EQ(context.Results().size(), 1);
   EXPECT_EQ(context.Results()[0].Text(), u"8J8QJY");
 }

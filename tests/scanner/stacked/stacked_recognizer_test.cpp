@@ -27,8 +27,8 @@ using enum BarCodeReadType;
 constexpr int kPdf417 = 55, kTruncated = 56, kMicroPdf417 = 84;
 
 DecodeResultList Scan(const GrayPicture& picture, BarCodeReadType types = AllSupportedTypes) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(picture.pixels, picture.width), types);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return context.Results();
 }
 

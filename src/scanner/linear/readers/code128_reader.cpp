@@ -49,16 +49,11 @@ DecodeResultList Code128Reader::CollectCandidates(ScanLine& line,
   return candidates;
 }
 
-Text Code128Reader::ApplyFnc1Rule(const ScanLine& line, const Text& text) {
-  return ShowFnc1(text, u"]C1", line.Context().Settings().suppressFnc1Prefix);
-}
+Text Code128Reader::ApplyFnc1Rule(Text text) { return ShowFnc1(std::move(text), u"]C1"); }
 
 DecodeResultList Code128Reader::Read(ScanLine& line) {
   DecodeResultList found = CollectCandidates(line, Code128Symbology::Instance());
-  std::erase_if(found, [&](DecodeResult& result) {
-    result.storedText = ApplyFnc1Rule(line, result.storedText);
-    return result.storedText.empty();
-  });
+  for (DecodeResult& result : found) result.storedText = ApplyFnc1Rule(result.storedText);
   return found;
 }
 

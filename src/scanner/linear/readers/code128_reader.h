@@ -19,9 +19,8 @@ DecodeResultList Read(ScanLine& line);
 // stand in it as symbology/function_characters.h has them.
 DecodeResultList CollectCandidates(ScanLine& line, const MultiWidthSymbology& symbology);
 
-// How callers see function characters: a leading FNC1 as "]C1", a later one as U+001D. Where the
-// scan drops them, both disappear.
-Text ApplyFnc1Rule(const ScanLine& line, const Text& text);
+// How callers see function characters: a leading FNC1 as "]C1", a later one as U+001D.
+Text ApplyFnc1Rule(Text text);
 
 }  // namespace Code128Reader
 }  // namespace korvo::scanner

@@ -29,8 +29,7 @@ DecodeResultList Gs1Code128FamilyReader::Read(ScanLine& line) {
   for (DecodeResult& result : Code128Reader::CollectCandidates(line, symbology)) {
     auto [text, isGs1] = Gs1ElementParser::Parse(result.storedText);
     result.readType = isGs1 ? TypeOf(text, line.Context().ReadTypeMask()) : Code128;
-    result.storedText =
-        isGs1 ? std::move(text) : Code128Reader::ApplyFnc1Rule(line, result.storedText);
+    result.storedText = isGs1 ? std::move(text) : Code128Reader::ApplyFnc1Rule(result.storedText);
     if (!result.storedText.empty()) found.push_back(std::move(result));
   }
   return found;

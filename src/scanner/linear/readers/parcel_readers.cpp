@@ -43,11 +43,10 @@ bool MatchesLayout(TextView text) {
 template <typename Classify>
 DecodeResultList ReadParcels(ScanLine& line, Classify classify) {
   DecodeResultList found = Code128Reader::CollectCandidates(line, Code128Symbology::Instance());
-  std::erase_if(found, [&](DecodeResult& result) {
-    if (!classify(result)) return true;
-    result.storedText = Code128Reader::ApplyFnc1Rule(line, result.storedText);
-    return result.storedText.empty();
-  });
+  std::erase_if(found, [&](DecodeResult& result) { return !classify(result); });
+  for (DecodeResult& result : found) {
+    result.storedText = Code128Reader::ApplyFnc1Rule(result.storedText);
+  }
   return found;
 }
 

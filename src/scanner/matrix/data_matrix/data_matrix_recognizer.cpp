@@ -24,12 +24,11 @@ Gs1Text ParseGs1(const Text& text) {
   return Gs1ElementParser::Parse(data);
 }
 
-DecodeResult ToResult(const DataMatrixSymbol& symbol, const ScanSettings& settings) {
+DecodeResult ToResult(const DataMatrixSymbol& symbol, BarCodeReadType asked) {
   const Text text = symbol.text.GetText();
-  const bool isPlain = Contains(settings.readTypes, DataMatrix);
+  const bool isPlain = Contains(asked, DataMatrix);
   const Gs1Text data = isPlain ? Gs1Text{text, false} : ParseGs1(text);
-  DecodeResult result(ShowFnc1(data.text, u"]d2", settings.suppressFnc1Prefix),
-                      data.isGs1 ? GS1DataMatrix : DataMatrix);
+  DecodeResult result(ShowFnc1(data.text, u"]d2"), data.isGs1 ? GS1DataMatrix : DataMatrix);
   for (const PointF corner : symbol.corners) result.points.push_back(Geometry::RoundPoint(corner));
   const PointF from = symbol.corners[2], to = symbol.corners[3];
   const double turn = std::atan2(to.y - from.y, to.x - from.x) * 180 / std::numbers::pi;
@@ -42,7 +41,7 @@ DecodeResult ToResult(const DataMatrixSymbol& symbol, const ScanSettings& settin
 
 void Report(const std::vector<DataMatrixSymbol>& symbols, ScanContext& context) {
   for (const DataMatrixSymbol& symbol : symbols) {
-    context.Results().push_back(ToResult(symbol, context.Settings()));
+    context.Results().push_back(ToResult(symbol, context.ReadTypeMask()));
   }
 }
 

@@ -82,7 +82,7 @@ Page DrawPage(GrayPicture ground, double degrees, double step) {
 
 DecodeResultList Read(const GrayPicture& picture) {
   ScanContext context(GrayImage(picture.pixels, picture.width));
-  ScanPipeline(context.Settings()).Process(context);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return context.Results();
 }
 
@@ -535,7 +535,7 @@ TEST(Locating, ReadsSlantedSymbols) {
     const auto drawn = peers::Turn(peers::DrawZint({.height = 25}, "Korvo 2026", 4), degrees);
     ScanContext context(GrayImageOps::ResizeBilinear(GrayImage(drawn.pixels, drawn.width),
                                                      drawn.width, drawn.height / 2));
-    ScanPipeline(context.Settings()).Process(context);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     ASSERT_EQ(context.Results().size(), 1) << degrees;
     EXPECT_EQ(Describe(context.Results()[0]), "Code128 Korvo 2026");
   }

@@ -57,7 +57,7 @@ TEST(CheckTexts, AreWhatZintPrintsBehindTheText) {
       const auto picture = peers::DrawZint(s.settings, data, 2 + random() % 3);
       const std::string type = std::string(NameOf(s.type)) + " ";
       const std::string parted = type + data + "|" + full.substr(data.size()) + "\n";
-      DecodeResultList results = ScanPicture(picture, {.readTypes = s.type});
+      DecodeResultList results = ScanPicture(picture, s.type);
       EXPECT_EQ(Describe(results), s.isOptional ? type + full + "|\n" : parted);
       VerifyOptionalChecks(results);
       EXPECT_EQ(Describe(results), parted);

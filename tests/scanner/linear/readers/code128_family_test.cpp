@@ -21,15 +21,13 @@ struct Reading {
   const char* text;
   BarCodeReadType types;
   const char* found;
-  bool suppressFnc1Prefix = false;
 };
 
 void ExpectReadings(std::span<const Reading> cases) {
   for (const Reading& c : cases) {
     const int mode = c.zint == kZintGs1 ? kGs1Mode : 1;
     const auto picture = peers::DrawZint({.symbology = c.zint, .inputMode = mode}, c.text, 2);
-    const std::string found = Describe(
-        ScanPicture(picture, {.readTypes = c.types, .suppressFnc1Prefix = c.suppressFnc1Prefix}));
+    const std::string found = Describe(ScanPicture(picture, c.types));
     // The check text follows.
     EXPECT_EQ(found.substr(0, found.find('|')), c.found) << c.text;
   }
@@ -66,7 +64,6 @@ TEST(Gs1Code128, IsToldByItsElements) {
       {kZintContainer, "34012345123456789", SSCC18, "SSCC18 (00)340123451234567895"},
       {kZintContainer, "34012345123456789", kAll, "SSCC18 (00)340123451234567895"},
       {kZintGs1, "[01]04012345123456", Code128, "Code128 ]C10104012345123456"},
-      {kZintGs1, "[01]04012345123456", Code128, "Code128 0104012345123456", true},
       {kZintCode128, "fix 1", GS1Code128, "Code128 fix 1"},
       {kZintCode128, "0104012345123456", kAll, "Code128 0104012345123456"},
   };

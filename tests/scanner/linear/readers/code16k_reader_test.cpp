@@ -27,7 +27,7 @@ TEST(Code16K, ReadsStacksOfAllHeights) {
                                          : RandomText(random, characters, 'A', 'y')) +
                              RandomText(random, 2 * pairs, '0', '9');
     const auto picture = peers::DrawZint({.symbology = 23}, text, 1.6 + random() % 20 / 10.0);
-    const auto results = ReadPicture(picture, {.readTypes = BarCodeReadType::Code16K});
+    const auto results = ReadPicture(picture, BarCodeReadType::Code16K);
     ASSERT_EQ(results.size(), 1) << text;
     EXPECT_EQ(ToUtf8(results[0].Text()), text);
   }
@@ -42,8 +42,7 @@ TEST(Code16K, TellsItsCorners) {
     const double module = 1.5 + random() % 30 / 10.0;
     const auto symbol = peers::DrawZint({.symbology = 23}, text, module, kMargin);
     const int quarters = i % 4;
-    const auto results =
-        ReadPicture(peers::Turn(symbol, 90 * quarters), {.readTypes = BarCodeReadType::Code16K});
+    const auto results = ReadPicture(peers::Turn(symbol, 90 * quarters), BarCodeReadType::Code16K);
     ASSERT_EQ(results.size(), 1) << text;
     const double left = kLeft * module, right = symbol.width - kRight * module;
     const double top = kMargin * module, bottom = symbol.height - top;
@@ -81,7 +80,7 @@ TEST(Code16K, IsReadBesideOtherSymbols) {
     // Zint's picture ends with the quiet zone and a module more.
     peers::Paste(page, neighbour, symbols[0].width + 2 * kModule, 20);
     std::multiset<std::string> found;
-    for (const DecodeResult& result : ReadPicture(page, {.readTypes = BarCodeReadType::Code16K})) {
+    for (const DecodeResult& result : ReadPicture(page, BarCodeReadType::Code16K)) {
       found.insert(ToUtf8(result.Text()));
     }
     EXPECT_EQ(found, std::multiset<std::string>(std::begin(texts), std::end(texts))) << apart;

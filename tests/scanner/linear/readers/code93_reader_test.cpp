@@ -31,13 +31,13 @@ TEST(Code93, ReadsTheSymbolsOfItsTwoForms) {
     const auto type = ascii ? BarCodeReadType::Code93Extended : BarCodeReadType::Code93Standard;
     auto picture = peers::DrawZint({.symbology = kZintCode93}, text, 1.5 + random() % 40 / 10.0);
     if (i % 4 > 1) picture = peers::Turn(picture, 180);
-    EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = type})), Expected(type, text));
+    EXPECT_EQ(Describe(ReadPicture(picture, type)), Expected(type, text));
   }
 }
 
 TEST(Code93, LeavesShiftedDataToTheFullAsciiReader) {
   const auto picture = peers::DrawZint({.symbology = kZintCode93}, "Ab", 2);
-  EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = BarCodeReadType::Code93Standard})), "");
+  EXPECT_EQ(Describe(ReadPicture(picture, BarCodeReadType::Code93Standard)), "");
 }
 
 }  // namespace

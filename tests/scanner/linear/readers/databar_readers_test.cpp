@@ -37,7 +37,7 @@ TEST(DataBar, ReadsGtins) {
                                    1.5 + random() % 40 / 10.0);
     if (i % 4 > 1) picture = peers::Turn(picture, 180);
     const BarCodeReadType type = limited ? DatabarLimited : DatabarOmniDirectional;
-    EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = type})),
+    EXPECT_EQ(Describe(ReadPicture(picture, type)),
               std::string(NameOf(type)) + " (01)" + gtin + "|" + CheckDigit(gtin) + "\n");
   }
 }
@@ -52,8 +52,7 @@ TEST(DataBar, ReadsBlurredSymbols) {
         peers::DrawZint({.symbology = expanded ? 31 : 29, .inputMode = expanded ? 2 : 1},
                         expanded ? "[01]" + text : text, 2.5);
     const auto picture = peers::Blur(drawn, 1.5);
-    const auto results =
-        ReadPicture(picture, {.readTypes = expanded ? DatabarExpanded : DatabarOmniDirectional});
+    const auto results = ReadPicture(picture, expanded ? DatabarExpanded : DatabarOmniDirectional);
     ASSERT_EQ(results.size(), 1) << text;
     EXPECT_EQ(ToUtf8(results[0].Text() + results[0].checkText), "(01)" + text);
   }
@@ -88,7 +87,7 @@ TEST(DataBar, IsNoOtherSymbol) {
   } cases[] = {{8, "P3J6NBFX3MJ6PS6BN", 2}, {34, "58455980735", 3}, {13, "722494523348", 1}};
   for (const auto& [zint, text, module] : cases) {
     const auto symbol = peers::DrawZint({.symbology = zint, .height = 20}, text, module);
-    EXPECT_EQ(Describe(ScanPicture(symbol, {.readTypes = DatabarLimited})), "") << text;
+    EXPECT_EQ(Describe(ScanPicture(symbol, DatabarLimited)), "") << text;
   }
 }
 
@@ -123,7 +122,7 @@ TEST(DataBar, IsReadTenPixelsAwayFromAFrame) {
       peers::GrayPicture page(width + 2 * kFrame, height + 2 * kFrame, grey);
       peers::Paste(page, peers::GrayPicture(width, height), kFrame, kFrame);
       peers::Paste(page, symbol, kFrame + kGap, kFrame + kGap);
-      EXPECT_EQ(ScanPicture(page, {.readTypes = DatabarOmniDirectional}).size(), 1);
+      EXPECT_EQ(ScanPicture(page, DatabarOmniDirectional).size(), 1);
     }
   }
 }
@@ -252,7 +251,7 @@ TEST(DataBarExpanded, ReadsElementStringsOfAllLengths) {
     auto picture =
         peers::DrawZint({.symbology = 31, .inputMode = 2}, text, 1.5 + random() % 40 / 10.0);
     if (i % 4 > 1) picture = peers::Turn(picture, 180);
-    const auto results = ReadPicture(picture, {.readTypes = DatabarExpanded});
+    const auto results = ReadPicture(picture, DatabarExpanded);
     ASSERT_EQ(results.size(), 1) << text;
     EXPECT_EQ(Plain(ToUtf8(results[0].Text())), Plain(text));
   }
@@ -262,8 +261,7 @@ TEST(DataBarExpanded, ReadsTheLongestSymbol) {
   const std::string text = "91" + std::string(68, '7');
   const auto picture =
       peers::DrawZint({.symbology = 31, .inputMode = 2}, "[91]" + text.substr(2), 2);
-  EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = DatabarExpanded})),
-            "DatabarExpanded " + text + "|\n");
+  EXPECT_EQ(Describe(ReadPicture(picture, DatabarExpanded)), "DatabarExpanded " + text + "|\n");
 }
 
 TEST(DataBarExpanded, TellsElementsAsTheSymbolHasThem) {
@@ -283,7 +281,7 @@ TEST(DataBarExpanded, TellsElementsAsTheSymbolHasThem) {
   };
   for (const auto& [data, text] : cases) {
     const auto picture = peers::DrawZint({.symbology = 31, .inputMode = 2}, data, 2);
-    EXPECT_EQ(Describe(ReadPicture(picture, {.readTypes = DatabarExpanded})),
+    EXPECT_EQ(Describe(ReadPicture(picture, DatabarExpanded)),
               "DatabarExpanded " + std::string(text) + "|\n");
   }
 }

@@ -54,8 +54,8 @@ TEST(EanReaders, ReadWornSymbolsAloneAndWithAllTypes) {
     const double module = 2 + random() % 40 / 10.0;
     const auto picture =
         Wear(peers::DrawZint({.symbology = zint, .height = 40}, digits, module), random);
-    const std::string alone = Describe(ScanPicture(picture, {.readTypes = type}));
-    EXPECT_EQ(alone, Describe(ScanPicture(picture, {}))) << digits;
+    const std::string alone = Describe(ScanPicture(picture, type));
+    EXPECT_EQ(alone, Describe(ScanPicture(picture))) << digits;
     EXPECT_TRUE(alone.starts_with(std::string(NameOf(type)) + " " + digits + "|"))
         << digits << " reads " << alone;
   }
@@ -105,7 +105,7 @@ TEST(EanReaders, TellTextsAndCheckTexts) {
   };
   for (const Reading& c : cases) {
     const auto picture = peers::DrawZint({.symbology = c.zint}, c.text, 2.5);
-    EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = c.types})), c.found) << c.text;
+    EXPECT_EQ(Describe(ScanPicture(picture, c.types)), c.found) << c.text;
   }
 }
 
@@ -117,9 +117,8 @@ TEST(Supplements, ComeApartFromTheirSymbols) {
     const auto drawn = peers::DrawZint({.symbology = kZintEan, .height = 40}, main + "+" + addOn,
                                        2 + random() % 30 / 10.0);
     const auto picture = Wear(drawn, random);
-    EXPECT_EQ(Describe(ScanPicture(picture, {.readTypes = Supplement})),
-              "Supplement " + addOn + "|\n");
-    const DecodeResultList all = ScanPicture(picture, {});
+    EXPECT_EQ(Describe(ScanPicture(picture, Supplement)), "Supplement " + addOn + "|\n");
+    const DecodeResultList all = ScanPicture(picture);
     EXPECT_EQ(all.size(), 2) << main << " reads " << Describe(all);
     EXPECT_NE(Describe(all).find("EAN13 " + main), std::string::npos);
     EXPECT_NE(Describe(all).find("Supplement " + addOn), std::string::npos);
@@ -135,11 +134,11 @@ TEST(Supplements, NeedLittleWhiteBehindThemButSome) {
                                        std::string("978020175284+") + addOn, kModule, 0);
     peers::GrayPicture onPage(drawn.width + 30, drawn.height, 0);
     peers::Paste(onPage, drawn, 0, 0);
-    EXPECT_EQ(Describe(ScanPicture(onPage, {.readTypes = Supplement})),
+    EXPECT_EQ(Describe(ScanPicture(onPage, Supplement)),
               std::string("Supplement ") + addOn + "|\n");
     peers::GrayPicture cut(drawn.width - kWhiteBehind - 1, drawn.height);
     peers::Paste(cut, drawn, 0, 0);
-    EXPECT_EQ(Describe(ScanPicture(cut, {.readTypes = Supplement})), "");
+    EXPECT_EQ(Describe(ScanPicture(cut, Supplement)), "");
   }
 }
 

@@ -41,8 +41,8 @@ std::string AsciiText(std::mt19937& random, int length) {
 }
 
 std::string Read(const peers::GrayPicture& picture, BarCodeReadType types) {
-  ScanContext context(GrayImage(picture.pixels, picture.width), {.readTypes = types});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(picture.pixels, picture.width), types);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   return Describe(context.Results());
 }
 
@@ -173,8 +173,7 @@ TEST(NarrowWideChecks, AreVerifiedWhereTheyMustBeAndWhereAsked) {
     const auto expected = [&](const std::string& text) {
       return text.empty() ? "" : std::string(NameOf(type)) + " " + text + "\n";
     };
-    DecodeResultList results =
-        ScanPicture(peers::DrawZint({.symbology = zint}, drawn, 2), {.readTypes = type});
+    DecodeResultList results = ScanPicture(peers::DrawZint({.symbology = zint}, drawn, 2), type);
     EXPECT_EQ(Describe(results), expected(read)) << drawn;
     VerifyOptionalChecks(results);
     EXPECT_EQ(Describe(results), expected(verified)) << drawn;

@@ -42,7 +42,7 @@ TEST(PatchCode, IsReadHoweverTheSheetIsTurned) {
       for (const int turn : {0, 90, 180, 270}) {
         // Nothing comes out of a feeder quite straight.
         const auto scanned = peers::AddNoise(peers::Turn(sheet, turn + (x > 3 ? 1 : -1)), 6, 1);
-        const auto found = ScanPicture(scanned, {.readTypes = BarCodeReadType::AllSupportedTypes});
+        const auto found = ScanPicture(scanned, BarCodeReadType::AllSupportedTypes);
         EXPECT_EQ(Describe(found), "PatchCode " + std::string(name) + "|\n") << x << " " << turn;
         for (const DecodeResult& patch : found) EXPECT_EQ(patch.angle, turn);
       }
@@ -57,8 +57,7 @@ TEST(PatchCode, IsReadAtTheEdgeOfASheet) {
       for (const int turn : {0, 90, 180, 270}) {
         const auto sheet = peers::Turn(SheetWith(Draw(bars, 75, 7), 75, 0.7, inches), turn);
         for (const auto asked : {BarCodeReadType::AllSupportedTypes, BarCodeReadType::PatchCode}) {
-          EXPECT_EQ(Describe(ScanPicture(sheet, {.readTypes = asked})),
-                    "PatchCode " + std::string(name) + "|\n")
+          EXPECT_EQ(Describe(ScanPicture(sheet, asked)), "PatchCode " + std::string(name) + "|\n")
               << inches << " " << turn;
         }
       }
@@ -73,7 +72,7 @@ TEST(PatchCode, IsNoEndOfACutSymbol) {
     peers::GrayPicture end(symbol.width - cut, symbol.height);
     peers::Paste(end, symbol, -cut, 0);
     EXPECT_EQ(Describe(ScanPicture(end)), "") << cut;
-    EXPECT_EQ(Describe(ScanPicture(end, {.readTypes = BarCodeReadType::PatchCode})), "") << cut;
+    EXPECT_EQ(Describe(ScanPicture(end, BarCodeReadType::PatchCode)), "") << cut;
   }
 }
 
@@ -84,7 +83,7 @@ TEST(PatchCode, IsReadAloneAndNeedsItsQuietZones) {
     peers::Paste(label, peers::GrayPicture(label.width, 10, 0), 0, 0);
     peers::Paste(label, peers::GrayPicture(label.width, 10, 0), 0, label.height - 10);
     peers::Paste(label, patch, 30, quiet + 10);
-    return Describe(ScanPicture(label, {.readTypes = BarCodeReadType::PatchCode}));
+    return Describe(ScanPicture(label, BarCodeReadType::PatchCode));
   };
   EXPECT_EQ(read(55), "PatchCode 1|\n");
   EXPECT_EQ(read(35), "");
@@ -100,7 +99,7 @@ TEST(PatchCode, IsToldForEachOfTwoAboveEachOther) {
     for (int x = 40; hasWords && x < page.width - 40; x += 9) {
       peers::Paste(page, peers::GrayPicture(3 + x % 4, 7, 0), x, 33 + patch.height);
     }
-    return ScanPicture(page, {.readTypes = BarCodeReadType::PatchCode}).size();
+    return ScanPicture(page, BarCodeReadType::PatchCode).size();
   };
   EXPECT_EQ(count(30, 0, true), 2);
   EXPECT_EQ(count(30, 0, false), 2);
@@ -117,10 +116,9 @@ TEST(PatchCode, IsReadWhereBarsWereMovedToWholePixelsAndIsNoPharmacode) {
       x += bar + space;
     }
     const auto turned = peers::Turn(label, turn);
-    const auto found = ScanPicture(turned, {.readTypes = BarCodeReadType::AllSupportedTypes});
+    const auto found = ScanPicture(turned, BarCodeReadType::AllSupportedTypes);
     EXPECT_EQ(Describe(found), "PatchCode 3|\n") << turn;
-    EXPECT_EQ(Describe(ScanPicture(turned, {.readTypes = BarCodeReadType::Pharmacode})), "")
-        << turn;
+    EXPECT_EQ(Describe(ScanPicture(turned, BarCodeReadType::Pharmacode)), "") << turn;
   }
 }
 

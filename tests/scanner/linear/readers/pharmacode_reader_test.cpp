@@ -60,7 +60,7 @@ TEST(Pharmacode, ReadsNothingThatMayBeAnotherNumber) {
   peers::GrayPicture cut(picture.width - 45, picture.height);
   peers::Paste(cut, picture, -45, 0);
   EXPECT_EQ(ReadMiddle(cut), "");
-  EXPECT_EQ(Describe(ReadPicture(cut, {.readTypes = BarCodeReadType::Pharmacode})), "");
+  EXPECT_EQ(Describe(ReadPicture(cut, BarCodeReadType::Pharmacode)), "");
   // Bars and spaces of one width, and bars of a Code 93 symbol.
   for (const std::vector<int>& bars : {std::vector{4, 4, 4, 4, 4}, {4, 4, 16}, {12, 4, 4, 8}}) {
     peers::GrayPicture stripes(200, 30);
@@ -92,7 +92,7 @@ TEST(Pharmacode, NeedsNoMoreThanItsQuietZones) {
   const auto read = [](const char* number, double module, int quietZone) {
     const auto picture =
         peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, number, module, quietZone);
-    return Describe(ScanPicture(picture, {.readTypes = BarCodeReadType::AllSupportedTypes}));
+    return Describe(ScanPicture(picture, BarCodeReadType::AllSupportedTypes));
   };
   for (const double module : {4, 6, 8}) {
     EXPECT_EQ(read("7", module, 9), "Pharmacode 7|\n");
@@ -108,9 +108,7 @@ TEST(Pharmacode, IsHigherThanWordsWhereOtherTypesAreAskedFor) {
   for (const auto& [height, isTold] : {std::pair{900, true}, {1400, false}}) {
     peers::GrayPicture page(600, height);
     peers::Paste(page, symbol, 200, 300);
-    const auto read = [&](BarCodeReadType types) {
-      return Describe(ScanPicture(page, {.readTypes = types}));
-    };
+    const auto read = [&](BarCodeReadType types) { return Describe(ScanPicture(page, types)); };
     EXPECT_EQ(read(BarCodeReadType::Pharmacode), "Pharmacode 1234|\n") << height;
     EXPECT_EQ(!read(BarCodeReadType::AllSupportedTypes).empty(), isTold) << height;
   }
@@ -143,7 +141,7 @@ TEST(Pharmacode, IsNoneOfLinesThatAreAllAlike) {
     }
     const std::string told = std::string("Pharmacode ") + c.number + "|\n";
     EXPECT_EQ(Describe(ScanPicture(page)), c.isSymbol ? told : "") << c.number;
-    EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), told);
+    EXPECT_EQ(Describe(ScanPicture(page, BarCodeReadType::Pharmacode)), told);
   }
 }
 
@@ -168,8 +166,7 @@ TEST(Pharmacode, IsReadWhateverStandsAroundIt) {
     peers::Paste(page, peers::GrayPicture(right - 50, below - 50), 55, 55);
     peers::Paste(page, symbol, 60, 60);
     peers::Paste(page, peers::DrawZint({.height = 20}, "Korvo", 2), 60, below + 20);
-    const std::string texts =
-        Describe(ScanPicture(page, {.readTypes = BarCodeReadType::AllSupportedTypes}));
+    const std::string texts = Describe(ScanPicture(page, BarCodeReadType::AllSupportedTypes));
     EXPECT_EQ(texts, std::string("Code128 Korvo|6\nPharmacode ") + number + "|\n");
   }
 }
@@ -197,11 +194,11 @@ TEST(Pharmacode, IsReadHoweverSmallItIsDrawn) {
       peers::GrayPicture page(60 + x, 90);
       peers::Paste(page, symbol, x, 9);
       const std::string alone = std::string("Pharmacode ") + number + "|\n";
-      EXPECT_EQ(Describe(ScanPicture(page, {})), alone) << x;
+      EXPECT_EQ(Describe(ScanPicture(page)), alone) << x;
       peers::Paste(page,
                    peers::DrawZint({.symbology = kZintPharmacode, .height = 30}, "6182", 1, 0), 12,
                    50);
-      EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 6182|\n" + alone) << x;
+      EXPECT_EQ(Describe(ScanPicture(page)), "Pharmacode 6182|\n" + alone) << x;
     }
   }
 }
@@ -221,7 +218,7 @@ TEST(Pharmacode, IsNoPartOfAnotherSymbol) {
     for (size_t i = 0; i < widths.size(); x += widths[i++]) {
       if (i % 2 == 0) peers::Paste(page, peers::GrayPicture(widths[i], 44, 0), x, 20);
     }
-    EXPECT_EQ(Describe(ScanPicture(page, {.readTypes = BarCodeReadType::Pharmacode})), "");
+    EXPECT_EQ(Describe(ScanPicture(page, BarCodeReadType::Pharmacode)), "");
   }
 }
 
@@ -232,7 +229,7 @@ TEST(Pharmacode, IsNoPatchCodeWhereBarsLieBetweenPixels) {
   peers::Paste(page, peers::GrayPicture(49, 67, 0), 11, 11);
   peers::Paste(page, peers::GrayPicture(41, 59), 15, 15);
   for (int y = 20; y < 69; ++y) std::ranges::copy(row, &page.At(28, y));
-  EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 25|\n");
+  EXPECT_EQ(Describe(ScanPicture(page)), "Pharmacode 25|\n");
 }
 
 // A program moved their edges to the next pixel, and turned some of them then.
@@ -276,7 +273,7 @@ TEST(Pharmacode, IsReadHoweverLongBarsBetweenPixelsAre) {
   for (int height = 20; height <= 40; ++height) {
     peers::GrayPicture page(48, 40 + height);
     for (int y = 20; y < 20 + height; ++y) std::ranges::copy(row, &page.At(20, y));
-    EXPECT_EQ(Describe(ScanPicture(page, {})), "Pharmacode 7|\n") << height;
+    EXPECT_EQ(Describe(ScanPicture(page)), "Pharmacode 7|\n") << height;
   }
 }
 
@@ -301,7 +298,7 @@ TEST(Pharmacode, IsNoPieceOfAnotherPicture) {
   const auto read = [&](int paper) {
     peers::GrayPicture page(symbol.width + 80, symbol.height + 60);
     peers::Paste(page, peers::Recolor(symbol, 40, paper), 40, 30);
-    return Describe(ScanPicture(page, {}));
+    return Describe(ScanPicture(page));
   };
   EXPECT_EQ(read(250), "Pharmacode 23|\n");
   EXPECT_EQ(read(180), "");
@@ -313,16 +310,15 @@ TEST(Pharmacode, IsNoPartOfACoveredSymbol) {
   for (int x = 60; x < symbol.width - 140; x += 9) {
     peers::GrayPicture covered = symbol;
     peers::Paste(covered, peers::GrayPicture(80, symbol.height), x, 0);
-    EXPECT_EQ(Describe(ScanPicture(covered, {})), "") << x;
+    EXPECT_EQ(Describe(ScanPicture(covered)), "") << x;
   }
 }
 
 // A label cut out at its quiet zones.
 TEST(Pharmacode, IsReadInWholeScansThatAskForNothingElse) {
   const auto picture = peers::DrawZint({.symbology = kZintPharmacode, .height = 20}, "1234", 2.5);
-  ScanContext context(GrayImage(picture.pixels, picture.width),
-                      {.readTypes = BarCodeReadType::Pharmacode});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(picture.pixels, picture.width), BarCodeReadType::Pharmacode);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   EXPECT_EQ(Describe(context.Results()), "Pharmacode 1234|\n");
 }
 

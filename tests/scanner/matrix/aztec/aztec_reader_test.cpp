@@ -83,8 +83,7 @@ TEST(AztecReader, ReadsWhatAComputerDrewWithHardlyMoreThanAPixelForEachModule) {
       peers::Paste(page, GrayPicture(page.width, small.height), 0, 20);
       peers::Paste(page, small, 20, 20);
       for (const int degrees : {0, 90, 180, 270}) {
-        const auto results =
-            ScanPicture(peers::Turn(page, degrees), {.readTypes = BarCodeReadType::Aztec});
+        const auto results = ScanPicture(peers::Turn(page, degrees), BarCodeReadType::Aztec);
         ASSERT_EQ(results.size(), 1u)
             << size << " with " << module << " pixels a module at " << degrees;
         EXPECT_EQ(results[0].Text(), u"tiny");
@@ -171,7 +170,7 @@ TEST(AztecReader, ReadsRoundedModulesThatStandOnACorner) {
     const GrayPicture modules = peers::DrawZint({.symbology = kAztec}, text, 1, 4);
     const GrayPicture picture =
         peers::Turn(peers::ResizeRounded(modules, 2 + i / 4 * 0.01), 45 + i % 4 * 90);
-    const auto results = ScanPicture(picture, {.readTypes = BarCodeReadType::Aztec});
+    const auto results = ScanPicture(picture, BarCodeReadType::Aztec);
     read += results.size() == 1 && ToUtf8(results[0].Text()) == text;
   }
   EXPECT_EQ(read, 280);

@@ -26,7 +26,7 @@ TEST(AztecRecognizer, TellsWhereTheSymbolIsAndHowItIsTurned) {
   const double far = picture.width - 40;
   const std::pair<double, double> corners[] = {{40, 40}, {far, 40}, {far, far}, {40, far}};
   for (int turns = 0; turns < 4; ++turns) {
-    const auto results = ScanPicture(peers::Turn(picture, 90 * turns), {.readTypes = Aztec});
+    const auto results = ScanPicture(peers::Turn(picture, 90 * turns), Aztec);
     ASSERT_EQ(results.size(), 1u);
     const DecodeResult& result = results[0];
     EXPECT_EQ(result.Text(), u"caf\u00e9 12");

@@ -18,9 +18,10 @@ using enum BarCodeReadType;
 constexpr int kDataMatrix = 71;
 
 // Types and texts, one a line.
-std::string Tell(const GrayPicture& picture, const ScanSettings& settings = {}) {
+std::string Tell(const GrayPicture& picture,
+                 BarCodeReadType types = BarCodeReadType::AllSupportedTypes) {
   std::string lines;
-  for (const DecodeResult& result : ScanPicture(picture, settings)) {
+  for (const DecodeResult& result : ScanPicture(picture, types)) {
     lines += std::string(NameOf(result.readType)) + " " + ToUtf8(result.Text()) + "\n";
   }
   return lines;
@@ -33,14 +34,13 @@ TEST(DataMatrixRecognizer, TellsGs1DataAsItWasAskedFor) {
   EXPECT_EQ(Tell(gs1),
             "DataMatrix ]d2010401234512345610ABC\x1D"
             "217\n");
-  EXPECT_EQ(Tell(gs1, {.suppressFnc1Prefix = true}), "DataMatrix 010401234512345610ABC217\n");
-  EXPECT_EQ(Tell(gs1, {.readTypes = GS1DataMatrix}), kElements);
+  EXPECT_EQ(Tell(gs1, GS1DataMatrix), kElements);
   constexpr int kSeparator = 0x200;  // U+001D between the elements, not FNC1
   const GrayPicture separated =
       peers::DrawZint({.symbology = kDataMatrix, .option3 = kSeparator, .inputMode = 2}, kText, 3);
-  EXPECT_EQ(Tell(separated, {.readTypes = GS1DataMatrix}), kElements);
+  EXPECT_EQ(Tell(separated, GS1DataMatrix), kElements);
   const GrayPicture plain = peers::DrawZint({.symbology = kDataMatrix}, "0104012345123456", 3);
-  EXPECT_EQ(Tell(plain, {.readTypes = GS1DataMatrix}), "DataMatrix 0104012345123456\n");
+  EXPECT_EQ(Tell(plain, GS1DataMatrix), "DataMatrix 0104012345123456\n");
 }
 
 TEST(DataMatrixRecognizer, TellsWhereTheSymbolIs) {

@@ -100,8 +100,7 @@ TEST(QrReader, ReadsWhatAComputerDrewWithHardlyMoreThanAPixelForEachModule) {
         GrayPicture page(small.width + 150, small.height + 150);
         peers::Paste(page, small, 10, 10);
         for (const int degrees : {0, 90, 180, 270}) {
-          const auto results =
-              ScanPicture(peers::Turn(page, degrees), {.readTypes = ReadTypeMask::kQr});
+          const auto results = ScanPicture(peers::Turn(page, degrees), ReadTypeMask::kQr);
           ASSERT_EQ(results.size(), 1u)
               << symbology << " of size " << size << " with " << module << " pixels a module at "
               << degrees << ", quiet zone " << quietZone;
@@ -262,7 +261,7 @@ TEST(QrReader, ReadsSmallBlurredSymbols) {
     GrayPicture page(400, 300, symbol.At(0, 0));
     peers::Paste(page, symbol, 200, 120);
     ScanContext context(GrayImage(page.pixels, page.width));
-    ScanPipeline(context.Settings()).Process(context);
+    ScanPipeline(context.ReadTypeMask()).Process(context);
     ASSERT_EQ(context.Results().size(), 1u) << name;
     EXPECT_EQ(context.Results()[0].Text(), u"Read it") << name;
   }
@@ -334,8 +333,7 @@ TEST(QrReader, ReadsModulesDrawnAsSeparateDots) {
       for (const double share : {0.6, 0.7, 0.8}) {
         for (const int degrees : {0, 10, 90}) {
           const GrayPicture dots = peers::DrawDots(modules, pitch, share * pitch);
-          const auto results =
-              ScanPicture(peers::Turn(dots, degrees), {.readTypes = BarCodeReadType::QR});
+          const auto results = ScanPicture(peers::Turn(dots, degrees), BarCodeReadType::QR);
           EXPECT_EQ(Describe(results), "QR " + text + "|\n")
               << share << " of " << pitch << " at " << degrees;
         }
@@ -346,8 +344,8 @@ TEST(QrReader, ReadsModulesDrawnAsSeparateDots) {
 
 TEST(QrReader, ReportsTypeCornersAndAngle) {
   const GrayPicture symbol = DrawQr("Corners", 4, 1);
-  ScanContext context(GrayImage(symbol.pixels, symbol.width), {.readTypes = BarCodeReadType::QR});
-  ScanPipeline(context.Settings()).Process(context);
+  ScanContext context(GrayImage(symbol.pixels, symbol.width), BarCodeReadType::QR);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
   ASSERT_EQ(context.Results().size(), 1u);
   const DecodeResult& result = context.Results()[0];
   EXPECT_EQ(result.readType, BarCodeReadType::QR);
