@@ -24,7 +24,7 @@ size_t HeaderEnd(std::string_view text) {
 }  // namespace
 
 int AztecBitStreamDecoder::Read(int bits) {
-  if (!Has(bits)) throw UnreadableException("The data of an Aztec symbol ends too early.");
+  if (!Has(bits)) throw UnreadableException("data that ends too early");
   int value = 0;
   for (; bits > 0; --bits) value = 2 * value + bits_[position_++];
   return value;
@@ -113,12 +113,12 @@ void AztecBitStreamDecoder::ReadFlag() {
   constexpr int kFirstDigit = 2, kReserved = 7;
   const int digits = Read(3);
   if (digits == 0) return Add("\x1D");
-  if (digits == kReserved) throw UnreadableException("An Aztec symbol uses a reserved flag.");
+  if (digits == kReserved) throw UnreadableException("a reserved flag");
   int eci = 0;
   for (int i = 0; i < digits; ++i) {
     const int digit = Read(AztecCodeBits(Mode::Digit)) - kFirstDigit;
     if (digit < 0 || digit > 9) {
-      throw UnreadableException("An Aztec symbol names its character set in no digits.");
+      throw UnreadableException("a character set that is named in no digits");
     }
     eci = 10 * eci + digit;
   }

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "common/numbers.h"
 #include "common/vectorized.h"
@@ -74,6 +75,7 @@ struct Attempt {
   // The corners of one whose modules are all clear to see: if they say nothing now, they never
   // will, to no reader.
   std::optional<PointQuad> unreadable;
+  std::string why = {};  // its data says nothing, if that is known
 };
 
 // Looks at one view of the image.
@@ -143,10 +145,11 @@ class Pass {
     WorkLimit::Forgive();
   }
 
-  void AddUnreadable(const PointQuad& corners, const AztecCentreCandidate& centre) {
+  void AddUnreadable(const PointQuad& corners, const std::string& why,
+                     const AztecCentreCandidate& centre) {
     unreadable_.push_back(corners);
     settled_.Add(centre);
-    Note("plain modules that say nothing", corners);
+    Note(why.empty() ? "plain modules that say nothing" : why, corners);
   }
 
   // Some programs blacken each pixel that a dark module touches, which leaves little of light ones.
@@ -184,13 +187,13 @@ class Pass {
       Note("rings, but not what tells the symbol's size around them", core);
       return false;
     }
-    auto [symbol, unreadable] = ReadAround(core, *candidate);
+    auto [symbol, unreadable, why] = ReadAround(core, *candidate);
     if (symbol) {
       Add(std::move(*symbol), centre);
     } else if (unreadable) {
-      AddUnreadable(*unreadable, centre);
+      AddUnreadable(*unreadable, why, centre);
     } else {
-      Note("modules around the rings that cannot be read", core);
+      Note(why.empty() ? "modules around the rings that cannot be read" : why, core);
     }
     return symbol || unreadable;
   }
@@ -199,8 +202,8 @@ class Pass {
     for (PointF& corner : corners) corner = view_.ToScanned(corner);
   }
 
-  void Note(const char* why, const ModuleGrid& core) const { Note(why, core.Corners()); }
-  void Note(const char* why, PointQuad corners) const {
+  void Note(const std::string& why, const ModuleGrid& core) const { Note(why, core.Corners()); }
+  void Note(const std::string& why, PointQuad corners) const {
     context_.Note([&] {
       for (PointF& corner : corners) corner = corner + place_;
       return ScanNote("Aztec", why, view_, corners);
@@ -224,6 +227,7 @@ class Pass {
     const GrayImage fixed = FixedModules(layout);
     const ModuleGrid start({layout.size, layout.size},
                            MiddleSquare(layout.size, core.Modules().width), corners);
+    std::string why;
     for (const bool isBent : {false, true}) {
       ModuleGrid grid = start;
       const float share = Grow(grid, fixed, isBent);
@@ -233,15 +237,16 @@ class Pass {
       if (share > 0.9f && side > kSmall) {
         const GrayImage modules = GridSampler::Threshold(GridSampler::SampleCentres(grid, image_));
         if (GridSampler::ArePlain(Inside(modules, grid))) {
-          auto text = candidate.Decode(modules);
-          if (!text) return {std::nullopt, grid.Corners()};
+          auto text = candidate.Decode(modules, &why);
+          if (!text) return {std::nullopt, grid.Corners(), why};
           return {AztecSymbol{std::move(*text), grid.Corners()}, std::nullopt};
         }
       }
-      if (auto symbol = Decode(grid, fixed, candidate)) return {std::move(symbol), std::nullopt};
+      if (auto symbol = Decode(grid, fixed, candidate, why))
+        return {std::move(symbol), std::nullopt};
       if (share > 0.95f) break;
     }
-    return {};
+    return {std::nullopt, std::nullopt, why};
   }
 
   // Of modules, those that the picture shows.
@@ -289,10 +294,10 @@ class Pass {
   }
 
   std::optional<AztecSymbol> Decode(ModuleGrid& grid, const GrayImage& fixed,
-                                    const AztecSymbolCandidate& candidate) const {
+                                    const AztecSymbolCandidate& candidate, std::string& why) const {
     auto text = GridSampler::Read(
         grid, image_, fixed, [](const GrayImage&) { return true; },
-        [&](const GrayImage& modules) { return candidate.Decode(modules); });
+        [&](const GrayImage& modules) { return candidate.Decode(modules, &why); });
     if (!text) return std::nullopt;
     return AztecSymbol{std::move(*text), grid.Corners()};
   }

@@ -111,13 +111,15 @@ std::optional<std::vector<uint8_t>> AztecSymbolCandidate::ReadDataBits(
   return bits;
 }
 
-std::optional<EciBytes> AztecSymbolCandidate::Decode(const GrayImage& modules) const {
+std::optional<EciBytes> AztecSymbolCandidate::Decode(const GrayImage& modules,
+                                                     std::string* why) const {
   auto bits = ReadDataBits(modules);
   if (!bits) return std::nullopt;
   try {
     EciBytes text = AztecBitStreamDecoder(std::move(*bits)).Decode();
     if (!std::ranges::all_of(text.GetText(), values::IsBlank)) return text;
-  } catch (const UnreadableException&) {
+  } catch (const UnreadableException& error) {
+    if (why) *why = error.what();
   }
   return std::nullopt;
 }

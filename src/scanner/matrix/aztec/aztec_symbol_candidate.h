@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "scanner/coding/eci_bytes.h"
@@ -26,8 +27,9 @@ struct AztecSymbolCandidate {
   const symbology::AztecLayout& Layout() const {
     return symbology::AztecLayout::Of(isCompact, layers);
   }
-  // `modules` is the whole symbol, upright. None where it holds no text that can be relied on.
-  std::optional<EciBytes> Decode(const GrayImage& modules) const;
+  // `modules` is the whole symbol, upright. None where it holds no text that can be relied on:
+  // where it could be corrected, `why` then tells what is wrong with its data.
+  std::optional<EciBytes> Decode(const GrayImage& modules, std::string* why = nullptr) const;
   // The bits of the corrected data codewords, without those that only keep a codeword from being
   // all dark or all light.
   std::optional<std::vector<uint8_t>> ReadDataBits(const GrayImage& modules) const;

@@ -66,7 +66,7 @@ std::optional<std::vector<uint8_t>> ReadCorrectedData(const Codewords& codewords
   return rest == 0 ? std::nullopt : Correct(codewords, size, size.blocks - rest);
 }
 
-std::optional<EciBytes> Decode(const GrayImage& modules) {
+std::optional<EciBytes> Decode(const GrayImage& modules, std::string* why) {
   const DataMatrixSize* size =
       symbology::DataMatrixSizeTable::Find(modules.Height(), modules.Width());
   if (!size || !Validate(modules)) return std::nullopt;
@@ -75,7 +75,8 @@ std::optional<EciBytes> Decode(const GrayImage& modules) {
   try {
     EciBytes text = DataMatrixModeDispatcher(std::move(*data)).Decode();
     if (!text.GetText().empty()) return text;
-  } catch (const UnreadableException&) {
+  } catch (const UnreadableException& error) {
+    if (why) *why = error.what();
   }
   return std::nullopt;
 }

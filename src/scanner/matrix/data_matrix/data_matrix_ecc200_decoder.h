@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "scanner/coding/eci_bytes.h"
 #include "scanner/imaging/gray_image.h"
@@ -14,8 +15,9 @@ namespace korvo::scanner {
 // from it, the plainer the module is.
 namespace DataMatrixEcc200Decoder {
 
-// None where the modules hold no text that can be relied on.
-std::optional<EciBytes> Decode(const GrayImage& modules);
+// None where the modules hold no text that can be relied on: where they could be corrected, `why`
+// then tells what is wrong with their data.
+std::optional<EciBytes> Decode(const GrayImage& modules, std::string* why = nullptr);
 
 // Whether the outermost modules are, by and large, the solid and the alternating edges: also those
 // of a symbol with odd sides.

@@ -9,9 +9,7 @@
 namespace korvo::scanner {
 namespace {
 
-[[noreturn]] void Refuse() {
-  throw UnreadableException("The symbol's data is not that of a Data Matrix.");
-}
+[[noreturn]] void Refuse() { throw UnreadableException("codewords that no writer makes"); }
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -187,7 +188,7 @@ class Pass {
     }
   }
 
-  void Note(const char* why, std::span<const PointF> corners) const {
+  void Note(const std::string& why, std::span<const PointF> corners) const {
     context_.Note([&] { return ScanNote("Data Matrix", why, corners); });
   }
 
@@ -216,15 +217,16 @@ class Pass {
       if (IsVain(place)) continue;
       if (Decode(grid, fixed)) return;
       vainPlaces_.push_back(place);
-      Note("modules that cannot be read", grid.Corners());
+      Note(whySilent_.empty() ? "modules that cannot be read" : whySilent_, grid.Corners());
       if (share > kPlainShare && alternation > kPlainAlternation) sawUnread_ = true;
     }
   }
 
   bool Decode(ModuleGrid& grid, const GrayImage& fixed) {
-    const auto decode = [](const GrayImage& modules) {
+    whySilent_.clear();
+    const auto decode = [&](const GrayImage& modules) {
       return modules.Width() % 2 ? DataMatrixEcc000140Decoder::Decode(modules)
-                                 : DataMatrixEcc200Decoder::Decode(modules);
+                                 : DataMatrixEcc200Decoder::Decode(modules, &whySilent_);
     };
     auto text = GridSampler::Read(grid, image_, fixed, DataMatrixEcc200Decoder::Validate, decode);
     return Add(std::move(text), grid.Corners());
@@ -321,7 +323,8 @@ class Pass {
   ReadPlaces places_;
   BitImage read_;  // the same places, dark
   bool sawUnread_ = false;
-  std::vector<Place> vainPlaces_;         // what looked like a symbol at first
+  std::string whySilent_;          // what is wrong with the data of the last one, if that is known
+  std::vector<Place> vainPlaces_;  // what looked like a symbol at first
   std::vector<DataMatrixFinderL> known_;  // those that ReadDrawn saw
   int vain_ = 0;                          // of its last tries
   Failures failures_;                     // one candidate's, kept from the others

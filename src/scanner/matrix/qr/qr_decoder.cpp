@@ -11,10 +11,11 @@ namespace {
 
 using symbology::MicroQrTable;
 
-std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
+std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful, std::string* why) {
   try {
     machine.Run();
-  } catch (const UnreadableException&) {
+  } catch (const UnreadableException& error) {
+    if (why) *why = error.what();
     return std::nullopt;
   }
   QrSymbol symbol;
@@ -26,17 +27,17 @@ std::optional<QrSymbol> Decode(QrModeMachine machine, bool isDoubtful) {
   return symbol;
 }
 
-std::optional<QrSymbol> DecodeText(QrData data, int version) {
+std::optional<QrSymbol> DecodeText(QrData data, int version, std::string* why) {
   const int bits = 8 * static_cast<int>(data.codewords.size());
   auto symbol =
-      Decode(QrModeMachine({false, version}, std::move(data.codewords), bits), data.doubtful);
+      Decode(QrModeMachine({false, version}, std::move(data.codewords), bits), data.doubtful, why);
   if (symbol) symbol->version = version;
   return symbol;
 }
 
-std::optional<QrSymbol> DecodeMicroText(MicroQrCodewords data, int version) {
+std::optional<QrSymbol> DecodeMicroText(MicroQrCodewords data, int version, std::string* why) {
   auto symbol = Decode(QrModeMachine({true, version}, std::move(data.codewords), data.dataBits),
-                       data.doubtful);
+                       data.doubtful, why);
   // Nobody draws one without a text.
   if (!symbol || symbol->text.empty()) return std::nullopt;
   symbol->kind = QrSymbol::MicroQrSymbol;
@@ -44,21 +45,22 @@ std::optional<QrSymbol> DecodeMicroText(MicroQrCodewords data, int version) {
   return symbol;
 }
 
-std::optional<QrSymbol> DecodeQr(const GrayImage& modules) {
+std::optional<QrSymbol> DecodeQr(const GrayImage& modules, std::string* why) {
   for (const QrInfoCandidate& info : QrVersionEstimator::Estimate(modules)) {
     auto data = QrCodewordDecoder::Correct(QrCodewordDecoder::ReadCodewords(modules, info), info);
     if (!data) continue;
-    if (auto symbol = DecodeText(std::move(*data), info.version)) return symbol;
+    if (auto symbol = DecodeText(std::move(*data), info.version, why)) return symbol;
   }
   return std::nullopt;
 }
 
-std::optional<QrSymbol> DecodeMicroQr(const GrayImage& modules) {
+std::optional<QrSymbol> DecodeMicroQr(const GrayImage& modules, std::string* why) {
   const auto format = MicroQrDecoder::ReadFormat(modules);
   if (!format) return std::nullopt;
   auto data = MicroQrDecoder::Correct(MicroQrDecoder::ReadCodewords(modules, *format), *format);
   if (!data) return std::nullopt;
-  return DecodeMicroText(std::move(*data), MicroQrTable::Records()[format->symbolNumber].version);
+  return DecodeMicroText(std::move(*data), MicroQrTable::Records()[format->symbolNumber].version,
+                         why);
 }
 
 GrayImage ExchangeRowsAndColumns(const GrayImage& modules) {
@@ -71,11 +73,11 @@ GrayImage ExchangeRowsAndColumns(const GrayImage& modules) {
 
 }  // namespace
 
-std::optional<QrSymbol> QrDecoder::Decode(const GrayImage& modules) {
+std::optional<QrSymbol> QrDecoder::Decode(const GrayImage& modules, std::string* why) {
   const bool micro = modules.Width() < symbology::QrVersionTable::Size(1);
   const auto decode = micro ? DecodeMicroQr : DecodeQr;
-  if (auto symbol = decode(modules)) return symbol;
-  auto symbol = decode(ExchangeRowsAndColumns(modules));
+  if (auto symbol = decode(modules, why)) return symbol;
+  auto symbol = decode(ExchangeRowsAndColumns(modules), why);
   if (symbol) symbol->mirrored = true;
   return symbol;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -40,8 +41,9 @@ namespace QrDecoder {
 
 // One pixel for each module, without the quiet zone: dark is below 128, light from there on. The
 // further from it, the plainer the module is; 128 is one that nobody could see. None where the
-// modules hold no text that can be relied on. Where the symbol is only the caller knows.
-std::optional<QrSymbol> Decode(const GrayImage& modules);
+// modules hold no text that can be relied on: where they could be corrected, `why` then tells what
+// is wrong with their data. Where the symbol is only the caller knows.
+std::optional<QrSymbol> Decode(const GrayImage& modules, std::string* why = nullptr);
 
 }  // namespace QrDecoder
 }  // namespace korvo::scanner

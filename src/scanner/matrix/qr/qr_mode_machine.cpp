@@ -1,6 +1,7 @@
 #include "scanner/matrix/qr/qr_mode_machine.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "scanner/coding/eci_text_decoder.h"
@@ -11,13 +12,14 @@
 namespace korvo::scanner {
 namespace {
 
-[[noreturn]] void Refuse() {
-  throw UnreadableException("The symbol's data is not that of a QR Code.");
+[[noreturn]] void Refuse(const std::string& why) { throw UnreadableException(why); }
+[[noreturn]] void RefuseMode(int indicator) {
+  Refuse("data in mode " + std::to_string(indicator) + ", which is unknown");
 }
 
 char Alphanumeric(int value) {
   constexpr TextView kCharacters = symbology::QrVersionTable::kAlphanumeric;
-  if (value >= static_cast<int>(kCharacters.size())) Refuse();
+  if (value >= static_cast<int>(kCharacters.size())) Refuse("a character that there is not");
   return static_cast<char>(kCharacters[value]);
 }
 
@@ -66,7 +68,7 @@ void QrModeMachine::Run() {
 }
 
 int QrModeMachine::Take(int bits) {
-  if (bits > Remaining()) Refuse();
+  if (bits > Remaining()) Refuse("data that ends too early");
   return static_cast<int>(bits_.ReadBits(bits));
 }
 
@@ -74,7 +76,7 @@ QrModeMachine::QrModeHandler QrModeMachine::QrModeIndicatorReader() {
   if (Remaining() < 4) return nullptr;
   const int indicator = Take(4);
   if (indicator == 0) return nullptr;
-  if (!kQrModeDispatcher[indicator]) Refuse();
+  if (!kQrModeDispatcher[indicator]) RefuseMode(indicator);
   return kQrModeDispatcher[indicator];
 }
 
@@ -88,14 +90,14 @@ QrModeMachine::QrModeHandler QrModeMachine::MicroQrModeIndicatorReader() {
     return nullptr;
   }
   const int indicator = Take(MicroQrTable::ModeBits(symbol_.version));
-  if (!kMicroQrModeDispatcher[indicator]) Refuse();
+  if (!kMicroQrModeDispatcher[indicator]) RefuseMode(indicator);
   return kMicroQrModeDispatcher[indicator];
 }
 
 int QrModeMachine::TakeCharCount(CountedMode mode) {
   const int bits = symbol_.micro ? symbology::MicroQrCharCountBits(symbol_.version, mode)
                                  : symbology::QrCharCountBits(symbol_.version, mode);
-  if (bits < 0) Refuse();
+  if (bits < 0) Refuse("data in a mode that this version lacks");
   return Take(bits);
 }
 
@@ -105,7 +107,7 @@ void QrModeMachine::NumericSegment() {
   for (int left = TakeCharCount(kNumeric); left > 0; left -= 3) {
     const int count = std::min(left, 3);
     const std::string group = std::to_string(Take(kBits[count]));
-    if (std::ssize(group) > count) Refuse();
+    if (std::ssize(group) > count) Refuse("more digits than there should be");
     digits.append(count - group.size(), '0').append(group);
   }
   state_.FlushSegment(digits);
@@ -157,7 +159,7 @@ void QrModeMachine::EciSegment() {
   } else if (first < 0xE0) {
     state_.eci = (first & 0x1F) << 16 | Take(16);
   } else {
-    Refuse();
+    Refuse("an unknown character set");
   }
 }
 

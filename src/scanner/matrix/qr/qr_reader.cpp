@@ -7,6 +7,7 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <string>
 #include <utility>
 
 #include "common/numbers.h"
@@ -48,25 +49,27 @@ struct Attempt {
   // All modules lie where the grid has them and are clear to see: if they say nothing now, they
   // never will.
   bool isPlain = false;
+  std::string why = {};  // its data says nothing, if that is known
 };
 
 // What the grid shows. Where that cannot be read, its own edges may still move the grid to where it
 // can: paper bends, and the corner without a finder pattern is only guessed.
 Attempt DecodeSymbol(ModuleGrid grid, const GrayImage& image) {
+  std::string why;
   for (int round = 1;; ++round) {
     const GrayImage centres = GridSampler::SampleCentres(grid, image);
     GrayImage modules;
     for (const bool isBlurred : {false, true}) {
       modules = QrGridSampler::Threshold(centres, isBlurred);
-      auto symbol = QrDecoder::Decode(modules);
+      auto symbol = QrDecoder::Decode(modules, &why);
       if (!symbol) continue;
       symbol->PlaceAt(grid.Corners());
       return {std::move(symbol)};
     }
-    if (round == 3) return {};
+    if (round == 3) return {std::nullopt, false, why};
     const float share = grid.Bend(image, modules);
-    if (share < 0.6f) return {};
-    if (share > 0.99f && QrFinderModules::AreInPlain(modules)) return {std::nullopt, true};
+    if (share < 0.6f) return {std::nullopt, false, why};
+    if (share > 0.99f && QrFinderModules::AreInPlain(modules)) return {std::nullopt, true, why};
   }
 }
 
@@ -178,7 +181,7 @@ class Pass {
   }
 
  private:
-  void Note(const char* why, std::span<const PointF> corners) const {
+  void Note(const std::string& why, std::span<const PointF> corners) const {
     context_.Note([&] { return ScanNote("QR Code", why, view_, corners); });
   }
 
@@ -223,7 +226,7 @@ class Pass {
       Note("few edges of a symbol around three finder patterns", centres);
       return Outcome::kUnseen;
     }
-    auto [symbol, isPlain] = DecodeSymbol(fitted->grid, image);
+    auto [symbol, isPlain, why] = DecodeSymbol(fitted->grid, image);
     const bool isBeyondDoubt = fitted->share > kBeyondDoubt && state.timing > 0.5f;
     if (!symbol && !isPlain && isBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
@@ -236,8 +239,9 @@ class Pass {
     }
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
     if (!symbol) {
-      Note(isPlain ? "plain modules that say nothing" : "modules that cannot be read",
-           fitted->grid.Corners());
+      if (why.empty())
+        why = isPlain ? "plain modules that say nothing" : "modules that cannot be read";
+      Note(why, fitted->grid.Corners());
       return Outcome::kUnread;
     }
     Add(std::move(*symbol));

@@ -218,5 +218,21 @@ TEST(QrDecoder, ReadsNothingIntoNoise) {
   }
 }
 
+// Where three symbols have the same mask, the sum of their modules is one, too, with the sum of
+// their data: 1 for digits, 2 for letters and 8 for Kanji make a mode that there is not.
+TEST(QrDecoder, TellsWhatIsWrongWithTheDataOfASymbol) {
+  constexpr int kFirstMask = 1 << 8;
+  GrayImage sum;
+  for (const char* text : {"12345", "ABCDE", "\u70b9\u8317"}) {
+    const GrayImage modules =
+        ZintGrid({.symbology = kQrCode, .option1 = 1, .option2 = 1, .option3 = kFirstMask}, text);
+    if (sum.IsEmpty()) sum = GrayImage(modules.Width(), modules.Height());
+    for (size_t i = 0; i < sum.Data().size(); ++i) sum.Data()[i] ^= modules.Data()[i];
+  }
+  std::string why;
+  EXPECT_FALSE(QrDecoder::Decode(sum, &why));
+  EXPECT_EQ(why, "data in mode 11, which is unknown");
+}
+
 }  // namespace
 }  // namespace korvo::scanner
