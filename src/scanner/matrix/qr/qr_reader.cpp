@@ -405,7 +405,7 @@ float FindDotPitch(const GrayImage& binary) {
 // Modules may be dots that stand apart. The mean over a module's width, or a little more, closes
 // the gaps and leaves the middle of each module as dark as its dot.
 std::vector<QrSymbol> ReadDotted(ScanContext& context) {
-  const ImageView& view = context.IsLarge() ? context.Halved() : context.Plain();
+  const ImageView& view = context.Plain();
   const float pitch = FindDotPitch(view.Threshold(0.2f));
   if (pitch == 0) return {};
   // Large dots are as plain in a smaller picture.
@@ -418,9 +418,7 @@ std::vector<QrSymbol> ReadDotted(ScanContext& context) {
   search.Look(mixed.Plain(), kMiddle);
   auto symbols = search.TakeSymbols();
   for (QrSymbol& symbol : symbols) {
-    for (PointF& corner : symbol.corners) {
-      corner = view.ToScanned(corner * static_cast<float>(step));
-    }
+    for (PointF& corner : symbol.corners) corner = corner * static_cast<float>(step);
   }
   return symbols;
 }
