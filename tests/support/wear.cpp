@@ -345,6 +345,7 @@ GrayPicture LoseDetail(const GrayPicture& picture, double factor) {
 }
 
 KORVO_VECTORIZED GrayPicture AddNoise(const GrayPicture& picture, double sigma, uint32_t seed) {
+  if (sigma == 0) return picture;  // no distribution has that width
   // What is larger than a megapixel has the same noise again.
   constexpr size_t kMost = 1 << 20;
   std::mt19937 random(seed);

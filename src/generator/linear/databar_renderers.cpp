@@ -140,8 +140,10 @@ std::string DatabarExpandedRenderer::Encode(const Text& text) {
                                     sum % kModulus));
   for (size_t i = 1; i <= characters; ++i) {
     const bool isRight = i % 2 == 1;
-    const int finder = finders[i / 2];
-    if (isRight) pattern.Append(symbology::kDataBarExpandedFinders[finder / 2], finder % 2 == 1);
+    if (isRight) {
+      const int finder = finders[i / 2];
+      pattern.Append(symbology::kDataBarExpandedFinders[finder / 2], finder % 2 == 1);
+    }
     if (i < characters) pattern.Append(set, data[i - 1], isRight);
   }
   return pattern.Finish();
