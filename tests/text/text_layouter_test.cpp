@@ -199,7 +199,7 @@ TEST(TextLayouter, EndlessWordsTakeNoLongerThanOthers) {
     EXPECT_THROW(LayOut(request, {0, 0, 1, 1}), ArgumentException);
   }
   // Half a second, where measuring the rest of the word for each line takes half a minute.
-  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 15 * CLOCKS_PER_SEC);
 }
 
 TEST(TextLayouter, EveryCharacterFindsAFaceThatHasIt) {

@@ -53,7 +53,8 @@ class Reader {
     return position_ + ahead < text_.size() ? text_[position_ + ahead] : u'\0';
   }
   char16_t Next() { return text_[position_++]; }
-  bool Take(TextView expected) {
+  // Inlined it would double the stack that groups within groups take under the sanitizers.
+  [[gnu::noinline]] bool Take(TextView expected) {
     if (TextView(text_).substr(position_, expected.size()) != expected) return false;
     position_ += expected.size();
     return true;
