@@ -71,7 +71,6 @@ struct GeneratorSettings {
   TextBlockSettings topTextBlock, bottomTextBlock;
   std::shared_ptr<const drawing::Image> qrCodeLogoImage;  // in the middle of a QR Code
 
-  drawing::ArgbColor foreColor = 0xFF000000;  // of the human-readable text
   drawing::ArgbColor backColor = 0xFFFFFFFF;
 
   bool hasBorder = false;
@@ -90,13 +89,12 @@ struct GeneratorSettings {
   Pdf417DataMode pdf417DataMode = Pdf417DataMode::Auto;
   Pdf417ECL pdf417Ecl = Pdf417ECL::Level0;
   bool pdf417Truncated = false;
-  int32_t macroFileIndex = -1, macroSegmentIndex = 0, macroSegmentCount = 0;
+  int32_t macroFileIndex = -1, macroSegmentIndex = 0;
   QRCodeDataMode qrCodeDataMode = QRCodeDataMode::Auto;
   QRCodeECL qrCodeEcl = QRCodeECL::L;
   int32_t aztecErrorCorrection = 23;  // percent
   int32_t aztecLayers = 0;
   int32_t dataMatrixSymbolShape = 0;
-  int32_t australiaPostFormatCode = 11;
 
   // Throws BarcodeException for an empty text. Sets data2D too.
   void SetData(Text text);

@@ -337,7 +337,7 @@ void SymbologyRenderer::DrawText(SymbolCanvas& canvas, int top) {
     area = TextArea(top);
     area.x -= metrics_.symbolX;
   }
-  canvas.DrawLines(text_->lines, settings_.foreColor, ToFloat(area.Location()), area.width,
+  canvas.DrawLines(text_->lines, drawing::colors::kBlack, ToFloat(area.Location()), area.width,
                    settings_.textAlignment);
 }
 
@@ -353,7 +353,7 @@ void SymbologyRenderer::DrawSupplement(SymbolCanvas& canvas) {
         metrics_.symbolX + text.Right() <= metrics_.imageWidth - metrics_.borderX &&
         (top > 0 || 2 * text.height <= metrics_.barsBottom);
     if (hasRoom) {
-      canvas.DrawLines(LayOut(supplementText_), settings_.foreColor,
+      canvas.DrawLines(LayOut(supplementText_), drawing::colors::kBlack,
                        {text.x, top > 0 ? text_->top : 0.0f});
     }
     if (hasRoom && top == 0) top = Round(text.height);

@@ -302,6 +302,20 @@ TEST(Drawing, CutsOffNeitherAccentsNorDigits) {
   }
 }
 
+// The first row of a Data Matrix symbol and the one behind it: no letter has a stroke as long as
+// its left edge.
+std::pair<int, int> RowsOfModules(const drawing::Bitmap& image) {
+  constexpr int kLongerThanLetters = 30;
+  for (int x = 0; x < image.Width(); ++x) {
+    for (int y = 0, top = 0; y < image.Height(); ++y) {
+      if (image.GetPixel(x, y) != 0xFF000000) top = y + 1;
+      const bool isEnd = y + 1 == image.Height() || image.GetPixel(x, y + 1) != 0xFF000000;
+      if (isEnd && y + 1 - top > kLongerThanLetters) return {top, y + 1};
+    }
+  }
+  return {};
+}
+
 // Without any margin, letters with descenders above and accents below leave a module clear.
 TEST(Drawing, KeepsTextsAwayFromModules) {
   GeneratorSettings settings = Settings(u"gjpqy 0123");
@@ -310,7 +324,6 @@ TEST(Drawing, KeepsTextsAwayFromModules) {
   settings.SetX(3);
   settings.SetMargins({9, 9, 0, 0});
   settings.SetTextMargin(0);
-  settings.foreColor = settings.topTextBlock.color = settings.bottomTextBlock.color = 0xFFFF0000;
   settings.topTextBlock.text = settings.bottomTextBlock.text = u"\u00C5gjpqy";
   for (const int captions : {0, 1, 2, 3}) {
     settings.topTextBlock.visible = (captions & 1) != 0;
@@ -319,13 +332,13 @@ TEST(Drawing, KeepsTextsAwayFromModules) {
          {TextPosition::Above, TextPosition::Below, TextPosition::None}) {
       settings.textPosition = position;
       const drawing::Bitmap image = GenerateImage(settings);
-      const auto isModule = [&](int x, int y) { return image.GetPixel(x, y) == 0xFF000000; };
-      for (int y = 0; y < image.Height(); ++y) {
-        for (int x = 0; x < image.Width(); ++x) {
-          const bool isLetter = !isModule(x, y) && (image.GetPixel(x, y) & 0xFF) < 128;
-          if (!isLetter) continue;
-          for (int near = std::max(y - 3, 0); near < std::min(y + 4, image.Height()); ++near) {
-            ASSERT_FALSE(isModule(x, near)) << captions << " " << x << " " << y;
+      const auto [top, bottom] = RowsOfModules(image);
+      ASSERT_GT(bottom, top);
+      const auto isDark = [&](int x, int y) { return (image.GetPixel(x, y) & 0xFF) < 128; };
+      for (const auto& [edge, step] : {std::pair{top, -1}, {bottom - 1, 1}}) {
+        for (int i = 1, y = edge + step; i <= 3 && y >= 0 && y < image.Height(); ++i, y += step) {
+          for (int x = 0; x < image.Width(); ++x) {
+            EXPECT_FALSE(isDark(x, edge) && isDark(x, y)) << captions << " " << x << " " << y;
           }
         }
       }

@@ -80,7 +80,7 @@ void EanUpcRenderer::DrawText(SymbolCanvas& canvas, int top) {
     }
   }
   for (const auto& [digits, x] : placed) {
-    canvas.DrawLines(digits, settings_.foreColor, {x, static_cast<float>(top)});
+    canvas.DrawLines(digits, drawing::colors::kBlack, {x, static_cast<float>(top)});
   }
 }
 

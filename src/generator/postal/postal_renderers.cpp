@@ -132,13 +132,6 @@ namespace {
 
 constexpr size_t kDeliveryPointDigits = 8;
 
-// The format codes that leave room for customer information, in characters and in bars.
-struct CustomerField {
-  int formatCode;
-  size_t characters, bars;
-};
-constexpr CustomerField kCustomerFields[] = {{59, 5, 16}, {62, 10, 31}};
-
 std::string EncodeAustralianDigits(TextView digits) {
   std::string bars;
   for (const char16_t digit : digits)
@@ -161,42 +154,20 @@ std::vector<uint16_t> ComputeParity(std::string_view bars) {
 }  // namespace
 
 Text AustraliaPostRenderer::ValidateData(const Text& text) const {
-  const TextView deliveryPoint = TextView(text).substr(0, kDeliveryPointDigits);
-  if (deliveryPoint.size() == kDeliveryPointDigits && symbology::IsAllDigits(deliveryPoint)) {
-    return text;
-  }
-  ThrowInvalidData("does not begin with the 8 digits of a delivery point");
+  if (text.size() == kDeliveryPointDigits && symbology::IsAllDigits(text)) return text;
+  ThrowInvalidData("does not consist of the 8 digits of a delivery point");
 }
 
-std::string AustraliaPostRenderer::Encode(const Text& text) {
-  constexpr int kStandard = 11, kOthers[] = {45, 59, 62, 87, 92};
-  int formatCode = kStandard;
-  for (const int code : kOthers) {
-    if (settings_.australiaPostFormatCode == code) formatCode = code;
-  }
-  const Text format = FromUtf8(std::to_string(formatCode));
-  const Text deliveryPoint = text.substr(0, kDeliveryPointDigits);
-  Text information;
+std::string AustraliaPostRenderer::Encode(const Text& deliveryPoint) {
+  return EncodeFields(u"11", deliveryPoint, {}, std::string(1, symbology::kAustraliaPostFiller));
+}
 
-  std::string bars = EncodeAustralianDigits(format + deliveryPoint);
-  size_t filled = bars.size() + 1;
-  for (const CustomerField& field : kCustomerFields) {
-    if (field.formatCode != formatCode) continue;
-    filled = bars.size() + field.bars;
-    information = text.substr(kDeliveryPointDigits, field.characters);
-  }
-  for (const char16_t c : information) {
-    const size_t index = symbology::kAustraliaPostAlphabet.find(c);
-    if (index == TextView::npos) ThrowInvalidData("holds " + ToUtf8(Text(1, c)));
-    bars += symbology::kAustraliaPostCharacterPatterns[index];
-  }
-  if (text.size() > kDeliveryPointDigits + information.size()) {
-    ThrowInvalidData("is longer than format " + std::to_string(formatCode) + " allows");
-  }
-  bars.resize(filled, symbology::kAustraliaPostFiller);
-
-  Text displayText = format + u" " + deliveryPoint;
-  if (!information.empty()) displayText += u" " + information;
+std::string AustraliaPostRenderer::EncodeFields(TextView formatCode, TextView deliveryPoint,
+                                                TextView information, std::string_view field) {
+  std::string bars = EncodeAustralianDigits(formatCode) + EncodeAustralianDigits(deliveryPoint);
+  bars += field;
+  Text displayText = Text(formatCode) + u" " + Text(deliveryPoint);
+  if (!information.empty()) displayText += u" " + Text(information);
   for (const int symbol : ComputeParity(bars)) {
     displayText += u" " + FromUtf8(std::to_string(symbol));
     for (const int shift : {4, 2, 0}) bars += static_cast<char>('0' + (symbol >> shift & 3));

@@ -77,15 +77,19 @@ class SingaporePostRenderer : public FourStateRenderer {
   std::string Encode(const Text& code) override;
 };
 
-// Eight digits that name a delivery point and, with the format codes 59 and 62, customer
-// information.
+// Eight digits that name a delivery point.
 class AustraliaPostRenderer : public FourStateRenderer {
  public:
   using FourStateRenderer::FourStateRenderer;
 
  protected:
   Text ValidateData(const Text& text) const override;
-  std::string Encode(const Text& text) override;
+  std::string Encode(const Text& deliveryPoint) override;
+
+  // The pattern of a format code, a delivery point and the bars of a field behind them, which says
+  // `information`.
+  std::string EncodeFields(TextView formatCode, TextView deliveryPoint, TextView information,
+                           std::string_view field);
 };
 
 // USPS Intelligent Mail: a tracking code of 20 digits and a ZIP code of none, 5, 9 or 11.

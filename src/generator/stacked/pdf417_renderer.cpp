@@ -20,7 +20,6 @@ using symbology::Pdf417Limits;
 
 constexpr size_t kMaxText = 5420;
 constexpr int kMaxMacroSegment = 99998;
-constexpr uint16_t kSegmentCountField = 1;
 
 // Width to height of a codeword, as xyRatio reckons with it.
 constexpr float kCodewordShape = 17.0f / 3;
@@ -92,13 +91,6 @@ Pdf417Codewords EncodeData(const Text& text, Pdf417DataMode mode) {
                                ".");
   }
   return Pdf417DataEncoder::Encode(bytes, mode);
-}
-
-// Five digits in two codewords.
-Pdf417Codewords EncodeMacroNumber(int number) {
-  const Text digits = FromUtf8(std::to_string(number));
-  return Pdf417NumericCompactor::EncodeDigits(Text(5 - std::min<size_t>(digits.size(), 5), u'0') +
-                                              digits);
 }
 
 // Three digits in one codeword, or in two where they are above 898.
@@ -215,6 +207,12 @@ void Pdf417Renderer::ComputeBarHeightPixels() {
   metrics_.barHeight = WholePixels(VerticalPixels(settings_.y));
 }
 
+Pdf417Codewords MacroPdf417Renderer::EncodeNumber(int number) {
+  const Text digits = FromUtf8(std::to_string(number));
+  return Pdf417NumericCompactor::EncodeDigits(Text(5 - std::min<size_t>(digits.size(), 5), u'0') +
+                                              digits);
+}
+
 bool MacroPdf417Renderer::HasMacroBlock() const {
   return settings_.macroFileIndex >= 0 && settings_.macroSegmentIndex >= 0 &&
          settings_.macroSegmentIndex <= kMaxMacroSegment;
@@ -226,12 +224,8 @@ Pdf417Codewords MacroPdf417Renderer::BuildMacroControlBlock() const {
   const auto append = [&](const Pdf417Codewords& field) {
     block.insert(block.end(), field.begin(), field.end());
   };
-  append(EncodeMacroNumber(settings_.macroSegmentIndex));
+  append(EncodeNumber(settings_.macroSegmentIndex));
   append(FileIdCodewords(settings_.macroFileIndex));
-  if (settings_.macroSegmentCount > 0) {
-    append({Pdf417Codeword::kMacroOptionalField, kSegmentCountField});
-    append(EncodeMacroNumber(settings_.macroSegmentCount));
-  }
   block.push_back(Pdf417Codeword::kMacroTerminator);
   return block;
 }

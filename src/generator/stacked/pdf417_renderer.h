@@ -44,6 +44,9 @@ class MacroPdf417Renderer : public Pdf417Renderer {
  protected:
   Pdf417Codewords BuildMacroControlBlock() const override;
 
+  // Five digits in two codewords.
+  static Pdf417Codewords EncodeNumber(int number);
+
  private:
   bool HasMacroBlock() const;
 };

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "common/errors.h"
+#include "extras/generator/more_renderers.h"
 #include "generator/renderer_factory.h"
 #include "tests/support/caller_settings.h"
 #include "tests/support/pattern_picture.h"
@@ -22,13 +23,11 @@ struct Encoded {
   Text displayText;
 };
 
-Encoded Encode(S symbology, TextView data, CheckSumMode checksum = CheckSumMode::BySymbology,
-               int formatCode = 11) {
+Encoded Encode(S symbology, TextView data, CheckSumMode checksum = CheckSumMode::BySymbology) {
   GeneratorSettings settings = CallerSettings();
   settings.symbology = symbology;
   settings.data = data;
   settings.useChecksum = checksum;
-  settings.australiaPostFormatCode = formatCode;
   const auto renderer = SymbologyFactory::Create(settings);
   renderer->PrepareEncoding();
   return {renderer->GetPattern(), renderer->GetDisplayText()};
@@ -163,7 +162,6 @@ TEST(Postal, BarsHaveTheHeightsThatZintDraws) {
     TextView alphabet;
     size_t shortest, longest;
     int zint;
-    int formatCode = 11;
   } cases[] = {
       {S::Postnet, kDigits, 5, 11, BARCODE_POSTNET},
       {S::Planet, kDigits, 11, 13, BARCODE_PLANET},
@@ -180,15 +178,25 @@ TEST(Postal, BarsHaveTheHeightsThatZintDraws) {
           << ToUtf8(text);
     }
   }
-  // Customer information decides zint's format code.
+}
+
+// Which decides zint's format code.
+TEST(Postal, CustomersHaveTheBarsThatZintDraws) {
+  GeneratorSettings settings = CallerSettings();
+  settings.symbology = S::AustraliaPost;
+  std::mt19937 random(1);
   for (int i = 0; i < 100; ++i) {
     const bool isLong = i % 2 == 1;
-    const Text text =
+    settings.data =
         RandomText(random, 8, kDigits) + RandomText(random, isLong ? 10 : 5, u"ABCDEFGXYZabcxyz #");
-    EXPECT_EQ(Encode(S::AustraliaPost, text, CheckSumMode::BySymbology, isLong ? 62 : 59).pattern,
-              ZintBars({.symbology = BARCODE_AUSPOST}, ToUtf8(text)))
-        << ToUtf8(text);
+    CustomerPostRenderer renderer(settings, isLong ? 62 : 59);
+    renderer.PrepareEncoding();
+    EXPECT_EQ(renderer.GetPattern(),
+              ZintBars({.symbology = BARCODE_AUSPOST}, ToUtf8(settings.data)))
+        << ToUtf8(settings.data);
   }
+  settings.data += u"1";
+  EXPECT_THROW(CustomerPostRenderer(settings, 62).PrepareEncoding(), BarcodeException);
 }
 
 TEST(Postal, IntelligentMailHasTheBarsThatZintDraws) {

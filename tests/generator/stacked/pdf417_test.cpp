@@ -4,6 +4,7 @@
 #include <random>
 
 #include "common/errors.h"
+#include "extras/generator/more_renderers.h"
 #include "generator/renderer_factory.h"
 #include "generator/stacked/pdf417_data_encoder.h"
 #include "symbology/pdf417_tables.h"
@@ -28,10 +29,13 @@ GeneratorSettings Settings(const Text& text, Mode mode = Mode::Auto, int level =
   return settings;
 }
 
+std::string PatternOf(SymbologyRenderer&& renderer) {
+  renderer.PrepareEncoding();
+  return renderer.GetPattern();
+}
+
 std::string Pattern(const GeneratorSettings& settings) {
-  const auto renderer = SymbologyFactory::Create(settings);
-  renderer->PrepareEncoding();
-  return renderer->GetPattern();
+  return PatternOf(std::move(*SymbologyFactory::Create(settings)));
 }
 
 std::vector<uint8_t> ReadBytes(const GeneratorSettings& settings) {
@@ -135,11 +139,12 @@ TEST(Pdf417, EqualsZintModuleForModule) {
                              .option1 = level,
                              .option2 = columns,
                              .inputMode = 0};
-    if (columns % 3 == 0) {
+    const bool isPart = columns % 3 == 0;
+    if (isPart) {
       settings.symbology = SymbologyType::MacroPdf417;
       settings.macroFileIndex = 5123;
       settings.macroSegmentIndex = 6;
-      zint.appendPlace = zint.appendCount = settings.macroSegmentCount = 7;
+      zint.appendPlace = zint.appendCount = 7;
       zint.appendId = "005123";
     }
     const std::vector<uint8_t> bytes = ExpectedBytes(text);
@@ -149,7 +154,10 @@ TEST(Pdf417, EqualsZintModuleForModule) {
       if (settings.pdf417Truncated) expected.append(16, '0');  // white beside the last bar
       expected += '\n';
     }
-    EXPECT_EQ(Pattern(settings), expected) << columns << " columns, " << text.size();
+    // zint tells how many parts there are.
+    const std::string drawn =
+        isPart ? PatternOf(CountedPdf417Renderer(settings, 7)) : Pattern(settings);
+    EXPECT_EQ(drawn, expected) << columns << " columns, " << text.size();
   }
 }
 

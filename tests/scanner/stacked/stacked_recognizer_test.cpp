@@ -10,7 +10,7 @@
 #include <set>
 
 #include "common/numbers.h"
-#include "generator/renderer_factory.h"
+#include "extras/generator/more_renderers.h"
 #include "scanner/scan_pipeline.h"
 #include "scanner/stacked/symbol_frame.h"
 #include "tests/support/pages.h"
@@ -546,11 +546,10 @@ TEST(StackedRecognizer, ReadsMacroSymbolsOfOurOwn) {
   settings.symbology = SymbologyType::MacroPdf417;
   settings.macroFileIndex = 1005;
   settings.macroSegmentIndex = 2;
-  settings.macroSegmentCount = 3;
   settings.SetData(u"Gr\u00FC\u00DFe, \u041A\u043E\u0440\u0432\u043E");
-  const auto renderer = generator::SymbologyFactory::Create(settings);
-  renderer->PrepareEncoding();
-  const GrayPicture picture = generator::DrawPattern(renderer->GetPattern(), 2, 6);
+  generator::CountedPdf417Renderer renderer(settings, 3);
+  renderer.PrepareEncoding();
+  const GrayPicture picture = generator::DrawPattern(renderer.GetPattern(), 2, 6);
   for (const BarCodeReadType type : {Pdf417, MacroPdf417}) {
     const DecodeResultList results = Scan(picture, type);
     ASSERT_EQ(results.size(), 1u);
