@@ -26,7 +26,7 @@ std::span<const Recognizer> Recognizers() {
        .covers = true},
       {.types = BarCodeReadType::Aztec, .process = AztecRecognizer::Process, .covers = true},
       {.types = kStacked, .process = StackedRecognizer::Process, .covers = true},
-      {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 100'000},
+      {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 20'000},
       // Looks beside what others read.
       {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 5'000},
       {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},

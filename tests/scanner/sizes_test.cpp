@@ -56,6 +56,20 @@ TEST(Sizes, AreAllRead) {
   }
 }
 
+// Needles leave a white line below each row of dots, and only small copies show bars there.
+TEST(Sizes, AreAllReadWhereLinesCrossTheBars) {
+  for (const int module : {8, 12, 18, 24}) {
+    SCOPED_TRACE(module);
+    GrayPicture symbol = peers::DrawZint({.height = 20}, "Korvo", module, 10);
+    for (int y = 0; y < symbol.height; ++y) {
+      for (int x = 0; y % module < module / 4 && x < symbol.width; ++x) symbol.At(x, y) = 255;
+    }
+    const DecodeResultList results = Scan(symbol);
+    ASSERT_EQ(results.size(), 1);
+    EXPECT_EQ(ToUtf8(results[0].Text()), "Korvo");
+  }
+}
+
 // What is read in a copy hides nothing small that stands beside it or on it.
 TEST(Sizes, AreReadBesideEachOther) {
   GrayPicture page(4000, 3000);
