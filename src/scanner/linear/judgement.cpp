@@ -76,13 +76,6 @@ bool IsShort(const DecodeResult& result) {
   return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
 }
 
-// Stripes read as the same character again and again.
-bool IsOfStripes(const DecodeResult& result) {
-  constexpr size_t kFewest = 8;
-  const Text& text = result.Text();
-  return text.size() >= kFewest && text.find_first_not_of(text[0]) == Text::npos;
-}
-
 // Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
 // some of the height changes what the lines below it read.
 bool IsContested(const DecodeResult& result, const DecodeResult& other) {
@@ -471,9 +464,6 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     if ((result.module < kClearModule || !IsClearlyRead(result)) &&
         CountLines(context, result) < kFewestRereadings) {
       return "too few lines read it";
-    }
-    if (IsOfStripes(result) && CountLines(context, result) < kFewestRereadings) {
-      return "stripes look like that to some lines";
     }
     if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
