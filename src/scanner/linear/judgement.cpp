@@ -28,8 +28,6 @@ constexpr int kMostControls = 2;
 // symbols read as such. Few lines are enough for that where all bars are clear.
 constexpr int kFewestLines = 2, kFewestOfShort = 5, kFewestOfClearShort = 3;
 constexpr float kLeastConfidence = 77, kLeastOfShort = 90;  // by sheets
-// Lines that read another text count from this part of those that read this one.
-constexpr int kMajority = 4;
 
 // What the picture may show around its bars. The ink of a stroke that may hide a bar or a space,
 // and of dust, without which the bars must read the same. In narrow elements, like all that follow.
@@ -74,14 +72,6 @@ bool IsLow(const DecodeResult& result) {
 // Parts of other symbols read as such texts.
 bool IsShort(const DecodeResult& result) {
   return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
-}
-
-// Whether other lines read another text of these bars, and not much fewer of them. Dirt that covers
-// some of the height changes what the lines below it read.
-bool IsContested(const DecodeResult& result, const DecodeResult& other) {
-  return other.readType == result.readType && other.Text() != result.Text() &&
-         other.VoteCount() > 1 && kMajority * other.VoteCount() > result.VoteCount() &&
-         AreInOnePlace(result, other) && !ReadsPartOf(other, result);
 }
 
 // How many of the lines across the bars, from their upper end to the lower one, read the same.
@@ -469,8 +459,6 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return "its bars look too little like the symbology's";
     }
     if (MayBeWord(context, result)) return "a word looks like that";
-    const auto isContested = [&](size_t i) { return IsContested(result, results[i]); };
-    if (std::ranges::any_of(near, isContested)) return "other lines read otherwise";
     return doubtAboutWhole(&result - results.data(), near);
   });
 }
