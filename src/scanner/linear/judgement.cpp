@@ -28,6 +28,8 @@ constexpr int kMostControls = 2;
 // symbols read as such. Few lines are enough for that where all bars are clear.
 constexpr int kFewestLines = 2, kFewestOfShort = 5, kFewestOfClearShort = 3;
 constexpr float kLeastConfidence = 77, kLeastOfShort = 90;  // by sheets
+// Words, and what a printer left of squares, read as such texts where bars are no higher.
+constexpr size_t kMostOfPieces = 2;
 
 // What the picture may show around its bars. The ink of a stroke that may hide a bar or a space,
 // and of dust, without which the bars must read the same. In narrow elements, like all that follow.
@@ -205,17 +207,6 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   return ReadAgain(context, result, {context.Gray(), result}, margin);
 }
 
-// Letters stand as close as bars, but few of them end where the others do, and no word has so many
-// strokes in a row that read as characters. Where bars would be narrower than a pixel, the greys of
-// letters may be some, too, but not to many lines.
-bool MayBeWord(ScanContext& context, const DecodeResult& result) {
-  constexpr int kMostStrokes = 16;
-  const bool hasFewBars = IsLow(result) && BarsOf(result) <= kMostStrokes;
-  const bool mayBeGreys = result.module < 1 && result.VoteCount() <= kFewestLines;
-  return (hasFewBars || mayBeGreys) && !Surroundings(context.Gray(), result).HasEnds() &&
-         (hasFewBars || CountLines(context, result) == 0);
-}
-
 // Whether a line read `other`, and was taken for one across these bars right above or below it.
 bool IsMistakenFor(ScanContext& context, const DecodeResult& result, const DecodeResult& other) {
   constexpr double kWidestGap = 0.2;  // in heights
@@ -309,7 +300,6 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
   const int elements = result.endRun - result.startRun + 1;
   if (WidthOf(result) > kWidestElement * result.module * elements) return "its bars are too few";
   const Surroundings around(context.Gray(), result);
-  if (IsLow(result) && around.GoOnInPieces()) return "its bars go on in pieces, as rows do";
   // The dot of a letter shows only above it.
   if (result.Text().size() < 2 && !around.HasBarsEverywhere(BarsOf(result))) {
     return "its bars are not there all the way";
@@ -455,10 +445,16 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
         CountLines(context, result) < kFewestRereadings) {
       return "too few lines read it";
     }
+    if (result.module < 1 && result.VoteCount() <= kFewestLines &&
+        CountLines(context, result) == 0) {
+      return "greys of letters look like that to some lines";
+    }
+    if (traits.isEverywhere && IsLow(result) && result.Text().size() <= kMostOfPieces) {
+      return "words and torn squares look like that";
+    }
     if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }
-    if (MayBeWord(context, result)) return "a word looks like that";
     return doubtAboutWhole(&result - results.data(), near);
   });
 }

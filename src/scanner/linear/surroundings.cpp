@@ -6,8 +6,6 @@
 #include <numeric>
 
 #include "common/numbers.h"
-#include "scanner/context/work_limit.h"
-#include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/locating/result_places.h"
 
@@ -170,53 +168,6 @@ bool Surroundings::EndAtPaper(double end, double width, double guards) const {
   }
   // The other symbol's edge may be a little nearer than its corners.
   return 2 * dark < all || kLetters * between >= dark;
-}
-
-bool Surroundings::GoOnInPieces() const {
-  constexpr int kFewest = 4;  // by sharp
-  const std::vector<int> before = PiecesAlong(-1), behind = PiecesAlong(1);
-  const int whole = before[0] + behind[0] - 1;
-  const auto isOther = [&](int length) { return 10 * std::abs(length - whole) > 10 + whole; };
-  const auto count = [&](const std::vector<int>& pieces) {
-    return std::count_if(pieces.begin() + 1, pieces.end(), isOther);
-  };
-  return count(before) + count(behind) >= kFewest;
-}
-
-std::vector<int> Surroundings::PiecesAlong(int step) const {
-  // In heights of these, which are a module at least: as far as a codeword of PDF417 is wide.
-  constexpr int kFarthest = 17;
-  constexpr float kSame = 0.9f;
-  // From the middle of the first pixel to that of the last: what lies beside them is another row.
-  // Corners may be those of longer bars beside these, but the middles are not.
-  const double pixel = 0.5 / width_;
-  const PointD first = At(0.5, pixel), last = At(0.5, 1 - pixel);
-  const PointD way = Unit(At(1, 0.5) - At(0, 0.5)) * step;
-  Profile sums(std::max(ToInt(width_), 2));
-  std::vector<float> bars(sums.size()), line(sums.size());
-  const auto look = [&](int along, std::vector<float>& greys) {
-    WorkLimit::Count(std::ssize(sums));
-    std::ranges::fill(sums, 0);
-    AddSamples(image_, first + way * along, last + way * along, sums);
-    std::ranges::copy(sums, greys.begin());
-  };
-  look(0, bars);
-  const auto noise = static_cast<float>(contrast_) / 8;
-  std::vector<int> pieces{1};
-  bool wasSame = true;
-  int paper = 0;
-  // Behind paper as high as the bars another label begins.
-  for (int i = 1; i <= (kFarthest + 0.5) * height_ && paper < height_; ++i) {
-    if (!IsInImage(Between(first, last, 0.5) + way * i)) break;
-    look(i, line);
-    const bool isPaper = std::ranges::none_of(sums, [&](int grey) { return grey <= middle_; });
-    paper = isPaper ? paper + 1 : 0;
-    const bool isSame = Likeness(bars, line, noise) >= kSame;
-    if (isSame && !wasSame) pieces.push_back(0);
-    pieces.back() += isSame;
-    wasSame = isSame;
-  }
-  return pieces;
 }
 
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {

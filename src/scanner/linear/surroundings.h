@@ -29,10 +29,6 @@ class Surroundings {
   // rows. Where the outer bars are longer than the others they alone tell it: `guards` is how wide
   // they are at each end, and else 0.
   bool EndAtPaper(double end, double width, double guards) const;
-  // Whether pieces of the same bars stand beyond their ends, longer or shorter ones: these are rows
-  // of a stacked or matrix symbol of which a printer left out lines. Labels that say the same are
-  // equally high, or few.
-  bool GoOnInPieces() const;
   // How many other bars as high as these stand before them, and how many behind.
   std::array<int, 2> CountBarsBeside(double width) const;
   // A strip as high as this part of the bars, from them on to one side or the other, as far as the
@@ -80,9 +76,6 @@ class Surroundings {
   // Of all lines beyond one end of the bars, the least ink at each place across. False where that
   // end is not to be seen.
   bool KeepLeastInk(double step, double end, double narrowest, std::vector<double>& least) const;
-  // How many pixels each piece of the same bars is long, from the middle of these towards one end,
-  // -1 or 1. The first is a part of these.
-  std::vector<int> PiecesAlong(int step) const;
   // A grey beside the first bars, at 0, or the last, at 1: from dark, 0, to paper, 1.
   int32_t GreyBeside(double end, double part) const;
   // The last height at which all bars are dark, and the first with nothing but paper behind them.
