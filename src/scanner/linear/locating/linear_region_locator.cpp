@@ -13,7 +13,6 @@
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
-#include "scanner/linear/locating/divided_places.h"
 #include "scanner/linear/locating/edge_samples.h"
 #include "scanner/linear/locating/sharp_places.h"
 #include "scanner/shapes/region_finder.h"
@@ -317,7 +316,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     return CountChanges(image, place, least) >= least;
   };
   std::vector<BarPlace> regions = view.BarPlaces();
-  UniteDivided(image, regions);
   std::erase_if(regions, [&](const BarPlace& place) {
     const bool areFineBars = isDrawn && place.share >= kShareOfDrawn;
     return place.Width() < (areFineBars ? kLeastDrawn : kLeastWidth) ||
@@ -344,11 +342,6 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   };
   for (const BarPlace& region : regions) {
     auto [symbols, areAll, isSearched] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
-    // Where a printer left out rows, each part would pass for a symbol.
-    const size_t parts = symbols.size();
-    UniteDivided(image, symbols);
-    const bool isDivided = symbols.size() < parts;
-    if (isDivided) symbols.clear();
     std::erase_if(symbols,
                   [&](const BarPlace& symbol) { return !hasChanges(symbol, fewestChanges); });
     for (const BarPlace& symbol : symbols) {
@@ -356,7 +349,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     }
     if (!symbols.empty() && areAll) continue;
     // Had low bars between letters been sharp, they were found by now.
-    if (isSearched && !isDivided && ShowsLetters(image, region)) continue;
+    if (isSearched && ShowsLetters(image, region)) continue;
     // Blur and noise hide bars: there, a third of them tells as much.
     const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;
     if (mayHideBars || fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
