@@ -252,6 +252,7 @@ class Search {
         Grow({x, y});
         if (patch_.size() < 4) continue;
         places.push_back(PlaceOfPatch());
+        FollowSlant(places.back());
       }
     }
     std::ranges::stable_sort(places, std::greater<>(),
@@ -488,6 +489,30 @@ class Search {
     for (double* end : {&place.alongMin, &place.acrossMin}) *end -= kCell / 2;
     for (double* end : {&place.alongMax, &place.acrossMax}) *end += kCell / 2;
     return place;
+  }
+
+  // Low bars that a camera saw from aside: the box around them holds their neighbours, too.
+  void FollowSlant(BarPlace& place) const {
+    constexpr double kLeastSlant = 0.05, kLower = 0.7;  // than the box
+    const double c = std::cos(place.angle), s = std::sin(place.angle);
+    const auto seen = [&](Point p) { return PointD{p.x * c + p.y * s, p.y * c - p.x * s}; };
+    PointD mean;
+    for (const Point cell : middles_) mean = mean + seen(cell) * (1.0 / std::ssize(middles_));
+    double products = 0, squares = 1;
+    for (const Point cell : middles_) {
+      const PointD off = seen(cell) - mean;
+      products += off.x * off.y;
+      squares += off.y * off.y;
+    }
+    const double slant = products / squares;
+    if (std::abs(slant) < kLeastSlant) return;
+    const auto along = [&](Point cell) { return seen(cell).x - slant * seen(cell).y; };
+    const auto [first, last] = std::ranges::minmax(middles_, {}, along);
+    const double from = along(first) - kCell / 2, to = along(last) + kCell / 2;
+    if (to - from > kLower * place.Length()) return;
+    place.slant = slant;
+    place.alongMin = from;
+    place.alongMax = to;
   }
 
   const GrayImage& image_;

@@ -232,11 +232,28 @@ void AddPlacesNear(const EdgeSamples& edges, double direction, std::vector<BarPl
   }
 }
 
+// A region's own, without those of its neighbours above and below.
+void KeepWithin(const BarPlace& region, EdgeSamples& edges) {
+  const PointD down{std::cos(region.angle), std::sin(region.angle)};
+  const PointD aslant = down - Across(down) * region.slant;
+  KeepWithin({region.alongMin - kMargin, region.alongMax + kMargin}, aslant, edges);
+}
+
+// Straight, around a slanted one.
+OrientedBox BoxAround(const BarPlace& region) {
+  OrientedBox box = region;
+  const double first = region.slant * region.acrossMin, last = region.slant * region.acrossMax;
+  box.alongMin += std::min(first, last);
+  box.alongMax += std::max(first, last);
+  return box;
+}
+
 // The edges of a region, none where it is no symbol. A few are enough to tell, and for text.
 EdgeSamples EdgesOf(const GrayImage& image, const BarPlace& region) {
   constexpr double kDoubt = 0.1;
   const auto sample = [&](int places) {
-    EdgeSamples edges = SampleEdges(image, region, kMargin, places);
+    EdgeSamples edges = SampleEdges(image, BoxAround(region), kMargin, places);
+    if (region.slant != 0) KeepWithin(region, edges);
     WeakenStrongest(edges);
     return edges;
   };
@@ -269,7 +286,8 @@ bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
   for (int i = 0; i < kLines; ++i) {
     const double along = place.alongMin + (i + 0.5) / kLines * place.Length();
     std::ranges::fill(sums, 0);
-    AddSamples(image, place.At(along, place.acrossMin), place.At(along, place.acrossMax), sums);
+    const auto at = [&](double across) { return place.At(along + place.slant * across, across); };
+    AddSamples(image, at(place.acrossMin), at(place.acrossMax), sums);
     turns = std::max(turns, CountTurns(sums));
     lines[i].assign(sums.begin(), sums.end());
   }
@@ -341,7 +359,8 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     return false;
   };
   for (const BarPlace& region : regions) {
-    auto [symbols, areAll, isSearched] = isDrawn ? FindSharpPlaces(image, region) : SharpPlaces();
+    auto [symbols, areAll, isSearched] =
+        isDrawn ? FindSharpPlaces(image, {BoxAround(region), region.share}) : SharpPlaces();
     std::erase_if(symbols,
                   [&](const BarPlace& symbol) { return !hasChanges(symbol, fewestChanges); });
     for (const BarPlace& symbol : symbols) {

@@ -541,5 +541,28 @@ TEST(Locating, ReadsSlantedSymbols) {
   }
 }
 
+// A label with numbers that begin and end alike, photographed from aside: the box around each row
+// holds parts of the others.
+TEST(Locating, ReadsLowRowsThatLieAslant) {
+  constexpr int kRows = 6, kModule = 2, kPitch = 44;
+  GrayPicture label(320, kRows * kPitch + 40);
+  for (int i = 0; i < kRows; ++i) {
+    const std::string text = "SN" + std::to_string(290426 + 7919 * i);
+    peers::Paste(label, peers::DrawZint({.height = 9}, text, kModule, 0), 40, 40 + i * kPitch);
+  }
+  const double width = label.width, height = label.height;
+  for (const int degrees : {-20, -14, -8, 8, 14, 20}) {
+    const double down = width * std::tan(degrees * std::numbers::pi / 180);
+    const double left = std::max(-down, 0.0), right = std::max(down, 0.0);
+    const GrayPicture seen =
+        peers::Tilt(label, label.width, ToInt(height + std::abs(down)),
+                    {{{0, left}, {width, right}, {width, right + height}, {0, left + height}}});
+    const GrayPicture photograph = peers::AddNoise(peers::Blur(seen, 0.6), 3, 1);
+    ScanContext context(GrayImage(photograph.pixels, photograph.width));
+    ScanPipeline(context.ReadTypeMask()).Process(context);
+    EXPECT_EQ(context.Results().size(), kRows) << degrees;
+  }
+}
+
 }  // namespace
 }  // namespace korvo::scanner
