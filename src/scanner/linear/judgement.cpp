@@ -353,7 +353,8 @@ bool IsBehind(const DecodeResult& addOn, const DecodeResult& symbol) {
 
 // A few bars anywhere look like an add-on. True ones stand behind the symbol that they add to, and
 // are told after it.
-void SettleAddOns(ScanContext& context, DecodeResultList& results) {
+void SettleAddOns(ScanContext& context) {
+  DecodeResultList& results = context.Results();
   if (ReaderRegistry::TraitsOf(context.ReadTypeMask()).isAddOn) return;
   DropWithReason(context, results, [&](DecodeResult& addOn) -> const char* {
     if (!ReaderRegistry::TraitsOf(addOn.readType).isAddOn) return nullptr;
@@ -459,9 +460,9 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
   });
 }
 
-void DropUnlikely(ScanContext& context, DecodeResultList& results) {
-  DropWithReason(context, results, DoubtAbout);
-  SettleAddOns(context, results);
+void DropUnlikely(ScanContext& context) {
+  DropWithReason(context, context.Results(), DoubtAbout);
+  SettleAddOns(context);
 }
 
 Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {

@@ -21,7 +21,7 @@ bool IsClearlyRead(const DecodeResult& symbol);
 void DropDoubtful(ScanContext& context, DecodeResultList& results);
 // Leaves those whose text itself speaks for them, and those of few bars that are none of another
 // symbol's. All recognizers are through by then.
-void DropUnlikely(ScanContext& context, DecodeResultList& results);
+void DropUnlikely(ScanContext& context);
 // Which of two results stays that may be one symbol.
 Stays SettlePlace(const DecodeResult& a, const DecodeResult& b);
 

@@ -11,7 +11,6 @@
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/locating/lone_bars.h"
 #include "scanner/linear/locating/result_places.h"
-#include "scanner/linear/other_types.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/strip_scanner.h"
@@ -88,7 +87,6 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
   DecodeResultList results = groups.Take();
   AssembleCode16K(results);
   DropDoubtful(context, results);
-  DropOtherTypes(context, results);
   return results;
 }
 

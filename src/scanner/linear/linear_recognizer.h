@@ -13,12 +13,11 @@ class ScanContext;
 // RegionScanLine: its grey values, and the runs of light and dark in them. All readers see it from
 // both ends and hand it to LinearScanEngine, which matches the runs with the patterns of their
 // symbology. BarTracer follows what was read to the ends of its bars, so that further strips vote
-// for the same symbol. `judgement.h` decides which texts are told, `other_types.h` where a scan
-// does not ask for all types.
+// for the same symbol. `judgement.h` decides which texts are told.
 //
-// What such strips don't read gets the looks of a plan, `looks.h`, one after the other. Where narrow
-// bars are too blurred or too thin to show their width, WeighRuns measures their ink; where blur
-// leaves no runs at all, ProfileDecoder draws symbols until one looks like the picture.
+// What such strips don't read gets the looks of a plan, `looks.h`, one after the other. Where
+// narrow bars are too blurred or too thin to show their width, WeighRuns measures their ink; where
+// blur leaves no runs at all, ProfileDecoder draws symbols until one looks like the picture.
 struct LinearRecognizer {
   static void Process(ScanContext& context);
   // All that its lines read and nothing speaks against: often several readings of one symbol, of

@@ -98,7 +98,7 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
 
 void LinearResultRefiner::Process(ScanContext& context, const GrayImage& uncovered) {
   DecodeResultList& results = context.Results();
-  DropUnlikely(context, results);
+  DropUnlikely(context);
   MergeNearbyEqualReadings(uncovered, results);
   SettlePairs(results, 0, [&](const DecodeResult& a, const DecodeResult& b) {
     const Stays stays = SettlePlace(a, b);

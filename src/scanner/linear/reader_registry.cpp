@@ -35,12 +35,6 @@ constexpr SymbolTraits Ean(int bars) {
   return {.bars = Bars::EanUpc, .fewestBars = bars, .hasAddOns = true, .family = EAN13};
 }
 constexpr SymbolTraits kEan = Ean(30);
-// Half an EAN-13 symbol looks the same.
-constexpr SymbolTraits kUpce = [] {
-  SymbolTraits traits = Ean(17);
-  traits.textOfPart = kAnyLength;
-  return traits;
-}();
 constexpr SymbolTraits kAddOn = {.bars = Bars::EanUpc, .isOfFewBars = true, .isAddOn = true};
 constexpr SymbolTraits kCode128 = {.fewestBars = 13, .family = Code128};
 constexpr SymbolTraits kCode93 = {.fewestBars = 16, .family = Code93Standard};
@@ -96,6 +90,8 @@ constexpr SymbolTraits WithAddOns(SymbolTraits traits) {
   return traits;
 }
 
+// All linear symbologies, in the order in which their readers see a line. This list is the only
+// place that knows them.
 constexpr ReaderPlugin kPlugins[] = {
     {Codabar, CodabarReader::Read, kCodabar},
     {Code11, Code11Reader::Read, kCode11},
@@ -116,7 +112,7 @@ constexpr ReaderPlugin kPlugins[] = {
     {ISMN, IsmnReader::Read, kEan},
     {EAN8, Ean8Reader::Read, Ean(22)},
     {UPCA, UpcaReader::Read, kEan, EAN8, EAN13},
-    {UPCE, UpceReader::Read, kUpce},
+    {UPCE, UpceReader::Read, Ean(17)},
     {Supplement, SupplementReader::Read, kAddOn, Pharmacode | PatchCode},
     {Standard2of5, Standard2of5Reader::Read, WithAddOns(Digits(true))},
     {Interleaved2of5, Interleaved2of5Reader::Read, WithAddOns(kInterleaved), ItalianPost25},
@@ -150,8 +146,6 @@ static_assert(
     "linear.");
 
 }  // namespace
-
-std::span<const ReaderPlugin> ReaderRegistry::Plugins() { return kPlugins; }
 
 const ReaderPlugin& ReaderRegistry::PluginOf(BarCodeReadType type) {
   static constexpr ReaderPlugin kNone{};

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
-#include <span>
 
 #include "scanner/context/failures.h"
 #include "scanner/context/work_limit.h"
@@ -43,8 +42,7 @@ struct SymbolTraits {
   double lowest = 0;
   // Parts of other symbols read as texts up to this length.
   size_t shortText = 0;
-  // Parts of a symbol, this or another, begin and end like a whole one, and read as texts up to
-  // this length.
+  // Parts of a symbol begin and end like a whole one, and read as texts up to this length.
   size_t textOfPart = 0;
   // Letters and patterns look like short symbols.
   bool isEverywhere = false;
@@ -90,9 +88,6 @@ class ReaderSet {
 
 namespace ReaderRegistry {
 
-// All linear symbologies, in the order in which their readers see a line. This list is the only
-// place that knows them.
-std::span<const ReaderPlugin> Plugins();
 // The row of one type; an empty one for types that are not linear.
 const ReaderPlugin& PluginOf(BarCodeReadType type);
 inline const SymbolTraits& TraitsOf(BarCodeReadType type) { return PluginOf(type).traits; }

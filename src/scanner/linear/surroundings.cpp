@@ -112,14 +112,6 @@ bool Surroundings::IsPaperBeside(double width) const {
   return isPaper(-width, -edge_, 0) && isPaper(1 + edge_, 1 + width, 1);
 }
 
-bool Surroundings::IsBlankBeside(double width) const {
-  width /= width_;
-  const auto isBlank = [&](double from, double to) {
-    return std::ranges::min(Line(0.5, from, to)) > middle_;
-  };
-  return isBlank(-width, -edge_) && isBlank(1 + edge_, 1 + width);
-}
-
 bool Surroundings::EndAtPaper(double end, double width, double guards) const {
   // In halves of a pixel: how far the corners may be off, and what an edge between pixels takes.
   constexpr int kFarthest = 10, kMostOfEdge = 4;
@@ -183,17 +175,7 @@ std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, do
 }
 
 std::array<PointD, 4> Surroundings::StripAcross(double from, double to, double margin) const {
-  return Strip(from, to, Reach(0, -margin / width_), Reach(1, 1 + margin / width_));
-}
-
-std::array<PointD, 4> Surroundings::StripAcrossAll(double from, double to, double gap,
-                                                   double farthest) const {
-  const double down = (from + to) / 2;
-  farthest /= width_;
-  return Strip(from, to, EndOfAll(0, down, gap, farthest), EndOfAll(1, down, gap, farthest));
-}
-
-std::array<PointD, 4> Surroundings::Strip(double from, double to, double first, double last) const {
+  const double first = Reach(0, -margin / width_), last = Reach(1, 1 + margin / width_);
   return AlongPixels({At(from, first), At(from, last), At(to, last), At(to, first)}, last - first);
 }
 
@@ -269,17 +251,6 @@ double Surroundings::Reach(double end, double farthest) const {
   double place = end + (end == 0 ? -edge_ : edge_) + pixel / 2;
   while (std::abs(place - end) < std::abs(farthest - end) && IsInImage(At(0.5, place + pixel))) {
     place += pixel;
-  }
-  return place;
-}
-
-double Surroundings::EndOfAll(double end, double down, double gap, double farthest) const {
-  const double pixel = end == 0 ? -1 / width_ : 1 / width_;
-  double place = end + pixel / 2;
-  for (int light = 0; light < gap && std::abs(place - end) < farthest; ++light) {
-    if (!IsInImage(At(down, place + pixel))) break;
-    place += pixel;
-    if (Line(down, place, place)[0] < middle_) light = 0;
   }
   return place;
 }

@@ -22,8 +22,6 @@ class Surroundings {
   // Whether most of what stands beside the bars is as light as the spaces between them. A label or
   // a shadow that hides the rest of a symbol has another shade.
   bool IsPaperBeside(double width) const;
-  // Whether nothing dark stands so near beside their middle.
-  bool IsBlankBeside(double width) const;
   // Whether all bars end at one height there, above at 0 or below at 1, and nothing is left of them
   // for so far. The edge of a scratch or a tape runs askew, or is torn; a printer may leave out
   // rows. Where the outer bars are longer than the others they alone tell it: `guards` is how wide
@@ -39,8 +37,6 @@ class Surroundings {
 
   // A strip across them, with so much on both sides as the image shows of it.
   std::array<PointD, 4> StripAcross(double from, double to, double margin) const;
-  // A strip across them and all that stands beside them without such a gap, so far at most.
-  std::array<PointD, 4> StripAcrossAll(double from, double to, double gap, double farthest) const;
 
   // Whether the image shows so much on both sides.
   bool Shows(double width) const;
@@ -62,9 +58,6 @@ class Surroundings {
   // How far lines go across from right beside the bars, at 0 or 1, to a place beyond them or to the
   // border: in whole pixels.
   double Reach(double end, double farthest) const;
-  // The same, but no farther than over the next gap without anything dark, so many pixels wide.
-  double EndOfAll(double end, double down, double gap, double farthest) const;
-  std::array<PointD, 4> Strip(double from, double to, double first, double last) const;
   // With all pixels around it: beyond the border everything is white.
   bool IsInImage(PointD p) const;
   // Of one line, or of several, which quiets noise and rows that a printer left out.

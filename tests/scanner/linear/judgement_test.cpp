@@ -109,6 +109,24 @@ TEST(Judgement, TellsItf14CutOutAtItsBars) {
   }
 }
 
+// Their bars are a Pharmacode's, too, but for the width of its spaces.
+TEST(Judgement, TellsShortSymbolsThatAreAskedForAlone) {
+  const struct {
+    int zint;
+    BarCodeReadType asked;
+    const char* text;
+  } cases[] = {{7, Standard2of5, "4"}, {7, Standard2of5, "49"}, {47, MSI, "2"}, {47, MSI, "11"}};
+  for (const auto& [zint, asked, text] : cases) {
+    for (const double scale : {1.0, 2.5, 3.0}) {
+      const GrayPicture picture = peers::ResizeRounded(
+          peers::DrawZint({.symbology = zint, .height = 40}, text, 1, 12), scale);
+      EXPECT_EQ(Describe(ScanPicture(picture, asked)),
+                std::string(NameOf(asked)) + " " + text + "|\n")
+          << scale << " pixels a module";
+    }
+  }
+}
+
 // Their bars often stand in line with its own, and are no strokes across them.
 TEST(Judgement, LetsOtherSymbolsStandTwoPixelsAway) {
   for (const auto& symbol : kUnproved) {
