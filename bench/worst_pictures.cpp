@@ -1,5 +1,6 @@
-// worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for.
-// None should need more than a tenth of a second for a megapixel, however large.
+// worst_pictures MEGAPIXELS [NAME]: how long pictures take that are full of what readers look for,
+// and how much memory. None should need more than a tenth of a second for a megapixel, however
+// large, nor more than five bytes for a pixel from 20 megapixels on.
 //
 // worst_pictures MEGAPIXELS COUNT [SEED]: the same for COUNT pages that come from SEED and those
 // after it, the costliest at the end. SAVE=folder in the environment keeps these.
@@ -17,6 +18,7 @@
 #include "bench/hostile_pages.h"
 #include "bench/reader_race.h"
 #include "tests/support/pages.h"
+#include "tests/support/peak_memory.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -195,6 +197,12 @@ constexpr struct {
     {"damaged PDF417", DamagedPdf417},
     {"nearly Aztec", [](int side) { return NearlySymbols(side, 92, 1); }},
     {"text", [](int side) { return peers::TextPage(side, side); }},
+    {"text and a QR Code",
+     [](int side) {
+       GrayPicture page = peers::TextPage(side, side);
+       peers::Paste(page, peers::DrawZint({.symbology = 58}, "Korvo", 3, 4), side / 2, side / 2);
+       return page;
+     }},
     {"halftone", [](int side) { return peers::HalftonePage(side, side); }},
     {"QR Codes",
      [](int side) { return Tile(side, peers::DrawZint({.symbology = 58}, "Korvo", 3, 4)); }},
@@ -232,14 +240,17 @@ Effort Measure(const std::string& name, const GrayPicture& page) {
 }
 
 void Print(const Effort& effort) {
-  std::printf("%-18s %7.2f s %7zu texts\n", effort.name.c_str(), effort.seconds, effort.texts);
+  std::printf("%-18s %7.2f s %7zu texts", effort.name.c_str(), effort.seconds, effort.texts);
   std::fflush(stdout);
 }
 
 void Run(int side, const std::string& name) {
   for (const auto& picture : kPictures) {
     if (std::string(picture.name).find(name) == std::string::npos) continue;
-    Print(Measure(picture.name, picture.draw(side)));
+    const GrayPicture page = picture.draw(side);
+    const int64_t bytes = peers::PeakMemoryOf([&] { Print(Measure(picture.name, page)); });
+    std::printf(" %7.2f bytes a pixel\n", static_cast<double>(bytes) / side / side);
+    std::fflush(stdout);  // or the next process would print it, too
   }
 }
 
@@ -253,6 +264,7 @@ void Hunt(int side, int count, uint32_t seed) {
   }
   for (const Effort& effort : costliest) {
     Print(effort);
+    std::printf("\n");
     Save(DrawHostilePage(side, static_cast<uint32_t>(std::stoul(effort.name))), effort.name);
   }
 }

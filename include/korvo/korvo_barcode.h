@@ -564,8 +564,9 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    Pictures may be PNG, JPEG, BMP, GIF, TIFF, WMF or EMF files or icons. Of several pages or frames
    only the first is read. WebP, HEIF, JPEG 2000, PNM, SVG and PDF files are refused.
 
-   A picture may have 150 million pixels, 32,767 on a side, in a file of 1 GB. A scan takes up to 8
-   bytes of memory for each pixel.
+   A picture may have 150 million pixels, 32,767 on a side, in a file of 1 GB. A scan takes up to 5
+   bytes of memory for each pixel from 20 million on. It may take more while it loads what is itself
+   larger: a file of 4 bytes a pixel, or a progressive JPEG of four inks.
 
    A picture without a barcode is no error: it gives no texts, or an empty one. `count` is 0 then,
    but data[0] is an address all the same, and freed like any other. A file that was cut off is read

@@ -27,7 +27,9 @@ namespace {
 
 constexpr size_t kSmall = 64 << 10;
 constexpr size_t kHugePage = 2 << 20;
-constexpr size_t kMostKept = 128 << 20;  // all images of eight usual scans, or of a large one
+// Freed blocks are kept as long as they take no more than this together with those in use: all
+// images of eight usual scans. A large picture would take half as much again with them.
+constexpr size_t kMost = 64 << 20;
 
 struct Block {
   void* memory;
@@ -45,13 +47,13 @@ void LetMallocKeep(size_t half) {
 struct Kept {
   // Room for all there can be, because freeing must not fail.
   Kept() {
-    blocks.reserve(kMostKept / kSmall);
+    blocks.reserve(kMost / kSmall);
     LetMallocKeep(8 << 20);
   }
 
   std::mutex mutex;
   std::vector<Block> blocks;  // the last freed at the end
-  size_t size = 0;
+  size_t mapped = 0;          // these and those in use
 };
 
 // Never destroyed, because images may outlive other static objects.
@@ -65,18 +67,6 @@ size_t SharedSize(size_t bytes) {
   const size_t step =
       std::max(std::bit_floor(bytes) / 8, bytes < kHugePage ? size_t{4096} : kHugePage);
   return (bytes + step - 1) / step * step;
-}
-
-void* TakeKept(size_t size) {
-  Kept& kept = KeptBlocks();
-  const std::lock_guard lock(kept.mutex);
-  const auto match = std::find_if(kept.blocks.rbegin(), kept.blocks.rend(),
-                                  [&](const Block& block) { return block.size == size; });
-  if (match == kept.blocks.rend()) return nullptr;
-  void* memory = match->memory;
-  kept.blocks.erase(std::next(match).base());
-  kept.size -= size;
-  return memory;
 }
 
 // Straight from the system: a block of malloc's that is kept would hold on to all that was freed
@@ -97,32 +87,42 @@ void* Map(size_t size) {
   return memory;
 }
 
+void GiveBack(const Block& block, Kept& kept) {
+  munmap(block.memory, block.size);
+  kept.mapped -= block.size;
+}
+
 }  // namespace
 
 void* AllocateLarge(size_t bytes) {
   if (bytes > static_cast<size_t>(-1) / 2) throw std::bad_alloc();
   if (bytes < kSmall) return ::operator new(bytes);
   const size_t size = SharedSize(bytes);
-  if (void* memory = TakeKept(size)) return memory;
-  return Map(size);
+  Kept& kept = KeptBlocks();
+  const std::lock_guard lock(kept.mutex);
+  const auto match =
+      std::ranges::find(kept.blocks.rbegin(), kept.blocks.rend(), size, &Block::size);
+  if (match != kept.blocks.rend()) {
+    void* memory = match->memory;
+    kept.blocks.erase(std::next(match).base());
+    return memory;
+  }
+  while (!kept.blocks.empty() && kept.mapped + size > kMost) {
+    GiveBack(kept.blocks.front(), kept);
+    kept.blocks.erase(kept.blocks.begin());
+  }
+  void* memory = Map(size);
+  kept.mapped += size;
+  return memory;
 }
 
 void FreeLarge(void* memory, size_t bytes) {
   if (bytes < kSmall) return ::operator delete(memory);
-  const size_t size = SharedSize(bytes);
+  const Block block{memory, SharedSize(bytes)};
   Kept& kept = KeptBlocks();
   const std::lock_guard lock(kept.mutex);
-  while (!kept.blocks.empty() && kept.size + size > kMostKept) {
-    munmap(kept.blocks.front().memory, kept.blocks.front().size);
-    kept.size -= kept.blocks.front().size;
-    kept.blocks.erase(kept.blocks.begin());
-  }
-  if (size > kMostKept) {
-    munmap(memory, size);
-    return;
-  }
-  kept.blocks.push_back({memory, size});
-  kept.size += size;
+  if (kept.mapped > kMost) return GiveBack(block, kept);
+  kept.blocks.push_back(block);
 }
 
 #endif

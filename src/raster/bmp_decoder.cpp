@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <optional>
 
 #include "common/errors.h"
@@ -65,9 +66,13 @@ Pixels DecodeIconBitmap(BinaryReaderHelper reader) {
   return pixels;
 }
 
-}  // namespace
+struct BmpFile {
+  BmpInfoHeader header;
+  std::vector<uint8_t> palette;
+  std::span<const uint8_t> bits;
+};
 
-Pixels DecodeBmp(std::span<const uint8_t> file) try {
+BmpFile ReadBmp(std::span<const uint8_t> file) {
   BinaryReaderHelper reader(file);
   reader.SetPosition(10);
   const int64_t bitsOffset = reader.ReadUInt32();
@@ -77,11 +82,58 @@ Pixels DecodeBmp(std::span<const uint8_t> file) try {
   CheckFileSize(file.size(), header.width, height, kMostPixelsOfAByte);
   const int64_t paletteSize = header.PaletteSize();
   const bool isCut = reader.Remaining() < paletteSize;
-  const std::vector<uint8_t> palette = isCut ? std::vector<uint8_t>() : ReadPalette(header, reader);
+  std::vector<uint8_t> palette = isCut ? std::vector<uint8_t>() : ReadPalette(header, reader);
   if (bitsOffset >= kFileHeaderSize + 12) {
     reader.SetPosition(std::min(bitsOffset, reader.Length()));
   }
-  return DecodeDib(header, palette, reader.ReadUpTo(reader.Remaining()), FourthByte::Unused);
+  return {header, std::move(palette), reader.ReadUpTo(reader.Remaining())};
+}
+
+// Whether some pixels are not invisible. What fills up a row is 0.
+bool AnyAlpha(const BmpFile& bmp) {
+  const size_t bytes = bmp.header.bitCount / 8;
+  for (size_t i = 0; i + bytes <= bmp.bits.size(); i += bytes) {
+    uint32_t pixel = 0;
+    std::memcpy(&pixel, &bmp.bits[i], bytes);
+    if (pixel & bmp.header.masks[3]) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Pixels DecodeBmp(std::span<const uint8_t> file) try {
+  const BmpFile bmp = ReadBmp(file);
+  return DecodeDib(bmp.header, bmp.palette, bmp.bits, FourthByte::Unused);
+} catch (const IOException&) {
+  return {};
+}
+
+GrayPixels DecodeGrayBmp(std::span<const uint8_t> file) try {
+  BmpFile bmp = ReadBmp(file);
+  const auto& [header, palette, bits] = bmp;
+  if (header.compression != 0 && !header.HasMasks()) return {};  // packed rows have no length
+  // Whether alpha counts depends on the whole picture.
+  if (header.HasMasks() && !AnyAlpha(bmp)) bmp.header.masks[3] = 0;
+  const auto fourthByte = header.HasMasks() ? FourthByte::StoredAlpha : FourthByte::Unused;
+  const int width = header.width, height = std::abs(header.height);
+  const size_t stride = (static_cast<size_t>(width) * header.bitCount + 31) / 32 * 4;
+  GrayPixels gray{{width, height, kUnwritten}};
+  // Few rows at a time, as a picture of their own that begins at its top.
+  constexpr int kRows = 32;
+  for (int first = 0; first < height; first += kRows) {
+    BmpInfoHeader part = header;
+    part.height = -std::min(kRows, height - first);
+    const auto rest = bits.subspan(std::min(stride * first, bits.size()));
+    const Pixels pixels = DecodeDib(part, palette, rest, fourthByte);
+    if (pixels.IsEmpty()) return {};
+    gray.isCut = pixels.IsCut();
+    for (int y = 0; y < pixels.Height(); ++y) {
+      const int row = header.height < 0 ? first + y : height - 1 - first - y;
+      ToGray(pixels.Row(y), gray.values.Row(row), width);
+    }
+  }
+  return gray;
 } catch (const IOException&) {
   return {};
 }

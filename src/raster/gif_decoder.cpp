@@ -58,15 +58,18 @@ Palette MakePalette(const GifFileType* gif, int transparent) {
   return palette;
 }
 
-void ReadRows(GifFileType* gif, const Palette& palette, Pixels& pixels) {
+// Puts what `looks` says of each number into `rows`, which are `width` pixels wide. False where the
+// file is cut.
+template <typename Look>
+bool ReadRows(GifFileType* gif, const std::array<Look, 256>& looks, uint8_t* rows, int width) {
   const GifImageDesc& image = gif->Image;
   std::vector<GifPixelType> indices(static_cast<size_t>(image.Width));
   const auto readRow = [&](int y) {
     if (DGifGetLine(gif, indices.data(), image.Width) != GIF_OK) return false;
-    uint8_t* target = pixels.Row(image.Top + y) + 4 * image.Left;
+    uint8_t* target = rows + sizeof(Look) * (int64_t{width} * (image.Top + y) + image.Left);
     for (const GifPixelType index : indices) {
-      std::memcpy(target, palette[index].data(), 4);
-      target += 4;
+      std::memcpy(target, &looks[index], sizeof(Look));
+      target += sizeof(Look);
     }
     return true;
   };
@@ -77,17 +80,18 @@ void ReadRows(GifFileType* gif, const Palette& palette, Pixels& pixels) {
   static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
   for (const Pass pass : image.Interlace ? std::span<const Pass>(kInterlaced) : kPlain) {
     for (int y = pass.first; y < image.Height; y += pass.step) {
-      if (!readRow(y)) return pixels.SetCut(true);
+      if (!readRow(y)) return false;
     }
   }
+  return true;
 }
 
 // A code of three bits and more stands for 4096 pixels at most.
 constexpr int kMostPixelsOfAByte = 8 * 4096 / 3;
 
-}  // namespace
-
-Pixels DecodeGif(std::span<const uint8_t> file) {
+// Calls decode(gif, colours, width, height) for the first picture, if there is one.
+template <typename Picture, typename Decode>
+Picture DecodeFirst(std::span<const uint8_t> file, Decode&& decode) {
   const size_t fileSize = file.size();  // reading moves the start
   const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&file, ReadBytes, nullptr));
   int transparent = 0;
@@ -100,9 +104,29 @@ Pixels DecodeGif(std::span<const uint8_t> file) {
   const int height = std::max(gif->SHeight, image.Top + image.Height);
   CheckImageSize(width, height);
   CheckFileSize(fileSize, width, height, kMostPixelsOfAByte);
-  Pixels pixels(width, height);
-  ReadRows(gif.get(), MakePalette(gif.get(), transparent), pixels);
-  return pixels;
+  return decode(gif.get(), MakePalette(gif.get(), transparent), width, height);
+}
+
+}  // namespace
+
+Pixels DecodeGif(std::span<const uint8_t> file) {
+  const auto decode = [](GifFileType* gif, const Palette& palette, int width, int height) {
+    Pixels pixels(width, height);
+    pixels.SetCut(!ReadRows(gif, palette, pixels.Row(0), width));
+    return pixels;
+  };
+  return DecodeFirst<Pixels>(file, decode);
+}
+
+GrayPixels DecodeGrayGif(std::span<const uint8_t> file) {
+  const auto decode = [](GifFileType* gif, const Palette& palette, int width, int height) {
+    std::array<uint8_t, 256> grays;
+    ToGray(palette[0].data(), grays.data(), 256);
+    GrayPixels gray{{width, height, 255}};
+    gray.isCut = !ReadRows(gif, grays, gray.values.Row(0), width);
+    return gray;
+  };
+  return DecodeFirst<GrayPixels>(file, decode);
 }
 
 }  // namespace korvo::raster

@@ -18,5 +18,8 @@ Pixels DecodeTiff(std::span<const uint8_t> file);
 // As DecodeGray() of image_file.h describes them.
 GrayPixels DecodeGrayPng(std::span<const uint8_t> file);
 GrayPixels DecodeGrayJpeg(std::span<const uint8_t> file);
+GrayPixels DecodeGrayGif(std::span<const uint8_t> file);
+GrayPixels DecodeGrayBmp(std::span<const uint8_t> file);
+GrayPixels DecodeGrayTiff(std::span<const uint8_t> file);
 
 }  // namespace korvo::raster

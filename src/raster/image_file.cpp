@@ -27,6 +27,9 @@ Pixels DecodeImage(std::span<const uint8_t> file) {
 GrayPixels DecodeGray(std::span<const uint8_t> file) {
   if (StartsWith(file, {0x89, 'P', 'N', 'G'})) return DecodeGrayPng(file);
   if (StartsWith(file, {0xFF, 0xD8})) return DecodeGrayJpeg(file);
+  if (StartsWith(file, {'G', 'I', 'F'})) return DecodeGrayGif(file);
+  if (StartsWith(file, {'B', 'M'})) return DecodeGrayBmp(file);
+  if (StartsWith(file, {'I', 'I'}) || StartsWith(file, {'M', 'M'})) return DecodeGrayTiff(file);
   return {};
 }
 

@@ -15,9 +15,9 @@ namespace korvo::raster {
 // common/limits.h throw ArgumentException.
 Pixels DecodeImage(std::span<const uint8_t> file);
 
-// The same without colours, where the file leads there row by row: a JPEG by its plane of how
-// bright the pixels are, a PNG that is not interlaced by the mean of its colours. Empty for others:
-// see MakeGray() of pixels.h.
+// The same without colours, a few rows at a time: a JPEG by its plane of how bright the pixels are,
+// others by the mean of red, green and blue. Empty for files whose rows are not done one after the
+// other, as those of interlaced PNGs: see MakeGray() of pixels.h.
 GrayPixels DecodeGray(std::span<const uint8_t> file);
 
 // Writes the pixels exactly, in the smallest form that holds them: 1, 2, 4 or 8 bits a pixel up to

@@ -63,9 +63,11 @@ class JpegReader {
   int Height() const { return static_cast<int>(codec_.image_height); }
   bool HasInks() const { return codec_.num_components == 4; }
 
-  // Returns how many rows the file still holds, into `rows` that lie `stride` bytes apart.
-  int ReadRows(J_COLOR_SPACE colors, uint8_t* rows, int stride) {
-    DecodeRows(colors, rows, stride);
+  // Returns how many rows the file still holds, into `rows` that lie `stride` bytes apart. Calls
+  // take(y) for each, which may be in the place of the next one then.
+  template <typename Take>
+  int ReadRows(J_COLOR_SPACE colors, uint8_t* rows, int stride, const Take& take) {
+    DecodeRows(colors, rows, stride, take);
     if (codec_.input_scan_number > kMaxScans) {
       throw ArgumentException("A JPEG of more than " + std::to_string(kMaxScans) +
                               " scans is not read.");
@@ -83,7 +85,8 @@ class JpegReader {
     return true;
   }
 
-  void DecodeRows(J_COLOR_SPACE colors, uint8_t* rows, int stride) {
+  template <typename Take>
+  void DecodeRows(J_COLOR_SPACE colors, uint8_t* rows, int stride, const Take& take) {
     isCut_ = true;
     if (setjmp(errors_.jump)) return;
     progress_.progress_monitor = [](j_common_ptr codec) {
@@ -93,17 +96,45 @@ class JpegReader {
     };
     codec_.progress = &progress_;
     codec_.out_color_space = colors;
+    if (colors == JCS_GRAYSCALE && codec_.jpeg_color_space == JCS_YCbCr) SaveMemory();
     jpeg_start_decompress(&codec_);
     while (codec_.output_scanline < codec_.output_height) {
-      JSAMPROW row = rows + int64_t{codec_.output_scanline} * stride;
+      const auto y = static_cast<int>(codec_.output_scanline);
+      JSAMPROW row = rows + int64_t{y} * stride;
       jpeg_read_scanlines(&codec_, &row, 1);
+      take(y);
     }
     isCut_ = errors_.hasMetEnd;
+  }
+
+  // A file of several scans is read whole before its first row is known, and takes two bytes for
+  // each value. The brightness comes first; the colours, which nobody asks for, all go to the same
+  // few rows.
+  void SaveMemory() {
+    codec_.client_data = this;
+    memory_ = *codec_.mem;
+    codec_.mem->request_virt_barray = [](j_common_ptr codec, int pool, boolean clear,
+                                         JDIMENSION width, JDIMENSION height, JDIMENSION atOnce) {
+      auto& reader = *static_cast<JpegReader*>(codec->client_data);
+      const bool isFirst = reader.brightness_ == nullptr;
+      const auto rows = reader.memory_.request_virt_barray(codec, pool, clear, width,
+                                                           isFirst ? height : atOnce, atOnce);
+      if (isFirst) reader.brightness_ = rows;
+      return rows;
+    };
+    codec_.mem->access_virt_barray = [](j_common_ptr codec, jvirt_barray_ptr rows, JDIMENSION first,
+                                        JDIMENSION count, boolean writable) {
+      const auto& reader = *static_cast<JpegReader*>(codec->client_data);
+      return reader.memory_.access_virt_barray(codec, rows, rows == reader.brightness_ ? first : 0,
+                                               count, writable);
+    };
   }
 
   std::span<const uint8_t> file_;
   ErrorHandler errors_;
   jpeg_decompress_struct codec_{};
+  jpeg_memory_mgr memory_{};  // as libjpeg made it
+  jvirt_barray_ptr brightness_ = nullptr;
   jpeg_progress_mgr progress_{};
   bool isCut_ = false;
 };
@@ -178,18 +209,29 @@ Pixels DecodeJpeg(std::span<const uint8_t> file) {
   JpegReader reader(file);
   if (!reader.ReadHeader()) return {};
   Pixels pixels(reader.Width(), reader.Height());
-  const int rows =
-      reader.ReadRows(reader.HasInks() ? JCS_CMYK : JCS_EXT_RGBA, pixels.Row(0), pixels.Stride());
-  for (int y = 0; y < rows && reader.HasInks(); ++y) InksToColors(pixels.Row(y), pixels.Width());
+  const bool hasInks = reader.HasInks();
+  reader.ReadRows(hasInks ? JCS_CMYK : JCS_EXT_RGBA, pixels.Row(0), pixels.Stride(), [&](int y) {
+    if (hasInks) InksToColors(pixels.Row(y), pixels.Width());
+  });
   pixels.SetCut(reader.IsCut());
   return pixels;
 }
 
 GrayPixels DecodeGrayJpeg(std::span<const uint8_t> file) {
   JpegReader reader(file);
-  if (!reader.ReadHeader() || reader.HasInks()) return {};
-  GrayPixels gray{{reader.Width(), reader.Height(), kUnwritten}};
-  const int rows = reader.ReadRows(JCS_GRAYSCALE, gray.values.Row(0), gray.values.Width());
+  if (!reader.ReadHeader()) return {};
+  const int width = reader.Width();
+  GrayPixels gray{{width, reader.Height(), kUnwritten}};
+  int rows = 0;
+  if (reader.HasInks()) {
+    std::vector<uint8_t> row(4 * static_cast<size_t>(width));
+    rows = reader.ReadRows(JCS_CMYK, row.data(), 0, [&](int y) {
+      InksToColors(row.data(), width);
+      ToGray(row.data(), gray.values.Row(y), width);
+    });
+  } else {
+    rows = reader.ReadRows(JCS_GRAYSCALE, gray.values.Row(0), width, [](int) {});
+  }
   std::fill(gray.values.Row(rows), std::to_address(gray.values.Data().end()), uint8_t{255});
   gray.isCut = reader.IsCut();
   return gray;

@@ -83,12 +83,10 @@ class PngReader {
 
   bool IsInterlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
 
-  // Turns each row of colours to grey as it comes. Not for interlaced files. False where the file
-  // is cut.
+  // Turns each row of colours to grey as it comes. False where the file is cut.
   bool ReadGrays(uint8_t* grays) {
-    const bool hasAlpha = HasAlpha();
-    std::vector<uint8_t> row(static_cast<size_t>(Width()) * (hasAlpha ? 4 : 3));
-    return ReadGrays(hasAlpha, row, grays);
+    std::vector<uint8_t> row(static_cast<size_t>(Width()) * 4), part(row.size());
+    return ReadGrays(HasAlpha(), row.data(), part.data(), grays);
   }
 
   // False where the file is cut.
@@ -147,18 +145,28 @@ class PngReader {
     png_set_gray_to_rgb(png_);
   }
 
-  bool ReadGrays(bool hasAlpha, std::span<uint8_t> row, uint8_t* grays) {
+  void ReadGrayRow(bool hasAlpha, uint8_t* row, uint8_t* grays, int count) {
+    png_read_row(png_, row, nullptr);
+    if (!hasAlpha) return OpaqueToGray(row, grays, count);
+    Premultiply(row, count);
+    ToGray(row, grays, count);
+  }
+
+  bool ReadGrays(bool hasAlpha, uint8_t* row, uint8_t* part, uint8_t* grays) {
     if (setjmp(png_jmpbuf(png_))) return false;
     AskForColors();
     png_read_update_info(png_, info_);
-    for (int y = 0; y < Height(); ++y) {
-      png_read_row(png_, row.data(), nullptr);
-      uint8_t* target = grays + static_cast<int64_t>(y) * Width();
-      if (hasAlpha) {
-        Premultiply(row.data(), Width());
-        ToGray(row.data(), target, Width());
-      } else {
-        OpaqueToGray(row.data(), target, Width());
+    const int width = Width(), height = Height();
+    for (int y = 0; y < height && !IsInterlaced(); ++y) {
+      ReadGrayRow(hasAlpha, row, grays + int64_t{y} * width, width);
+    }
+    // Each pass holds some columns of some rows.
+    for (int pass = 0; pass < PNG_INTERLACE_ADAM7_PASSES && IsInterlaced(); ++pass) {
+      const int columns = PNG_PASS_COLS(width, pass);
+      for (int i = 0; columns > 0 && i < PNG_PASS_ROWS(height, pass); ++i) {
+        ReadGrayRow(hasAlpha, row, part, columns);
+        uint8_t* target = grays + int64_t{PNG_ROW_FROM_PASS_ROW(i, pass)} * width;
+        for (int x = 0; x < columns; ++x) target[PNG_COL_FROM_PASS_COL(x, pass)] = part[x];
       }
     }
     png_read_end(png_, nullptr);
@@ -207,7 +215,7 @@ Pixels DecodePng(std::span<const uint8_t> file) {
 
 GrayPixels DecodeGrayPng(std::span<const uint8_t> file) {
   PngReader reader(file);
-  if (!reader.ReadHeader() || reader.IsInterlaced()) return {};
+  if (!reader.ReadHeader()) return {};
   GrayPixels gray{{reader.Width(), reader.Height(), 255}};
   if (!reader.HasSamples()) {
     gray.isCut = !reader.ReadGrays(gray.values.Row(0));

@@ -1,7 +1,6 @@
 #include "scanner/scan_pipeline.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -72,12 +71,8 @@ ScanPipeline::ScanPipeline(BarCodeReadType types, std::span<const Recognizer> re
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
-  std::optional<GrayImage> greys;
-  if (HasDots(context.Gray())) greys = MixDots(context.Gray());
   RecognizeSizes(context, failures);
-  // Fine modules look like dots, too: those that were read count no longer.
-  if (greys) context.CoverResults(0);
-  if (greys && HasDots(context.Gray())) RecognizeMixed(context, std::move(*greys), failures);
+  if (HasDots(context.Gray())) RecognizeMixed(context, failures);
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::OrientPatchCodes(context);
   LinearResultRefiner::Arrange(context);
@@ -119,25 +114,28 @@ void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const 
 }
 
 void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers readers) const {
-  GrayImage uncovered = page.Gray();
+  page.Remember();
   Recognize(page, failures, readers);
-  LinearResultRefiner::Process(page, uncovered);
+  LinearResultRefiner::Process(page, page.Uncovered());
   if (readers == Readers::All && page.Results().size() >= kPageOfSymbols) {
     RecognizeApart(page, failures);
-    LinearResultRefiner::Process(page, uncovered);
+    LinearResultRefiner::Process(page, page.Uncovered());
   }
-  page.SetGray(std::move(uncovered));
+  page.Uncover();
 }
 
-void ScanPipeline::RecognizeMixed(ScanContext& page, GrayImage greys, Failures& failures) const {
+void ScanPipeline::RecognizeMixed(ScanContext& page, Failures& failures) const {
+  GrayImage greys = MixDots(page.Gray());
+  page.CoverResults(0);
+  if (!HasDots(page.Gray())) return;
   const WorkLimit::Turn turn = page.BeginTurn();
-  const Rectangle whole{0, 0, page.Width(), page.Height()};
-  CountSecondLook(whole);
+  CountSecondLook({0, 0, page.Width(), page.Height()});
   if (page.IsTimedOut()) return;
-  ScanContext mixed = page.CutOut(whole);
-  mixed.SetGray(std::move(greys));
-  RecognizePage(mixed, failures);
-  AddNew(mixed.ResultsIn(page), page.Results());
+  page.SetGray(std::move(greys));
+  DecodeResultList known = std::exchange(page.Results(), {});
+  RecognizePage(page, failures);
+  std::swap(known, page.Results());
+  AddNew(std::move(known), page.Results());
 }
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {
@@ -147,6 +145,7 @@ void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers r
     if (context.IsTimedOut()) break;
     const size_t known = context.Results().size();
     failures.Guard([&] { recognizer.process(context); });
+    context.SaveMemory();
     if (recognizer.covers) context.CoverResults(known);
   }
 }
@@ -169,9 +168,9 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
     if (int64_t{island.width} * island.height > kMostPixels || isRead(island)) continue;
     CountSecondLook(island);
     ScanContext part = page.CutOut(island);
-    const GrayImage uncovered = part.Gray();
+    part.Remember();
     Recognize(part, failures);
-    LinearResultRefiner::Process(part, uncovered);
+    LinearResultRefiner::Process(part, part.Uncovered());
     vain = part.Results().empty() ? vain + 1 : 0;
     for (DecodeResult& result : part.Results()) {
       for (Point& corner : result.points) corner = corner + Point{island.x, island.y};

@@ -215,6 +215,8 @@ TEST(Tiff, StandsUprightHoweverItIsStored) {
       text += ' ';
     }
     EXPECT_EQ(text, kPictures[orientation - 1]);
+    MemoryStream stream(file);
+    EXPECT_EQ(ImageLoader::ToGray(stream).values, raster::MakeGray(picture.Pixels()).values);
   }
 }
 

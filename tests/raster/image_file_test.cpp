@@ -182,10 +182,23 @@ TEST(DecodeGray, TurnsTheColoursOfAPngToGrey) {
   }
 }
 
-TEST(DecodeGray, LeavesFilesAloneThatNeedTheirColours) {
-  for (const char* name : {"photo-cmyk.jpg", "clear.png", "deep.png", "colors.gif"}) {
-    EXPECT_TRUE(DecodeGray(ReadFile(name)).values.IsEmpty()) << name;
+TEST(DecodeGray, ReadsTheSameInPiecesAsAtOnce) {
+  for (const char* name :
+       {"colors.png", "clear.png", "deep.png", "photo-cmyk.jpg", "colors.gif", "mono.bmp",
+        "colors4.bmp", "colors-os2.bmp", "clear32.bmp", "rgb565.bmp", "tall.bmp", "mono.tif",
+        "colors-tiled.tif", "colors-strips.tif", "clear.tif", "tall.tif"}) {
+    SCOPED_TRACE(name);
+    const std::vector<uint8_t> file = ReadFile(name);
+    EXPECT_EQ(DecodeGray(file).values, MakeGray(DecodeImage(file)).values);
+    if (std::string_view(name).ends_with("tif")) continue;  // their tags stand at the end
+    const auto most = std::span(file).first(file.size() * 4 / 5);
+    EXPECT_EQ(DecodeGray(most).values, MakeGray(DecodeImage(most)).values);
+    EXPECT_TRUE(DecodeGray(most).isCut);
   }
+}
+
+TEST(DecodeGray, LeavesFilesAloneWhoseRowsAreNotInOrder) {
+  EXPECT_TRUE(DecodeGray(ReadFile("colors8rle.bmp")).values.IsEmpty());
 }
 
 // Whatever is missing or wrong in a file, it gives a picture, nothing, or an exception.

@@ -14,12 +14,11 @@ const GrayFilters::BlockContrast& ImageView::Contrast() const {
 }
 
 const GrayImage& ImageView::Threshold(float level) const {
-  std::optional<Thresholded>& place = level == kMiddle ? middle_ : other_;
-  if (!place || place->level != level) {
-    place.reset();  // its memory is the next one's
-    place = Thresholded{level, Contrast().Threshold(level)};
+  if (!thresholded_ || thresholded_->level != level) {
+    thresholded_.reset();  // its memory is the next one's
+    thresholded_ = Thresholded{level, Contrast().Threshold(level)};
   }
-  return place->image;
+  return thresholded_->image;
 }
 
 const BitImage& ImageView::Dark() const {
@@ -38,7 +37,6 @@ bool ImageView::MayBeDrawn() const {
 }
 
 void ImageView::Cover(std::span<const Point> corners) {
-  other_.reset();
   barPlaces_.reset();
   const auto [top, bottom] = std::ranges::minmax(corners, {}, &Point::y);
   for (int y = std::max(top.y, 0); y <= std::min(bottom.y, image_.Height() - 1); ++y) {
@@ -48,7 +46,9 @@ void ImageView::Cover(std::span<const Point> corners) {
     const int first = std::clamp(ToInt(left) - kEdge, 0, image_.Width());
     const int last = std::clamp(ToInt(right) + kEdge + 1, first, image_.Width());
     std::fill(image_.Row(y) + first, image_.Row(y) + last, uint8_t{255});
-    if (middle_) std::fill(middle_->image.Row(y) + first, middle_->image.Row(y) + last, 255);
+    if (thresholded_) {
+      std::fill(thresholded_->image.Row(y) + first, thresholded_->image.Row(y) + last, 255);
+    }
     if (dark_) dark_->Whiten(y, first, last);
   }
 }

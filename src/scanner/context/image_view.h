@@ -28,9 +28,9 @@ class ImageView {
   PointF ToScanned(PointF p) const { return {p.x / scale_, p.y / scale_}; }
 
   const GrayFilters::BlockContrast& Contrast() const;
-  // What Contrast().Threshold(level) makes. Only the middle one stays: another is there until the
-  // next other one is asked for, because fresh memory takes longer than the work.
+  // What Contrast().Threshold(level) makes. It stays until another level is asked for.
   const GrayImage& Threshold(float level = kMiddle) const;
+  void DropThreshold() { thresholded_.reset(); }
   // The same as bits, for the middle level.
   const BitImage& Dark() const;
   // Where there are parallel bars.
@@ -52,7 +52,7 @@ class ImageView {
     float level;
     GrayImage image;
   };
-  mutable std::optional<Thresholded> middle_, other_;
+  mutable std::optional<Thresholded> thresholded_;
   mutable std::optional<BitImage> dark_;
   mutable std::optional<std::vector<BarPlace>> barPlaces_;
   mutable std::optional<bool> mayBeDrawn_;

@@ -70,6 +70,7 @@ const ImageView& ScanContext::Halved() {
 const ImageView& ScanContext::Filled() {
   constexpr int kLarge = 300;  // pixels a side
   if (!views_.filled) {
+    if (IsLarge()) views_.plain->DropThreshold();  // who looks here has looked there
     const bool isLarge = std::min(Width(), Height()) >= kLarge;
     views_.filled = std::make_unique<ImageView>(
         isLarge ? GrayImageOps::FillAndHalve(Gray()) : GrayImageOps::FillGaps(Gray()),
@@ -129,14 +130,40 @@ void ScanContext::VisitPatterned(
 
 void ScanContext::Cover(std::span<const Point> corners) {
   if (corners.empty()) return;
-  Views views;
-  views.plain = std::move(views_.plain);
-  views.plain->Cover(corners);
-  views_ = std::move(views);
+  if (remembers_ && uncovered_.IsEmpty()) uncovered_ = Gray();
+  DropOtherViews();
+  views_.plain->Cover(corners);
 }
 
 void ScanContext::CoverResults(size_t first) {
   for (size_t i = first; i < results_.size(); ++i) Cover(results_[i].points);
+}
+
+void ScanContext::Remember() {
+  remembers_ = true;
+  uncovered_ = {};
+}
+
+const GrayImage& ScanContext::Uncovered() const {
+  return uncovered_.IsEmpty() ? Gray() : uncovered_;
+}
+
+void ScanContext::Uncover() {
+  if (!uncovered_.IsEmpty()) SetGray(std::move(uncovered_));
+  remembers_ = false;
+  uncovered_ = {};
+}
+
+void ScanContext::SaveMemory() {
+  if (!IsLarge()) return;
+  DropOtherViews();
+  views_.plain->DropThreshold();
+}
+
+void ScanContext::DropOtherViews() {
+  Views views;
+  views.plain = std::move(views_.plain);
+  views_ = std::move(views);
 }
 
 }  // namespace korvo::scanner

@@ -78,9 +78,17 @@ class ScanContext {
   void Cover(std::span<const Point> corners);
   // The same for all results from this one on.
   void CoverResults(size_t first);
+  // Who calls Remember() first can see the image as it was then, and gets it back in the end. It is
+  // copied when something is covered and not before: most pages show nothing.
+  void Remember();
+  const GrayImage& Uncovered() const;
+  void Uncover();
+  // Drops what was made of a large image and is quickly made again.
+  void SaveMemory();
 
  private:
   void Keep(ScanNote note) const;
+  void DropOtherViews();
 
   BarCodeReadType types_;
   std::shared_ptr<WorkLimit> work_;  // one for all parts
@@ -90,6 +98,8 @@ class ScanContext {
     bool isPatterned = false;
   };
   Views views_;
+  bool remembers_ = false;
+  GrayImage uncovered_;  // empty where nothing was covered
   DecodeResultList results_;
   std::vector<ScanNote>* notes_ = nullptr;
   Point origin_;   // of a part, in the whole image

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/geometry.h"
+#include "common/large_memory.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
 
@@ -64,7 +65,7 @@ class StripedCells {
   int width_, height_, columns_, rows_;
   // Of each cell, how much its pixels differ from the next ones: to the right, to the right and
   // down, down, and to the left and down. None where the image is too small to be measured.
-  std::array<std::vector<int32_t>, 4> changes_, around_;  // the latter with the eight next ones
+  std::array<LargeVector<int32_t>, 4> changes_, around_;  // the latter with the eight next ones
 };
 
 }  // namespace korvo::scanner

@@ -34,6 +34,9 @@ convert "$clear" clear.tif
 
 convert "$photo" -type TrueColor -define bmp:subtype=RGB565 rgb565.bmp
 convert rose: -resize '19x13!' -depth 16 -interlace PNG PNG48:deep.png
+# More rows than are read at once.
+convert "$photo" -resize '5x150!' -type TrueColor BMP3:tall.bmp
+convert "$photo" -resize '5x150!' -type TrueColor -compress LZW -define tiff:rows-per-strip=150 tall.tif
 convert "$photo" photo.jpg
 convert "$photo" -interlace JPEG photo-progressive.jpg
 convert "$photo" -colorspace CMYK photo-cmyk.jpg

@@ -659,6 +659,10 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
     double size;  // both edges
   };
   std::vector<Found> found;
+  const auto keepLargest = [&] {
+    std::ranges::stable_sort(found, std::greater(), &Found::size);
+    if (found.size() > kMostFound) found.resize(kMostFound);
+  };
   if (dark.Width() < kLeastLength || dark.Height() < kLeastLength) return {};
   const BitImage columns = dark.Columns();
   const CornerFinder corners(dark, columns, edges);
@@ -671,13 +675,13 @@ std::vector<DataMatrixFinderL> Find(const BitImage& dark, const std::function<bo
       const auto l = corners.At(edge, atTop);
       if (l) found.push_back({*l, Length(l->upper - l->corner) + Length(l->right - l->corner)});
     }
+    if (found.size() > 2 * kMostFound) keepLargest();
   };
   const int step = std::max(RowStep(dark), edges.leastLength);
   EdgeScanner scanner(dark, columns, step, edges);
   if (!edges.isJagged) scanner.ScanUpright(add);  // those of dots never do
   for (int row = step / 2; row < dark.Height() && !stop(); row += step) scanner.Scan(row, add);
-  std::ranges::stable_sort(found, std::greater(), &Found::size);
-  if (found.size() > kMostFound) found.resize(kMostFound);
+  keepLargest();
   std::vector<DataMatrixFinderL> finders;
   for (const Found& each : found) finders.push_back(each.finder);
   return finders;

@@ -406,14 +406,15 @@ float FindDotPitch(const GrayImage& binary) {
 // the gaps and leaves the middle of each module as dark as its dot.
 std::vector<QrSymbol> ReadDotted(ScanContext& context) {
   const ImageView& view = context.Plain();
-  const float pitch = FindDotPitch(view.Threshold(0.2f));
+  const float pitch = FindDotPitch(view.Contrast().Threshold(0.2f));  // nobody else wants it
   if (pitch == 0) return {};
   // Large dots are as plain in a smaller picture.
   const int step = std::max(ToInt(pitch / 7), 1);
   const int radius = ToInt(0.53f * pitch / static_cast<float>(step));
   ScanContext mixed = context.CutOut({});
-  mixed.SetGray(GrayImageOps::BoxMean(
-      step > 1 ? GrayImageOps::BlockMean(view.Image(), step) : view.Image(), radius));
+  mixed.SetGray(step == 1
+                    ? GrayImageOps::BoxMean(view.Image(), radius)
+                    : GrayImageOps::BoxMean(GrayImageOps::BlockMean(view.Image(), step), radius));
   Search search(mixed, true, false);
   search.Look(mixed.Plain(), kMiddle);
   auto symbols = search.TakeSymbols();
