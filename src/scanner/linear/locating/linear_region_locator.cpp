@@ -10,6 +10,7 @@
 
 #include "common/large_memory.h"
 #include "common/numbers.h"
+#include "scanner/imaging/dots.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/likeness.h"
 #include "scanner/imaging/line_sampler.h"
@@ -327,7 +328,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
   constexpr double kLeastWidth = 24, kLeastDrawn = 8, kShareOfDrawn = 0.92;  // by sharp
   constexpr double kBarsAlone = 0.96;                                        // by false_readings
   const GrayImage& image = view.Image();
-  const bool isDrawn = view.MayBeDrawn();
+  const bool isDrawn = view.MayBeDrawn(), hasDots = isDrawn && HasDots(image);
   // Where low bars end within the cells of the region finder, a symbol may come in three parts.
   const int fewestOfPart = std::max(fewestChanges / 3, kFewestChanges);
   const auto hasChanges = [&](const BarPlace& place, int least) {
@@ -367,8 +368,9 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
       if (!isKnown(symbol)) places.push_back(symbol);
     }
     if (!symbols.empty() && areAll) continue;
-    // Had low bars between letters been sharp, they were found by now.
-    if (isSearched && ShowsLetters(image, region)) continue;
+    // Had low bars between letters been sharp, they were found by now. Lines across dotted ones are
+    // as unlike as those of letters.
+    if (isSearched && !hasDots && ShowsLetters(image, region)) continue;
     // Blur and noise hide bars: there, a third of them tells as much.
     const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;
     if (mayHideBars || fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {

@@ -292,6 +292,16 @@ TEST(Locating, TellsLettersFromLowBars) {
   }
 }
 
+// In black and white, dark grey ink becomes dots, and no line across the bars is like the next.
+TEST(Locating, TellsDottedBarsFromLetters) {
+  for (const float height : {8, 10, 12}) {
+    const auto bars = peers::DrawZint({.symbology = 13, .height = height}, "400638133393", 1.5);
+    const auto dots = peers::Scatter(peers::Recolor(peers::Blur(bars, 0.4), 50, 255));
+    const ImageView view(GrayImage(dots.pixels, dots.width));
+    EXPECT_FALSE(LinearRegionLocator::Locate(view).empty()) << height;
+  }
+}
+
 // So that who looks for symbols of many bars need not look at each word.
 TEST(Locating, LeavesOutWhatHasFewerChangesThanAskedFor) {
   constexpr int kBarsOfEan = 30;
