@@ -80,7 +80,7 @@ void ScanPipeline::Process(ScanContext& context) const {
 
 void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
   // Where more is fine, as on scanned pages, a copy would tell little.
-  constexpr double kMostFine = 0.4;  // by photographs of offices
+  constexpr double kMostFine = 0.12;  // by photographs of offices
   const FineAreas fine = page.IsLarge() ? FindFineAreas(page.Gray()) : FineAreas{{}, 1};
   if (fine.share > kMostFine) {
     RecognizePage(page, failures);

@@ -56,18 +56,35 @@ TEST(Sizes, AreAllRead) {
   }
 }
 
-// Needles leave a white line below each row of dots, and only small copies show bars there.
+// Needles leave a white line below each row of dots, which are one symbol and no stripes.
 TEST(Sizes, AreAllReadWhereLinesCrossTheBars) {
-  for (const int module : {8, 12, 18, 24}) {
-    SCOPED_TRACE(module);
-    GrayPicture symbol = peers::DrawZint({.height = 20}, "Korvo", module, 10);
-    for (int y = 0; y < symbol.height; ++y) {
-      for (int x = 0; y % module < module / 4 && x < symbol.width; ++x) symbol.At(x, y) = 255;
+  const struct {
+    int zint;
+    const char* text;
+  } kSymbols[] = {{20, "Korvo"}, {8, "4711200"}, {37, "0123456"}, {25, "4711200"}};
+  for (const auto& [zint, text] : kSymbols) {
+    for (const int module : {8, 12, 18, 24}) {
+      SCOPED_TRACE(text + (" with modules of " + std::to_string(module)) + " pixels");
+      GrayPicture symbol = peers::DrawZint({.symbology = zint, .height = 30}, text, module, 10);
+      for (int y = 0; y < symbol.height; ++y) {
+        for (int x = 0; y % module < module / 4 && x < symbol.width; ++x) symbol.At(x, y) = 255;
+      }
+      const DecodeResultList results = Scan(symbol);
+      ASSERT_EQ(results.size(), 1);
+      EXPECT_EQ(ToUtf8(results[0].Text()), text);
     }
-    const DecodeResultList results = Scan(symbol);
-    ASSERT_EQ(results.size(), 1);
-    EXPECT_EQ(ToUtf8(results[0].Text()), "Korvo");
   }
+}
+
+// The lines of a table are finer than anything else on this page.
+TEST(Sizes, AreReadInsideAFineFrame) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = 55}, "Korvo", 36, 2);
+  GrayPicture page(symbol.width + 2000, symbol.height + 200, 0);
+  peers::Paste(page, GrayPicture(page.width - 4, page.height - 4), 2, 2);
+  peers::Paste(page, symbol, 100, 100);
+  const DecodeResultList results = Scan(page);
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_EQ(ToUtf8(results[0].Text()), "Korvo");
 }
 
 // What is read in a copy hides nothing small that stands beside it or on it.

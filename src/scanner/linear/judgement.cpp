@@ -126,22 +126,28 @@ const ReaderSet& AllReaders() {
   return readers;
 }
 
-// Whether these few bars are pieces of a higher one of another symbol, which light lines cross as
-// needles print them: then a line along the first of them reads that symbol.
-bool ArePieces(ScanContext& context, const DecodeResult& result) {
+// Stripes that are all alike read as the same character again and again.
+bool IsOfStripes(const DecodeResult& result) {
+  constexpr size_t kFewest = 4;
+  const Text& text = result.Text();
+  return text.size() >= kFewest && text.find_first_not_of(text[0]) == Text::npos;
+}
+
+// Whether these bars are pieces of a higher one of another symbol, which light lines cross as
+// needles print them: then a line along them reads that symbol, from `first` to `last` of their
+// width.
+bool ArePieces(ScanContext& context, const DecodeResult& result, double first, double last) {
   DecodeResult lying = result;
   std::ranges::rotate(lying.points, lying.points.begin() + 3);
-  const double bar = result.module / WidthOf(result);
   const GrayImage& image = context.Gray();
   RegionScanLine line(
-      context,
-      Surroundings(image, lying).StripAcross(bar / 4, bar * 3 / 4, image.Width() + image.Height()));
+      context, Surroundings(image, lying).StripAcross(first, last, image.Width() + image.Height()));
   line.lineNumber = 0;
   const auto holdsThem = [&](DecodeResult& other) {
     if (IsOfFewBars(other)) return false;
     line.Locate(other);
-    const PointD first = ToDouble(other.points[0]), along = ToDouble(other.points[1]) - first;
-    const double way = Dot(MiddleOf(result) - first, along);
+    const PointD begin = ToDouble(other.points[0]), along = ToDouble(other.points[1]) - begin;
+    const double way = Dot(MiddleOf(result) - begin, along);
     return way > 0 && way < Dot(along, along);
   };
   for (int way = 0; way < 2; ++way, line.Turn()) {
@@ -186,7 +192,10 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   if (lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
     return "some lines don't read its few bars so";
   }
-  if (ArePieces(context, result)) return "its few bars are pieces of another symbol's";
+  const double bar = result.module / WidthOf(result);
+  if (ArePieces(context, result, bar / 4, bar * 3 / 4)) {
+    return "its few bars are pieces of another symbol's";
+  }
   if (context.ReadTypeMask() == result.readType) return nullptr;
   if (!around.Shows(clearance.atBorder * result.module)) {
     return "its few bars stand at the picture's border";
@@ -429,6 +438,10 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     if (traits.clearance) {
       const char* doubt = DoubtAboutFewBars(context, result, *traits.clearance);
       return doubt ? doubt : DoubtAboutWhole(context, result);
+    }
+    if (IsOfStripes(result) &&
+        (CountLines(context, result) < kFewestRereadings || ArePieces(context, result, 0.1, 0.9))) {
+      return "stripes look like that";
     }
     const std::vector<size_t> near = map.Near(result, 0);
     if (traits.isProved) {

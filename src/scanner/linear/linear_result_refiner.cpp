@@ -49,9 +49,10 @@ bool StandAside(const DecodeResult& a, const DecodeResult& b) {
 }
 
 // Whether two symbols end where they face each other, with paper between: labels may say the same.
-// A scratch runs askew.
+// A scratch runs askew, and the rows of dots that needles print are closer than any labels.
 bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult& b) {
   const double gap = Length(MiddleOf(b) - MiddleOf(a)) - (HeightOf(a) + HeightOf(b)) / 2;
+  if (gap < std::min(a.module, b.module) / 2) return false;
   const auto endsAt = [&](const DecodeResult& symbol, PointD other) {
     const Point down = symbol.points[3] - symbol.points[0];
     const PointD way = other - MiddleOf(symbol);
@@ -73,7 +74,7 @@ bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult&
 // A scratch or a tape across the bars makes two symbols of one.
 void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results) {
   const auto widestGap = [](const DecodeResult& result) {
-    return HasArea(result) ? std::max(3.0, 0.2 * HeightOf(result)) : 0;
+    return HasArea(result) ? std::max({3.0, 0.2 * HeightOf(result), 10.0 * result.module}) : 0;
   };
   const auto settle = [&](DecodeResult& a, DecodeResult& b) {
     if (a.readType != b.readType || a.Text() != b.Text()) return Stays::Both;
@@ -89,9 +90,13 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
     UniteCorners(a, b);
     return Stays::First;
   };
-  double widest = 0;
-  for (const DecodeResult& result : results) widest = std::max(widest, widestGap(result));
-  SettlePairs(results, ToInt(widest), settle);
+  // What was united may reach the next piece.
+  for (size_t count = results.size() + 1; results.size() < count;) {
+    count = results.size();
+    double widest = 0;
+    for (const DecodeResult& result : results) widest = std::max(widest, widestGap(result));
+    SettlePairs(results, ToInt(widest), settle);
+  }
 }
 
 }  // namespace

@@ -136,13 +136,13 @@ FineAreas FindFineAreas(const GrayImage& image) {
   const int noise = MeasureNoise(blocks);
   GrayImage cells = FindFineCells(image, blocks, noise);
   if (noise > 0) DropLoneCells(cells);
-  FineAreas fine{CutAlongGaps(cells)};
+  const auto count = std::ranges::count(cells.Data(), 0);
+  FineAreas fine{CutAlongGaps(cells), static_cast<double>(count) / std::ssize(cells.Data())};
   const auto [width, height] = image.Size();
   for (Rectangle& area : fine.areas) {
     const int x = std::max((area.x - 1) * kCell, 0), y = std::max((area.y - 1) * kCell, 0);
     area = {x, y, std::min((area.Right() + 1) * kCell, width) - x,
             std::min((area.Bottom() + 1) * kCell, height) - y};
-    fine.share += static_cast<double>(area.width) * area.height / width / height;
   }
   return fine;
 }

@@ -10,7 +10,7 @@ namespace korvo::scanner {
 // them.
 struct FineAreas {
   std::vector<Rectangle> areas;  // with some room around; none overlaps another
-  double share = 0;              // of the picture
+  double share = 0;              // of the picture, without what a line around it encloses
 };
 
 FineAreas FindFineAreas(const GrayImage& image);

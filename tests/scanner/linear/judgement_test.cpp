@@ -209,6 +209,12 @@ TEST(Judgement, TellsNothingOfHatching) {
   }
 }
 
+// Its rows cross each wide bar like stripes, which lines along the bar read as one digit.
+TEST(Judgement, TellsNothingOfTheRowsOfANeedlePrinter) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/rows-of-needles.png")),
+            std::vector<Text>{u"979069018808"});
+}
+
 // Each grey of a smooth letter may be a bar that is narrower than a pixel.
 TEST(Judgement, TellsNothingOfTheGreysOfLetters) {
   EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/letters.png")),
