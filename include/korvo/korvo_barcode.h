@@ -167,7 +167,7 @@ enum {
 #define KORVO_READ_QR_CODE (INT64_C(1) << 32)
 #define KORVO_READ_AZTEC (INT64_C(1) << 33)
 #define KORVO_READ_PDF417 (INT64_C(1) << 34)
-#define KORVO_READ_PDF417_MACRO (INT64_C(1) << 35)
+#define KORVO_READ_PDF417_MACRO (INT64_C(1) << 35) /* told as PDF417 */
 #define KORVO_READ_MICRO_PDF417 (INT64_C(1) << 36)
 #define KORVO_READ_AUSTRALIA_POST (INT64_C(1) << 37)
 #define KORVO_READ_POSTNET (INT64_C(1) << 38)
@@ -175,7 +175,7 @@ enum {
 #define KORVO_READ_USPS (INT64_C(1) << 40)
 #define KORVO_READ_ROYAL_MAIL_4_STATE (INT64_C(1) << 41)
 #define KORVO_READ_RSS14 (INT64_C(1) << 42)
-#define KORVO_READ_RSS14_TRUNCATED (INT64_C(1) << 43)
+#define KORVO_READ_RSS14_TRUNCATED (INT64_C(1) << 43) /* told as RSS14 */
 #define KORVO_READ_RSS_LIMITED (INT64_C(1) << 44)
 #define KORVO_READ_RSS_EXPANDED (INT64_C(1) << 45)
 #define KORVO_READ_PATCH_CODE (INT64_C(1) << 46)
@@ -244,7 +244,8 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
 
    Numbers may be typed as people write them, with spaces, hyphens and brackets, "ISBN", "GTIN" and
    the like before them, and a trade item number with (01) or zeros in front. A check digit that is
-   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits.
+   typed, too, gives way to the computed one: an EAN-13 comes as 12 or 13 digits, and a wrong 13th
+   is replaced without a word.
 
    Count the digits yourself: where the table has one number of them, shorter data get zeros behind
    (an SSCC and a postal code in front), and an EAN-13 that lost a digit becomes another article's.
@@ -258,8 +259,8 @@ KorvoHandle BarcodeSettings_CreateBarcodeSettings(char** error);
    these nor dates are checked, and KORVO_EAN128 takes any identifiers and lengths; KORVO_SSCC18 and
    KORVO_EAN14 compute the digit. Spaces are left out.
 
-   What a scan tells can be drawn again, but for the PZN 49088029: it is told as -4908802, which may
-   as well be an old PZN with its check digit, and is refused. */
+   What a scan tells can be drawn again, but for a PZN of 8 digits: 49088029 is told as -4908802,
+   which may as well be an old PZN with its check digit, and is refused. */
 int32_t BarcodeSettings_get_Type(KorvoHandle settings, char** error);
 void BarcodeSettings_set_Type(KorvoHandle settings, int32_t value, char** error);
 char* BarcodeSettings_get_Data(KorvoHandle settings, char** error);
@@ -480,7 +481,7 @@ void BarcodeSettings_set_ITF14BearerBars(KorvoHandle settings, int32_t value, ch
    for the control characters 1 to 26, ~000 to ~255 for any, and ~~ for a tilde; KORVO_PDF417_BYTE
    takes them as they are. The levels of error correction go from 0, as at first, which corrects
    nothing, to 8. Of a macro symbol, one of several that hold a text: the number of the file, -1 for
-   none, and of the part, from 0. */
+   none, and of the part, from 0. A scan tells neither. */
 enum {
   KORVO_PDF417_AUTO = 0,
   KORVO_PDF417_TEXT = 1,
@@ -540,8 +541,8 @@ IntPtrArray BarCodeGenerator_GenerateImageBytes(KorvoHandle generator, char** er
 
 /* The bare pixels of a picture that has this size, Size_CreateWH(50, 20, &error) for 50 x 20 in the
    settings' unit; AutoResize tells how a PNG gets one. X becomes the largest that leaves 10 modules
-   clear beside bars and 2 around other symbols. BarHeight and the margins stay: bars of 15 mm do
-   not fit into 20 mm with their text, those of 12 do.
+   clear beside bars and 2 around other symbols; of Y only its ratio to X counts. BarHeight and the
+   margins stay: bars of 15 mm do not fit into 20 mm with their text, those of 12 do.
 
    Rows stand from the top, four bytes a pixel, red, green, blue and alpha, the colours multiplied
    by alpha. In KORVO_UNIT_PIXEL, 500 x 120 gives 500 * 120 * 4 bytes; in others, fractions of
@@ -575,7 +576,8 @@ void BarCodeGenerator_CopySettings(KorvoHandle unused, KorvoHandle destination, 
    Texts come without their check digits: an EAN-13 as 12 digits, and as 13 with the I forms. These
    add what each type checks itself with: a digit to numbers, two characters to Code 93, and to Code
    128 and its relatives the character that stands for the check value, which people cannot read.
-   Leave them to EAN, UPC, ITF-14 and the like.
+   Leave them to EAN, UPC, ITF-14 and the like. Check characters that a type need not have, as those
+   of Code 39, are part of its text.
 
    GS1 data looks different in each type; <GS> is the character U+001D:
 
