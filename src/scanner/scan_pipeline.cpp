@@ -7,11 +7,11 @@
 #include "common/errors.h"
 #include "scanner/context/failures.h"
 #include "scanner/context/read_types.h"
+#include "scanner/context/result_places.h"
 #include "scanner/context/work_limit.h"
 #include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
-#include "scanner/linear/linear_result_refiner.h"
-#include "scanner/linear/locating/result_places.h"
+#include "scanner/linear_result_refiner.h"
 #include "scanner/shapes/fine_areas.h"
 #include "scanner/shapes/islands.h"
 

@@ -18,6 +18,9 @@ inline constexpr BarCodeReadType kLinear = Without(AllSupportedTypes, kPostal | 
 
 constexpr bool IsLinear(BarCodeReadType types) { return Contains(types, kLinear); }
 constexpr bool IsPostal(BarCodeReadType types) { return Contains(types, kPostal); }
+constexpr bool IsOneDimensional(BarCodeReadType types) {
+  return Contains(types, kLinear | kPostal);
+}
 constexpr bool IsDataMatrix(BarCodeReadType types) { return Contains(types, DataMatrix); }
 constexpr bool IsGs1DataMatrix(BarCodeReadType types) { return Contains(types, GS1DataMatrix); }
 constexpr bool IsStacked(BarCodeReadType types) { return Contains(types, kStacked); }

@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "common/numbers.h"
-#include "scanner/linear/locating/result_places.h"
+#include "scanner/context/result_places.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/code16k_reader.h"
 

@@ -8,6 +8,7 @@
 
 #include "common/numbers.h"
 #include "scanner/context/read_types.h"
+#include "scanner/context/result_places.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/matching/region_scan_line.h"
 #include "scanner/linear/reader_registry.h"
@@ -51,15 +52,6 @@ constexpr double kLeastOfPage = 1 / 70.0;
 // Letters are no higher, in narrow bars.
 constexpr double kHighestLetter = 14.5;
 
-bool IsOneDimensional(const DecodeResult& result) {
-  return ReadTypeMask::IsLinear(result.readType) || ReadTypeMask::IsPostal(result.readType);
-}
-
-// What several lines read, or a check character proves, is there.
-bool IsConfirmed(const DecodeResult& result) {
-  return result.VoteCount() > 1 || !result.checkText.empty();
-}
-
 bool IsOfFewBars(const DecodeResult& result) {
   return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
 }
@@ -69,11 +61,6 @@ int BarsOf(const DecodeResult& result) { return (result.endRun - result.startRun
 // As letters are, and squares.
 bool IsLow(const DecodeResult& result) {
   return HeightOf(result) <= kHighestLetter * result.module;
-}
-
-// Parts of other symbols read as such texts.
-bool IsShort(const DecodeResult& result) {
-  return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
 }
 
 // How many of the lines across the bars, from their upper end to the lower one, read the same.
@@ -325,7 +312,7 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
 
 // Why a text is not worth telling, wherever it stands; null where it is.
 const char* DoubtAbout(const DecodeResult& result) {
-  if (!IsOneDimensional(result)) return nullptr;
+  if (!ReadTypeMask::IsOneDimensional(result.readType)) return nullptr;
   const Text& text = result.Text();
   if (text.empty()) return "it says nothing";
   const bool isLinear = ReadTypeMask::IsLinear(result.readType);
@@ -376,38 +363,21 @@ void SettleAddOns(ScanContext& context) {
   });
 }
 
-// Whether `b` tells more of the same bars, by what kind of symbol it is.
-bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
-  const bool isPostal = ReadTypeMask::IsPostal(a.readType);
-  if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
-  // Bars at equal distances that end at the heights of a code are one, whatever some lines read.
-  if (isPostal) return ReaderRegistry::TraitsOf(b.readType).isProved;
-  if (ReadTypeMask::IsPostal(b.readType)) return !ReaderRegistry::TraitsOf(a.readType).isProved;
-  // Few bars are found in all other symbols; but their spaces are equal, which hardly a short one
-  // has that two widths make of anything.
-  if (IsOfFewBars(a) != IsOfFewBars(b)) return IsOfFewBars(a) ? !IsShort(b) : IsShort(a);
-  const ReaderPlugin& plugin = ReaderRegistry::PluginOf(b.readType);
-  if (plugin.withoutZero == a.readType) return a.Text() == u"0" + b.Text();
-  return Contains(plugin.preferredOver, a.readType);
-}
-
-// Whether `b` was read more clearly.
-bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
-  const bool areRelated =
-      a.readType != b.readType && ReaderRegistry::AreRelated(a.readType, b.readType);
-  if (!areRelated && a.VoteCount() != b.VoteCount()) return a.VoteCount() < b.VoteCount();
-  if (!areRelated && a.confidence != b.confidence) return a.confidence < b.confidence;
-  return a.Text().size() < b.Text().size();
-}
-
 }  // namespace
 
-bool IsSure(const DecodeResult& symbol) { return !IsOfFewBars(symbol) && IsConfirmed(symbol); }
+bool IsConfirmed(const DecodeResult& result) {
+  return result.VoteCount() > 1 || !result.checkText.empty();
+}
+
+bool IsSure(const DecodeResult& result) { return !IsOfFewBars(result) && IsConfirmed(result); }
+
+bool IsShort(const DecodeResult& result) {
+  return result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
+}
 
 bool IsClearlyRead(const DecodeResult& result) {
   const int lines = result.VoteCount();
-  const bool isShort = result.Text().size() <= ReaderRegistry::TraitsOf(result.readType).shortText;
-  if (!isShort) return lines >= kFewestLines;
+  if (!IsShort(result)) return lines >= kFewestLines;
   return lines >= (result.confidence >= 95.0f ? kFewestOfClearShort : kFewestOfShort);
 }
 
@@ -476,24 +446,6 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
 void DropUnlikely(ScanContext& context) {
   DropWithReason(context, context.Results(), DoubtAbout);
   SettleAddOns(context);
-}
-
-Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {
-  if (!AreInOnePlace(a, b)) return Stays::Both;
-  if (!IsOneDimensional(a) && !IsOneDimensional(b)) {
-    // A matrix symbol may be found twice.
-    if (a.readType != b.readType || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
-    return a.confidence < b.confidence ? Stays::Second : Stays::First;
-  }
-  // The modules of a matrix or stacked symbol look like bars.
-  if (!IsOneDimensional(b)) return Stays::Second;
-  if (!IsOneDimensional(a)) return Stays::First;
-  // A line across a damaged symbol may take some of its bars for a whole one.
-  if (ReadsPartOf(a, b) && IsConfirmed(b)) return Stays::Second;
-  if (ReadsPartOf(b, a) && IsConfirmed(a)) return Stays::First;
-  if (IsPreferred(a, b)) return Stays::Second;
-  if (IsPreferred(b, a)) return Stays::First;
-  return IsBetterReading(a, b) ? Stays::Second : Stays::First;
 }
 
 }  // namespace korvo::scanner

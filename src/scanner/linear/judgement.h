@@ -2,16 +2,18 @@
 
 #include "scanner/context/decode_result.h"
 #include "scanner/context/scan_context.h"
-#include "scanner/linear/locating/result_places.h"
 
 // What decides whether the text of a linear or postal symbol is told. judgement.cpp tells it from
-// top to bottom: what a result brings as evidence, how much of it is asked for, and who wins where
-// two share a place. What that depends on the symbology stands in the rows of reader_registry.cpp.
+// top to bottom: what a result brings as evidence, and how much of it is asked for. What that
+// depends on the symbology stands in the rows of reader_registry.cpp.
 namespace korvo::scanner {
 
-// Whether a check character was right, or several lines read the same. Symbols of few bars are
-// found in others, too, and prove nothing.
-bool IsSure(const DecodeResult& symbol);
+// Whether a check character was right, or several lines read the same.
+bool IsConfirmed(const DecodeResult& result);
+// The same of symbols that prove anything by it: those of few bars are found in others, too.
+bool IsSure(const DecodeResult& result);
+// Whether parts of other symbols read as such texts.
+bool IsShort(const DecodeResult& result);
 // Whether enough lines read a symbol that no check character proves. Parts of symbols may read as
 // short texts.
 bool IsClearlyRead(const DecodeResult& symbol);
@@ -22,7 +24,5 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results);
 // Leaves those whose text itself speaks for them, and those of few bars that are none of another
 // symbol's. All recognizers are through by then.
 void DropUnlikely(ScanContext& context);
-// Which of two results stays that may be one symbol.
-Stays SettlePlace(const DecodeResult& a, const DecodeResult& b);
 
 }  // namespace korvo::scanner

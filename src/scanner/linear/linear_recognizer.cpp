@@ -6,11 +6,11 @@
 
 #include "common/numbers.h"
 #include "scanner/context/read_types.h"
+#include "scanner/context/result_places.h"
 #include "scanner/linear/code16k_stacks.h"
 #include "scanner/linear/judgement.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/locating/lone_bars.h"
-#include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/read_type_result_groups.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/strip_scanner.h"

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "scanner/context/decode_result.h"
+#include "scanner/context/result_places.h"
 #include "scanner/imaging/gray_image.h"
-#include "scanner/linear/locating/result_places.h"
 
 namespace korvo::scanner {
 

@@ -6,8 +6,8 @@
 #include <numeric>
 
 #include "common/numbers.h"
+#include "scanner/context/result_places.h"
 #include "scanner/imaging/line_sampler.h"
-#include "scanner/linear/locating/result_places.h"
 
 namespace korvo::scanner {
 namespace {

@@ -1,4 +1,4 @@
-#include "scanner/linear/locating/result_places.h"
+#include "scanner/context/result_places.h"
 
 #include <algorithm>
 

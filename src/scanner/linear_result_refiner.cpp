@@ -1,4 +1,4 @@
-#include "scanner/linear/linear_result_refiner.h"
+#include "scanner/linear_result_refiner.h"
 
 #include <algorithm>
 #include <array>
@@ -8,11 +8,11 @@
 
 #include "common/numbers.h"
 #include "scanner/context/read_types.h"
+#include "scanner/context/result_places.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/imaging/geometry.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/linear/judgement.h"
-#include "scanner/linear/locating/result_places.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/patch_code_reader.h"
 #include "scanner/linear/surroundings.h"
@@ -78,7 +78,7 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
   };
   const auto settle = [&](DecodeResult& a, DecodeResult& b) {
     if (a.readType != b.readType || a.Text() != b.Text()) return Stays::Both;
-    if (!Contains(a.readType, ReadTypeMask::kLinear | ReadTypeMask::kPostal)) return Stays::Both;
+    if (!ReadTypeMask::IsOneDimensional(a.readType)) return Stays::Both;
     if (!HasArea(a) || !HasArea(b)) return Stays::Both;
     const double gap = std::max(widestGap(a), widestGap(b));
     const auto goOn = [&](int from, int to) {
@@ -97,6 +97,54 @@ void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results)
     for (const DecodeResult& result : results) widest = std::max(widest, widestGap(result));
     SettlePairs(results, ToInt(widest), settle);
   }
+}
+
+// Whether `b` tells more of the same bars, by what kind of symbol it is.
+bool IsPreferred(const DecodeResult& a, const DecodeResult& b) {
+  const bool isPostal = ReadTypeMask::IsPostal(a.readType);
+  if (isPostal && ReadTypeMask::IsPostal(b.readType)) return a.Text().size() < b.Text().size();
+  // Bars at equal distances that end at the heights of a code are one, whatever some lines read.
+  if (isPostal) return ReaderRegistry::TraitsOf(b.readType).isProved;
+  if (ReadTypeMask::IsPostal(b.readType)) return !ReaderRegistry::TraitsOf(a.readType).isProved;
+  // Few bars are found in all other symbols; but their spaces are equal, which hardly a short one
+  // has that two widths make of anything.
+  const bool isOfFewBars = ReaderRegistry::TraitsOf(a.readType).isOfFewBars;
+  if (isOfFewBars != ReaderRegistry::TraitsOf(b.readType).isOfFewBars) {
+    return isOfFewBars ? !IsShort(b) : IsShort(a);
+  }
+  const ReaderPlugin& plugin = ReaderRegistry::PluginOf(b.readType);
+  if (plugin.withoutZero == a.readType) return a.Text() == u"0" + b.Text();
+  return Contains(plugin.preferredOver, a.readType);
+}
+
+// Whether `b` was read more clearly.
+bool IsBetterReading(const DecodeResult& a, const DecodeResult& b) {
+  const bool areRelated =
+      a.readType != b.readType && ReaderRegistry::AreRelated(a.readType, b.readType);
+  if (!areRelated && a.VoteCount() != b.VoteCount()) return a.VoteCount() < b.VoteCount();
+  if (!areRelated && a.confidence != b.confidence) return a.confidence < b.confidence;
+  return a.Text().size() < b.Text().size();
+}
+
+// Which of two results stays that may be one symbol.
+Stays SettlePlace(const DecodeResult& a, const DecodeResult& b) {
+  if (!AreInOnePlace(a, b)) return Stays::Both;
+  const bool isOfBars = ReadTypeMask::IsOneDimensional(a.readType);
+  const bool isOtherOfBars = ReadTypeMask::IsOneDimensional(b.readType);
+  if (!isOfBars && !isOtherOfBars) {
+    // A matrix symbol may be found twice.
+    if (a.readType != b.readType || a.BoundingBox() != b.BoundingBox()) return Stays::Both;
+    return a.confidence < b.confidence ? Stays::Second : Stays::First;
+  }
+  // The modules of a matrix or stacked symbol look like bars.
+  if (!isOtherOfBars) return Stays::Second;
+  if (!isOfBars) return Stays::First;
+  // A line across a damaged symbol may take some of its bars for a whole one.
+  if (ReadsPartOf(a, b) && IsConfirmed(b)) return Stays::Second;
+  if (ReadsPartOf(b, a) && IsConfirmed(a)) return Stays::First;
+  if (IsPreferred(a, b)) return Stays::Second;
+  if (IsPreferred(b, a)) return Stays::First;
+  return IsBetterReading(a, b) ? Stays::Second : Stays::First;
 }
 
 }  // namespace

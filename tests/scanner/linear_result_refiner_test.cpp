@@ -1,4 +1,4 @@
-#include "scanner/linear/linear_result_refiner.h"
+#include "scanner/linear_result_refiner.h"
 
 #include <gtest/gtest.h>
 
