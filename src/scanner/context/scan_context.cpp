@@ -11,7 +11,8 @@
 namespace korvo::scanner {
 
 ScanContext::ScanContext(GrayImage gray, BarCodeReadType types)
-    : types_(types), work_(std::make_shared<WorkLimit>(std::ssize(gray.Data()))) {
+    : types_(types),
+      work_(std::make_shared<WorkLimit>(WorkLimit::OfPicture(std::ssize(gray.Data())))) {
   SetGray(std::move(gray));
 }
 
@@ -27,6 +28,7 @@ ScanContext ScanContext::CutOut(const Rectangle& area) const {
 
 ScanContext ScanContext::Halve() const {
   ScanContext half(GrayImageOps::BlockMean(Gray(), 2), types_);
+  half.work_ = std::make_shared<WorkLimit>(work_->OfHalf());
   half.notes_ = notes_;
   half.origin_ = origin_;
   half.scale_ = 2 * scale_;

@@ -14,7 +14,11 @@ namespace korvo::scanner {
 // candidates for a symbol.
 class WorkLimit {
  public:
-  explicit WorkLimit(int64_t pixels) : left_(kForPixel * std::max(pixels, kLeastPixels)) {}
+  static WorkLimit OfPicture(int64_t pixels) {
+    return WorkLimit(kForPixel * std::max(pixels, kLeastPixels));
+  }
+  // A copy at half the size has a quarter of the pixels.
+  WorkLimit OfHalf() const { return WorkLimit(end_ / 4); }
 
   // A step stands for a nanosecond or so. It counts for the limit whose turn it is on this thread.
   static void Count(int64_t steps) {
@@ -51,6 +55,8 @@ class WorkLimit {
   // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. A smaller
   // picture may cost as much as this one: often it shows a symbol that is hard to read.
   static constexpr int64_t kForPixel = 58, kLeastPixels = 1'750'000;
+
+  explicit WorkLimit(int64_t steps) : left_(steps) {}
 
   void Begin() {
     left_ -= done_ - begin_;
