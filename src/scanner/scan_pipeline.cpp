@@ -31,10 +31,13 @@ void CountSecondLook(const Rectangle& part) {
   WorkLimit::Count(kStepsForPixel * part.width * part.height);
 }
 
-// A symbol that was read so clearly at half the size that a larger one would add nothing.
-bool IsClearInCopy(const DecodeResult& result) {
+// Covers symbols that were read so clearly in a copy of the image that the image itself would add
+// nothing.
+void CoverClear(const DecodeResultList& results, ScanContext& image) {
   constexpr float kLeastModule = 5;
-  return result.module == 0 || result.module >= kLeastModule;
+  for (const DecodeResult& result : results) {
+    if (result.module == 0 || result.module >= kLeastModule) image.Cover(result.points);
+  }
 }
 
 int64_t PixelsOf(const ScanContext& context) { return std::ssize(context.Gray().Data()); }
@@ -71,8 +74,11 @@ ScanPipeline::ScanPipeline(BarCodeReadType types, std::span<const Recognizer> re
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
-  RecognizeSizes(context, failures);
-  if (HasDots(context.Gray())) RecognizeMixed(context, failures);
+  if (HasDots(context.Gray())) {
+    RecognizeDots(context, failures);
+  } else {
+    RecognizeSizes(context, failures);
+  }
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::OrientPatchCodes(context);
   LinearResultRefiner::Arrange(context);
@@ -90,9 +96,7 @@ void ScanPipeline::RecognizeSizes(ScanContext& page, Failures& failures) const {
   RecognizeSizes(half, failures);
   for (const Rectangle& area : fine.areas) {
     ScanContext part = page.CutOut(area);
-    for (const DecodeResult& result : half.ResultsIn(part)) {
-      if (IsClearInCopy(result)) part.Cover(result.points);
-    }
+    CoverClear(half.ResultsIn(part), part);
     RecognizePage(part, failures);
     AddNew(part.ResultsIn(page), page.Results());
   }
@@ -124,18 +128,14 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers 
   page.Uncover();
 }
 
-void ScanPipeline::RecognizeMixed(ScanContext& page, Failures& failures) const {
-  GrayImage greys = MixDots(page.Gray());
-  page.CoverResults(0);
-  if (!HasDots(page.Gray())) return;
-  const WorkLimit::Turn turn = page.BeginTurn();
-  CountSecondLook({0, 0, page.Width(), page.Height()});
-  if (page.IsTimedOut()) return;
-  page.SetGray(std::move(greys));
-  DecodeResultList known = std::exchange(page.Results(), {});
+void ScanPipeline::RecognizeDots(ScanContext& page, Failures& failures) const {
+  const Rectangle whole{0, 0, page.Width(), page.Height()};
+  ScanContext greys = page.CutOut(whole);
+  greys.SetGray(MixDots(page.Gray()));
+  RecognizeSizes(greys, failures);
+  CoverClear(greys.Results(), page);
   RecognizePage(page, failures);
-  std::swap(known, page.Results());
-  AddNew(std::move(known), page.Results());
+  AddNew(std::move(greys.Results()), page.Results());
 }
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {

@@ -32,9 +32,9 @@ class ScanPipeline {
   void Recognize(ScanContext& context, Failures& failures, Readers readers = Readers::All) const;
   // And settles the results.
   void RecognizePage(ScanContext& page, Failures& failures, Readers readers = Readers::All) const;
-  // Reads what the dots of a picture in black and white hide, and turns them into greys for that.
-  // Fine modules look like dots, too: where those that were read are all of them, it does nothing.
-  void RecognizeMixed(ScanContext& page, Failures& failures) const;
+  // The same for a picture in black and white whose dots were greys: turned back into these, it
+  // shows all but the finest symbols, which are then looked for among the dots.
+  void RecognizeDots(ScanContext& page, Failures& failures) const;
   // Looks once more at what stands by itself on a page and was not read: as if it were alone.
   void RecognizeApart(ScanContext& page, Failures& failures) const;
 

@@ -40,6 +40,22 @@ TEST(Dots, HideNoSymbols) {
   }
 }
 
+// Looking for symbols among dots takes long where a page is full of them.
+TEST(Dots, HideNoPageOfSymbols) {
+  GrayPicture page(1100, 1300, 210);
+  std::set<std::string> texts, read;
+  for (int i = 0; i < 12; ++i) {
+    const std::string text = "No. " + std::to_string(4711 * (i + 1));
+    texts.insert(text);
+    const GrayPicture symbol = peers::DrawZint({.symbology = 58}, text, 7, 0);
+    peers::Paste(page, peers::Recolor(symbol, 0, 210), 50 + i % 3 * 350, 50 + i / 3 * 310);
+  }
+  ScanContext context(ToImage(peers::Scatter(std::move(page))));
+  ScanPipeline(context.ReadTypeMask()).Process(context);
+  for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
+  EXPECT_EQ(read, texts);
+}
+
 TEST(Dots, AreNotSeenInLettersAndBars) {
   GrayPicture page = peers::TextPage(500, 400);
   peers::Paste(page, peers::DrawZint({.height = 40}, "beside", 1, 10), 100, 100);
