@@ -45,9 +45,7 @@ bool OverlapsAlongAxis(const DecodeResult& result, const DecodeResult& other) {
 }
 
 void UniteAlignedBox(DecodeResult& result, const DecodeResult& other) {
-  if (result.lineNumber >= 0 || other.lineNumber >= 0 || result.fromLocatedLine ||
-      other.fromLocatedLine)
-    return;
+  if (result.lineNumber >= 0 || other.lineNumber >= 0) return;
   if (result.points.size() < 4 || other.points.size() < 4) return;
   const auto& q = other.points;
   if (!Paired(q[0].x, q[1].x, q[2].x, q[3].x) || !Paired(q[0].y, q[1].y, q[2].y, q[3].y)) return;

@@ -72,9 +72,7 @@ class DecodeResult {
   int startRun = 0, endRun = 0;
   uint16_t startCharacter = 0, stopCharacter = 0;
 
-  // Where the line came from: the pass of the locator, and its strip.
-  int lineNumber = -1;
-  bool fromLocatedLine = false;
+  int lineNumber = -1;  // of the place whose bars its line crossed, in the order of the scan
 
   int rowNumber = -1;                               // of a Code 16K row
   std::array<int32_t, 3> macroFields{-1, -1, -1};   // Macro PDF417

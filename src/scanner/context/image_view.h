@@ -47,7 +47,7 @@ class ImageView {
   float scale_;
   const char* name_;
   mutable std::optional<GrayFilters::BlockContrast> contrast_;
-  static constexpr float kMiddle = 0.5f;
+  static constexpr float kMiddle = 0.5f;  // between ink and paper
   struct Thresholded {
     float level;
     GrayImage image;

@@ -21,9 +21,6 @@ constexpr bool IsPostal(BarCodeReadType types) { return Contains(types, kPostal)
 constexpr bool IsOneDimensional(BarCodeReadType types) {
   return Contains(types, kLinear | kPostal);
 }
-constexpr bool IsDataMatrix(BarCodeReadType types) { return Contains(types, DataMatrix); }
-constexpr bool IsGs1DataMatrix(BarCodeReadType types) { return Contains(types, GS1DataMatrix); }
 constexpr bool IsStacked(BarCodeReadType types) { return Contains(types, kStacked); }
-constexpr bool NeedsTwoD(BarCodeReadType types) { return Contains(types, kTwoDimensional); }
 
 }  // namespace korvo::scanner::ReadTypeMask

@@ -11,7 +11,7 @@
 // that the first and the second stand at one end of its bars, the first and the last on one side.
 namespace korvo::scanner {
 
-// Some matrix readers tell no corners.
+// All readers tell four corners; a result without them is never compared by its place.
 inline bool HasArea(const DecodeResult& result) { return result.points.size() == 4; }
 
 // Of all corners.

@@ -113,7 +113,7 @@ const ImageView* ScanContext::Smoothed() {
 void ScanContext::VisitPatterned(
     const std::function<void(ScanContext& part, PointF place)>& visit) {
   if (!views_.patterned) {
-    constexpr double kMostOfIt = 0.75;
+    constexpr double kMostOfIt = 0.75;  // then the whole costs hardly more
     views_.patterned = std::make_shared<std::vector<ScanContext>>();
     const auto areas = FindPatternedAreas(Plain().Contrast(), Gray().Size());
     double pixels = 0;

@@ -49,7 +49,6 @@ void ScanLine::Locate(DecodeResult& result) const {
   SetResultCorners(result);
   result.angle = ComputeAngle();
   result.lineNumber = lineNumber;
-  result.fromLocatedLine = lineNumber >= 0;
 }
 
 void ScanLine::SetResultCorners(DecodeResult& result) const {
