@@ -189,7 +189,7 @@ class RowPicture {
 
   // From grey, by the light around each bar: the middle of the row is black, the lightest is paper.
   void ToInk() {
-    constexpr int kAround = 4;
+    constexpr int kAround = 4;  // bars to each side, in about the same light
     std::vector<std::array<float, 2>> light;
     for (BarColumn column : ink_) {
       const float black = (column.At(-1) + column.At(0) + column.At(1)) / 3;
@@ -234,7 +234,7 @@ std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) 
     const PointD p = course.At(bar) + course.DownAt(bar) * height;
     return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
   };
-  constexpr double kHalfBar = 0.25;
+  constexpr double kHalfBar = 0.25;  // of the way to the next one
   const double first = -kHalfBar, last = course.Last() + kHalfBar;
   return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
 }
@@ -258,7 +258,7 @@ class RowEnd {
 
   // Nobody cut the row there. A drawing may end a pixel too early.
   bool IsWhole() const {
-    constexpr double kPixel = 1.1;
+    constexpr double kPixel = 1.1;  // and what measuring may add
     const double missing = (least_ - width_) * Length(course_.At(1) - course_.At(0));
     return IsPaperBeside() && (!IsLastBarNarrow() || missing < kPixel);
   }
@@ -267,7 +267,8 @@ class RowEnd {
   // last one, as far away as the shortest code is shorter than the longest. Else 0.
   int BarBehindGap() const {
     constexpr int kFarthest = 30, kPaper = 2, kParts = 10;  // parts of the way to the next bar
-    constexpr int kEnd = kParts * (kFarthest + kPaper), kWidest = 7, kMostAside = 2;
+    constexpr int kEnd = kParts * (kFarthest + kPaper);
+    constexpr int kWidest = 7, kMostAside = 2;  // parts, of a bar and from where it should be
     int last = 0, others = 0, gaps = 0;
     for (int part = kParts * 3 / 2; part < kEnd; ++part) {
       const int first = part;
@@ -287,8 +288,8 @@ class RowEnd {
   }
 
  private:
-  static constexpr double kBeyond = 0.8;
-  static constexpr float kInk = 0.4f;
+  static constexpr double kBeyond = 0.8;  // the ends of the bars, in distances from bar to bar
+  static constexpr float kInk = 0.4f;     // darker than this, 1 being black
 
   // What reaches farther than bars do is no bar.
   bool IsStrokeAt(double away) const {
@@ -301,7 +302,7 @@ class RowEnd {
   // What reaches farther is a letter or another code's. So far away the row may have drifted a
   // little.
   bool EndsAsBarsDo(int away) const {
-    constexpr double kNear = 0.6, kFar = 1.2;
+    constexpr double kNear = 0.6, kFar = 1.2;  // beyond the ends of the bars
     const auto isInk = [&](double height) { return ToInk(LightAt(away, height)) > kInk; };
     return !isInk(-up_ - kFar) && !isInk(down_ + kFar) &&
            !(isInk(-up_ - kNear) && isInk(down_ + kNear));
@@ -346,7 +347,7 @@ class RowEnd {
 
   // At either end of the bars or between: of some only the tips may be left.
   bool IsAnyInkAt(double away) const {
-    constexpr double kTip = 0.2, kAside = 0.1;
+    constexpr double kTip = 0.2, kAside = 0.1;  // from the end inwards, and around that
     const Place place = PlaceAt(away);
     for (const double height : {kTip - up_, 0.0, down_ - kTip}) {
       const float light = LightAt(place, height - kAside) + LightAt(place, height) +
@@ -367,7 +368,7 @@ class RowEnd {
 
 // The light on the way past each bar, where all of them are black: the wider, the less.
 std::vector<float> LightsOf(const GreyPlane& plane, const RowCourse& course) {
-  constexpr int kParts = 10;
+  constexpr int kParts = 10;  // of the way from bar to bar
   std::vector<float> lights(ToInt(course.Last()) + 1);
   for (size_t bar = 0; bar < lights.size(); ++bar) {
     for (int part = 0; part < kParts; ++part) {

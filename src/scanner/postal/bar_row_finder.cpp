@@ -264,7 +264,7 @@ std::vector<BarRowSeed> LongestFirst(std::vector<Chain> chains) {
 // lines: one where it stands and one half a step on, or twice the same where lines run along rows
 // or columns. None is longer than the way across the area.
 std::vector<int32_t> StepsAlong(PointD along, const Rectangle& area, int width) {
-  constexpr int kShift = 32;
+  constexpr int kShift = 32;  // bits behind the point
   const auto toFixed = [](double value) {
     return static_cast<int64_t>(value * (int64_t{1} << kShift));
   };

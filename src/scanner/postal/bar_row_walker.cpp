@@ -23,7 +23,7 @@ class CommonZone {
     return false;
   }
   void Add(const BarColumn& ink) {
-    constexpr float kLeastInk = 0.3f;
+    constexpr float kLeastInk = 0.3f;  // of black: fine bars are grey
     // Not beyond paper, for there may be text above and a frame below, both darker than fine bars.
     int middle = (first_ + last_) / 2;
     for (int i = first_; i <= last_ && ink.At(middle) < kLeastInk; ++i) {
@@ -89,7 +89,7 @@ class RowWalker {
 
   // So far below the seed, 0 where all is as dark as ink, 1 where all is paper.
   float LightAt(double height) {
-    constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;
+    constexpr int kHalfSteps = 2 * BarRowSeed::kBars + 1;  // across all bars of the seed
     const PointD first = start_ - step_ * (BarRowSeed::kBars / 2.0) + down_ * height;
     const auto line = plane_.Line<kHalfSteps>(first, step_ * 0.5);
     const auto [least, most] = std::ranges::minmax(line);
@@ -151,7 +151,7 @@ class RowWalker {
   // How far the row runs down from bar to bar, by the two heights at which its bars end both ways.
   // It does so where these stand at right angles to it, or nearly: a camera may look from aside.
   static double Slope(std::span<const BarEnds> bars, double upright) {
-    constexpr int kSteps = 6;
+    constexpr int kSteps = 6;  // to each side
     double best = upright, leastCost = std::numeric_limits<double>::max();
     for (int i = -kSteps; i <= kSteps; ++i) {
       const double slope = upright + i * 0.04;
@@ -174,7 +174,7 @@ class RowWalker {
   // Whether there is paper above and below, as there is not around the bars of letters and of
   // matrix codes.
   static bool StandsAlone(const BarColumn& ink) {
-    constexpr int kPaper = BarColumn::kSteps / 2;
+    constexpr int kPaper = BarColumn::kSteps / 2;  // half as much as to the next bar
     for (const int sign : {-1, 1}) {
       int end = 0, paper = 0;
       while (end < BarColumn::kReach && ink.At(sign * end) > 0.5f) ++end;
@@ -337,8 +337,8 @@ class RowWalker {
 }  // namespace
 
 std::optional<BarLean> FindLean(const GreyPlane& plane, PointD first, PointD step, PointD down) {
-  constexpr int kTilts = 3;
-  constexpr double kTilt = 0.14;
+  constexpr int kTilts = 3;       // to each side
+  constexpr double kTilt = 0.14;  // from one to the next, as BarLean tells them
   std::array<float, 2 * kTilts + 1> contrasts{};
   for (int i = -kTilts; i <= kTilts; ++i) {
     for (const double height : {-1.5, -0.8, 0.8, 1.5}) {

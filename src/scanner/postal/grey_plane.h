@@ -16,7 +16,9 @@ namespace korvo::scanner {
 // The light along one bar of a row, from far above it to far below, in quarters of the distance
 // to the next bar.
 struct BarColumn {
-  static constexpr int kSteps = 4, kReach = 21, kSize = 2 * kReach + 1;
+  static constexpr int kSteps = 4;   // to the next bar
+  static constexpr int kReach = 21;  // steps up and down, past the ends of any code
+  static constexpr int kSize = 2 * kReach + 1;
   std::array<float, kSize> values;
 
   // Downwards from the middle of the row.
@@ -38,7 +40,7 @@ struct BarColumn {
   // Of ink, 1 where it is black: where the bar near that step ends, upwards with -1, downwards with
   // 1, in distances from bar to bar below the middle.
   double End(int sign, int near) const {
-    constexpr int kMostAside = 5;
+    constexpr int kMostAside = 5;  // steps from there to the bar
     constexpr float kHalf = 0.5f;
     constexpr int kFarthest = kReach - 1 - kMostAside;
     int i = std::clamp(near, -kFarthest, kFarthest);

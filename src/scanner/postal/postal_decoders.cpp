@@ -57,7 +57,7 @@ std::optional<PostalText> IntelligentMailDecoder::DecodeOriented(std::string_vie
 
 namespace {
 
-constexpr int kAllBits = 0x1FFF;
+constexpr int kAllBits = 0x1FFF;  // of a character
 
 // 2048 more where it is the character's complement that has one; -1 for none.
 int CharacterToCodeword(int character) {
@@ -76,6 +76,7 @@ int CharacterToCodeword(int character) {
 
 // ZIP codes of 5, 9 and 11 digits follow each other in one range.
 std::optional<Text> ZipCode(int64_t value) {
+  // How many of each there are.
   constexpr int64_t kFives = 100'000, kNines = 1'000'000'000, kElevens = 100'000'000'000;
   if (value == 0) return Text();
   if (--value < kFives) return Digits(value, 5);
@@ -101,6 +102,7 @@ std::optional<Text> IntelligentMailDecoder::Decode(std::string_view bars) {
     if (codeword >= 2048) check |= 1 << i;
     words[i] = codeword % 2048;
   }
+  // How many values the first codeword and the last one have.
   constexpr int kFirstRange = 659, kLastRange = 636;
   if (words[0] >= kFirstRange) {
     words[0] -= kFirstRange;

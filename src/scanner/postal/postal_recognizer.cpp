@@ -54,7 +54,9 @@ class PlacesTried {
   }
 
  private:
-  static constexpr int kCell = 16, kMost = 5, kMore = 2, kClosed = 255;
+  static constexpr int kCell = 16;            // pixels a side
+  static constexpr int kMost = 5, kMore = 2;  // tries in each, and more by AllowMore()
+  static constexpr int kClosed = 255;
 
   uint8_t& TriesAt(PointD place) {
     const int column = std::clamp(static_cast<int>(place.x) / kCell, 0, columns_ - 1);
@@ -135,7 +137,7 @@ class PostalScanEngine {
     for (const BarRowSeed& seed : seeds) {
       if (IsKnown(seed)) continue;
       if (context_.IsTimedOut()) return;
-      ReadAtRun(seed);
+      ReadFrom(seed);
     }
   }
 
@@ -158,7 +160,7 @@ class PostalScanEngine {
     return {"postal code", "bars that say nothing in any post's code", ends};
   }
 
-  void ReadAtRun(const BarRowSeed& seed) {
+  void ReadFrom(const BarRowSeed& seed) {
     const std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
     const bool isMeasured = IsPostalLength(bars.size());
     std::optional<DecodeResult> result;

@@ -4,13 +4,11 @@ namespace korvo::scanner {
 
 class ScanContext;
 
-class ScanContext;
-
 // Reads the codes that posts print on letters, at any angle.
 //
-// BarRowFinder finds small bars beside each other, BarRowWalker goes from one to the next, however
-// the row bends, and BarRowReader tells their heights, which the decoders of all posts try. Larger
-// bars are seen in smaller copies of the picture.
+// BarRowFinder finds small bars beside each other, WalkBarRow() goes from one to the next, however
+// the row bends, MeasureBarRow() tells how far each reaches, and ReadBarRow() tries the decoders of
+// all posts on their heights. Larger bars are seen in smaller copies of the picture.
 struct PostalRecognizer {
   static void Process(ScanContext& context);
 };

@@ -128,7 +128,7 @@ StripedCells::StripedCells(const GrayImage& image)
 }
 
 StripedCells::Marks StripedCells::Along(PointD direction) const {
-  constexpr int kPixels = 3 * kSide * kSide;
+  constexpr int kPixels = 3 * kSide * kSide;  // of three cells
   // Levels of grey from pixel to pixel, on average: by bars that are as far apart as any.
   constexpr int kLeastChange = 15;
   Marks marks;

@@ -28,7 +28,8 @@ class StripedCells {
     // it lies between so many pixels behind `start`.
     template <typename Visit>
     void ForEachStretch(PointD start, int length, Visit visit) const {
-      constexpr int kFewest = 4, kMostMissing = 1, kShift = 16;
+      constexpr int kFewest = 4, kMostMissing = 1;  // marks
+      constexpr int kShift = 16;                    // bits behind the point
       const auto toFixed = [](double value) { return static_cast<int64_t>(value * (1 << kShift)); };
       int64_t x = toFixed(start.x / kSide), y = toFixed(start.y / kSide);
       const int64_t stepX = toFixed(direction_.x), stepY = toFixed(direction_.y);
