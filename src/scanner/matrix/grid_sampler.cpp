@@ -170,7 +170,7 @@ GrayImage SampleCentres(const ModuleGrid& grid, const GrayImage& image, int edge
 }
 
 GrayImage Threshold(const GrayImage& centres) {
-  constexpr int kAround = 4;
+  constexpr int kAround = 4;  // modules to each side, in about the same light
   const int width = centres.Width(), height = centres.Height();
   // The middle between the dark modules' mean and that of the light ones. These are summed up with
   // their number, in multiples of kOne: all greys together are less.

@@ -57,7 +57,7 @@ bool ArePlain(std::span<const uint8_t> modules);
 template <typename IsPossible, typename Decode>
 auto Read(ModuleGrid& grid, const GrayImage& image, const GrayImage& fixed, IsPossible isPossible,
           Decode decode) -> decltype(decode(fixed)) {
-  constexpr float kLeastShare = 0.6f;
+  constexpr float kLeastShare = 0.6f;  // of edges that are where the grid has them
   GrayImage last;
   for (int round = 1;; ++round) {
     const GrayImage centres = SampleCentres(grid, image);

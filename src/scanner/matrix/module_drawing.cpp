@@ -86,7 +86,7 @@ KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const Rectangle& part,
 // Between the sixteen pixels around a place. Between four of them, modules of one pixel would look
 // the more blurred the farther they are from the middle of one.
 float Cubic(const GrayImage& image, PointF place) {
-  constexpr float kSteep = 0.75f;
+  constexpr float kSteep = 0.75f;  // a pixel's weight falls so steeply where the next one stands
   const auto weights = [](float t) {
     const float s = 1 - t, near = 2 - kSteep, far = 3 - kSteep;
     return std::array{-kSteep * t * s * s, (near * t - far) * t * t + 1,
@@ -151,7 +151,7 @@ void ModuleDrawing::ForEachSampleGrid(Visit visit) const {
 }
 
 void ModuleDrawing::Look(const Rectangle& part) {
-  constexpr float kSmallModule = 1.5f;
+  constexpr float kSmallModule = 1.5f;  // pixels
   if (part == part_) return;
   part_ = part;
   const ModuleGrid grid(modules_, corners_);
@@ -263,7 +263,8 @@ void ModuleDrawing::Change(int x, int y, float by) {
 
 // Gives each module what its surroundings lack, in turns.
 void ModuleDrawing::Fill() {
-  constexpr float kLeast = 0.002f, kHaste = 1.5f;
+  constexpr float kLeast = 0.002f;  // less changes no module's colour
+  constexpr float kHaste = 1.5f;    // more than is lacking, which takes fewer rounds
   FindRest();
   const float whole = ThisBlur().overlap[kReach] * ThisBlur().overlap[kReach];
   for (int round = 0; round < 12; ++round) {

@@ -17,7 +17,7 @@ namespace {
 // On both sides of an edge between two modules it is sought this many modules away.
 constexpr float kReach = 0.8f;
 
-constexpr double kRestraint = 0.1;
+constexpr double kRestraint = 0.1;  // keeps the grid still where few edges are seen
 
 struct EdgeSample {
   float x, y;    // of its middle, in modules
@@ -61,7 +61,7 @@ class EdgeScanner {
   void Finish() {
     if (count_ == 0) return;
     constexpr int kSteps = 8;
-    constexpr float kLeastContrast = 12;
+    constexpr float kLeastContrast = 12;  // grey levels
     const FourPlaces first{LoadFour(first_[0].data()), LoadFour(first_[1].data())};
     const FourPlaces last{LoadFour(last_[0].data()), LoadFour(last_[1].data())};
     const FourFloats sign = LoadFour(toLight_.data()),
@@ -78,7 +78,7 @@ class EdgeScanner {
       greatest = value > greatest ? value : greatest;
     }
     const FourFloats middle = (least + greatest) / 2;
-    constexpr float kNone = 9;
+    constexpr float kNone = 9;  // farther than any
     FourFloats nearest = FourFloats{} + kNone;
     for (int i = 0; i < kSteps; ++i) {
       const FourFloats at =

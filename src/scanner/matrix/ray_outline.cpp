@@ -14,7 +14,7 @@
 namespace korvo::scanner {
 
 int* FindEdges(const uint8_t* row, int width, int* edge) {
-  constexpr int kStep = sizeof(__m128i), kSteps = 4;
+  constexpr int kStep = sizeof(__m128i), kSteps = 4;  // pixels at once, and how often in a round
   // 255 for each pixel that differs from the one before.
   const auto changesAt = [&](int x) {
     const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x));
@@ -160,7 +160,7 @@ RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float l
 std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& centre, float limit,
                                             bool mayHaveDot) {
   WorkLimit::Count(1500);
-  constexpr int kMostMoves = 3;
+  constexpr int kMostMoves = 3;       // of the centre
   constexpr float kMostStray = 0.2f;  // by photographs
   for (int moves = 0;; ++moves) {
     RayOutline outline = TraceOnce(binary, centre, limit, mayHaveDot);

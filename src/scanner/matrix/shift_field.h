@@ -41,7 +41,7 @@ class ShiftField {
   };
 
  private:
-  static constexpr float kStep = 3;
+  static constexpr float kStep = 3;  // modules from one place to the next
   // A place between two others, of which `last` is the last one.
   static float Clamp(float modules, float last) {
     return std::min(std::max(modules / kStep, 0.0f), last - 0.001f);

@@ -48,7 +48,7 @@ bool AztecBitStreamDecoder::IsOneOfSeveral() const {
 }
 
 EciBytes AztecBitStreamDecoder::Decode() {
-  constexpr int kFlag = 0;
+  constexpr int kFlag = 0;  // among punctuation
   isHeader_ = IsOneOfSeveral();
   while (Has(AztecCodeBits(mode_))) {
     const int code = Read(AztecCodeBits(mode_));
@@ -110,7 +110,7 @@ void AztecBitStreamDecoder::ReadBinaryShift() {
 
 // FNC1, or the number of a character set in so many digits.
 void AztecBitStreamDecoder::ReadFlag() {
-  constexpr int kFirstDigit = 2, kReserved = 7;
+  constexpr int kFirstDigit = 2, kReserved = 7;  // the code of 0, and a flag without meaning
   const int digits = Read(3);
   if (digits == 0) return Add("\x1D");
   if (digits == kReserved) throw UnreadableException("a reserved flag");

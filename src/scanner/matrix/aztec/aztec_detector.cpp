@@ -220,7 +220,7 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
 // on a corner, and then the pixel in the middle of each module tells. `step` leads from module to
 // module in the row and column through the centre.
 std::optional<AztecCentreCandidate> Guess(const GrayImage& binary, PointF place, SizeF step) {
-  constexpr int kRings = 3, kMostWrong = 8;
+  constexpr int kRings = 3, kMostWrong = 8;  // of 49 modules
   if (std::abs(step.width - step.height) > 0.2f) return std::nullopt;
   const PointF half{step.width / 2, step.height / 2};
   const std::array<PointF, 2> upright = {PointF{step.width, 0}, {0, step.height}};

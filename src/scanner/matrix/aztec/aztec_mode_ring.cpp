@@ -15,6 +15,7 @@
 namespace korvo::scanner {
 namespace {
 
+// Of the mode message.
 constexpr int kWordSize = symbology::AztecWordSize(0), kValues = 1 << kWordSize;
 
 // How much lighter than grey the modules of the ring are, clockwise from the upper left corner.

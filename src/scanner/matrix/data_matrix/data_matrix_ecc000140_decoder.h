@@ -9,7 +9,7 @@
 // DataMatrixEcc200Decoder takes them: an odd number a side, from 9 to 49.
 namespace korvo::scanner::DataMatrixEcc000140Decoder {
 
-inline constexpr int kLeastSide = 9, kMostSide = 49;
+inline constexpr int kLeastSide = 9, kMostSide = 49;  // modules
 
 // None where the modules hold no text whose check sum is right.
 std::optional<EciBytes> Decode(const GrayImage& modules);

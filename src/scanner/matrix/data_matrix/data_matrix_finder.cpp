@@ -18,12 +18,11 @@
 namespace korvo::scanner::DataMatrixFinder {
 namespace {
 
-constexpr int kLeastLength = 8;     // of an edge, in pixels
 constexpr double kLeastSide = 9;    // of the longer one, in pixels and in modules; by crowds
 constexpr float kMostSlope = 1.1f;  // by crowds
 // By crowds.
 constexpr double kMostRatio = 9;  // of two legs: 8 by 32 modules, and seen from aside or squeezed
-constexpr size_t kMostFound = 10000;
+constexpr size_t kMostFound = 10000;  // the largest
 
 // Leads from row to row, or from column to column.
 struct Edge {
@@ -87,9 +86,9 @@ class EdgeFollower {
   }
 
  private:
-  static constexpr int kMostMissing = 1;
-  static constexpr int kReach = 2;       // pixels aside of where an edge should go on
-  static constexpr int kLeastBent = 30;  // pixels, of an edge
+  static constexpr int kMostMissing = 1;  // steps without an edge, one after the other
+  static constexpr int kReach = 2;        // pixels aside of where an edge should go on
+  static constexpr int kLeastBent = 30;   // pixels, of an edge
 
   // The slopes of all lines that lead past the places found so far. Pixels are whole, and so is the
   // one that all began with; paper is not quite flat.
@@ -126,7 +125,7 @@ class EdgeFollower {
   // How far places hang together, on a line or not: many edges are too short even so.
   enum Extent { kShort, kLong, kLongAhead };
   Extent FindExtent(int ahead) const {
-    constexpr int kReach = kLeastLength + 2;
+    constexpr int kReach = kLeastLength + 2;  // pixels aside
     int length = 0;
     for (const int way : {ahead, -ahead}) {
       unsigned reached = 1u << kReach;
@@ -281,7 +280,8 @@ class EdgeFollower {
 // Whether an edge is dark without gaps and has paper before it, give or take a pixel. CornerFinder
 // looks closer, at the little that is left of a texture.
 bool IsNearlySolid(const EdgeRows& rows, const Edge& edge) {
-  constexpr int kSamples = 16, kMostWrong = 5, kMostNear = 1, kMostPixels = 15;
+  constexpr int kSamples = 16, kMostWrong = 5;    // places
+  constexpr int kMostNear = 1, kMostPixels = 15;  // wrong ones next to it, and in all
   int wrong = 0, near = 0, far = 0;  // places, and their pixels beside the edge and the next ones
   for (int i = 0; i < kSamples; ++i) {
     const int step = edge.first + (2 * i + 1) * edge.Length() / (2 * kSamples);
@@ -535,7 +535,7 @@ class CornerFinder {
 
   // The nearest one to `place`.
   std::optional<int> FindPlace(int column, int place, bool darkBelow) const {
-    constexpr int kReach = 4;
+    constexpr int kReach = 4;  // pixels
     for (int off = 0; off <= kReach; ++off) {
       if (columns_.IsEdge(column, place + off, darkBelow)) return place + off;
       if (columns_.IsEdge(column, place - off, darkBelow)) return place - off;

@@ -31,9 +31,11 @@ struct DataMatrixFinderL {
 
 namespace DataMatrixFinder {
 
+inline constexpr int kLeastLength = 8;  // of any edge, in pixels
+
 // What the solid edges of symbols are like.
 struct Edges {
-  int leastLength = 8;  // in pixels
+  int leastLength = kLeastLength;
   bool isJagged = false;
   // Dark where symbols were read: they are full of smaller corners. As large as the image.
   const BitImage* read = nullptr;

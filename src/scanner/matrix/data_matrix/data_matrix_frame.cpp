@@ -16,7 +16,7 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr float kHopeless = 0.78f;
+constexpr float kHopeless = 0.78f;  // likeness: more fitting would not make it enough
 
 // How much the picture looks like such edges between these corners: -1 to 1.
 class Likeness {
@@ -124,8 +124,8 @@ void Fit(const GrayImage& image, std::initializer_list<float> steps, int rounds,
 
 // Leaves those that look best, the best one first. False where there are no such edges at all.
 bool FitRoughly(const GrayImage& image, std::vector<DataMatrixFrame>& frames) {
-  constexpr float kStep = 0.75f;
-  constexpr size_t kMostTried = 5;
+  constexpr float kStep = 0.75f;    // modules
+  constexpr size_t kMostTried = 5;  // sizes
   if (frames.empty()) return false;
   // Paper and solid edges look alike for all sizes: the first one tells whether they are there, and
   // about where.
@@ -236,8 +236,8 @@ std::vector<DataMatrixFrame> DataMatrixFrame::FitAll(const GrayImage& image,
                                                      std::vector<DataMatrixFrame> frames) {
   // By crowds.
   constexpr float kLeastLikeness = 0.84f, kLeastAlternation = 0.62f, kLeastAtFirst = 0.2f;
-  constexpr float kMostBehind = 0.03f;  // the one that looks best
-  constexpr size_t kMostFitted = 3, kMost = 2;
+  constexpr float kMostBehind = 0.03f;          // the one that looks best
+  constexpr size_t kMostFitted = 3, kMost = 2;  // sizes, and those that are left
   if (!FitRoughly(image, frames)) return {};
   KeepAlternating(image, kLeastAtFirst, kMostFitted, frames);
   for (DataMatrixFrame& frame : frames) Fit(image, {0.4f, 0.2f}, 2, frame);

@@ -114,7 +114,7 @@ struct DataMatrixModeDispatcher::TripletSets {
 
 DataMatrixModeDispatcher::Mode DataMatrixModeDispatcher::DecodeTriplets(const TripletSets& sets) {
   constexpr std::string_view kShift2 = "!\"#$%&'()*+,-./:;<=>?@[\\]^_";
-  constexpr int kFnc1 = 27, kUpperShift = 30;
+  constexpr int kFnc1 = 27, kUpperShift = 30;  // behind these
   int set = 0, upper = 0;
   return DecodeTriplets([&](int value) {
     const int from = std::exchange(set, 0);

@@ -109,7 +109,7 @@ class Pass {
   }
 
   void ReadDotted(int side) {
-    constexpr int kLeastDot = 6, kLeastModules = 8;
+    constexpr int kLeastDot = 6, kLeastModules = 8;  // pixels of a dot, dots of a solid edge
     const int leastLength = kLeastModules * kLeastDot / side - 2;
     const BitImage small = plain_.Dark().Shrink(side);
     const auto finders = FindIn(small, 1.0f / static_cast<float>(side), {leastLength, true});
@@ -235,7 +235,7 @@ class Pass {
   // Modules may be too small, blurred or noisy for that. Begins with what looks most like a symbol.
   void ReadDrawn(std::span<const DataMatrixFinderL> finders) {
     constexpr float kLeastLikeness = 0.6f;  // by crowds
-    constexpr int kMostVain = 5;
+    constexpr int kMostVain = 5;            // one after the other
     using Guesses = std::vector<DataMatrixFrame>;
     std::vector<Guesses> all;
     for (const DataMatrixFinderL& finder : finders) {

@@ -18,8 +18,8 @@
 namespace korvo::scanner::DataMatrixTimingReader {
 namespace {
 
-constexpr double kMostSwing = 0.45;  // radians, as seen much from aside
-constexpr int kLeastChanges = 6;
+constexpr double kMostSwing = 0.45;    // radians, as seen much from aside
+constexpr int kLeastChanges = 6;       // of colour: eight modules have seven
 constexpr float kBeyondDoubt = 0.95f;  // alternation; no other size has as much
 
 // A line through an edge of alternating modules.
@@ -38,7 +38,7 @@ class Counter {
   TimingLine FindLine(PointD end, PointD corner, PointD otherEnd) const {
     WorkLimit::Count(3000);
     constexpr double kFirst = 10;  // modules
-    constexpr size_t kKept = 4;
+    constexpr size_t kKept = 4;    // directions, for longer lines
     const PointD inwards = Unit(corner - end), parallel = otherEnd - corner;
     const PointD from = end + inwards * (module_ / 2);
     const double whole = kMostStretch * Length(parallel);
@@ -135,7 +135,7 @@ std::optional<PointD> FindFarCentre(const GrayImage& binary, const DataMatrixFin
 
 // The same for a symbol that is seen from above, if paper surrounds it there.
 std::optional<PointD> GuessFarCentre(const GrayImage& binary, const DataMatrixFinderL& finder) {
-  constexpr int kSamples = 16, kMostDark = 2;
+  constexpr int kSamples = 16, kMostDark = 2;  // on each edge, and of both
   const PointD corner = ToDouble(finder.corner), upper = ToDouble(finder.upper),
                right = ToDouble(finder.right);
   const PointD far = upper + right - corner;
@@ -303,7 +303,8 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.4f, kPlainAlternation = 0.85f;
+  constexpr float kLeastAlternation = 0.4f;
+  constexpr float kPlainAlternation = 0.85f;  // then no other far corner is sought
   std::vector<Candidate> candidates;
   const auto add = [&](const std::vector<Candidate>& more) {
     candidates.insert(candidates.end(), more.begin(), more.end());

@@ -83,7 +83,7 @@ std::vector<uint8_t> ConvolutionalCode::Encode(std::span<const uint8_t> bits) co
 std::optional<std::vector<uint8_t>> ConvolutionalCode::Decode(
     std::span<const uint8_t> received) const {
   if (inputs == 0) return std::vector<uint8_t>(received.begin(), received.end());
-  constexpr size_t kMostNodes = 200'000;
+  constexpr size_t kMostNodes = 200'000;  // then too much is wrong
   struct Node {
     uint32_t registers;
     int parent, depth, input;

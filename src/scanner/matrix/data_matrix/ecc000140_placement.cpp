@@ -10,6 +10,7 @@
 namespace korvo::scanner {
 namespace {
 
+// Four in each digit: they invert bits of the data, so that no large area has one colour.
 constexpr std::string_view kRandomBits =
     "05ffc73188a8839c64879f64b3e04d9c80293a90b38b9e9045bff5684b08cf44b8d44c5ba0ab72521ce4d274"
     "a4da8a08faa7c7dd0030a9e664abd58bed9c79f808d18bc622640b3343d080d444952e6f5e138d476206eb80"

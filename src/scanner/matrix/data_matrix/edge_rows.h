@@ -12,7 +12,7 @@ namespace korvo::scanner {
 // and down in, and some places at once. The image must outlive this.
 class EdgeRows {
  public:
-  static constexpr int kMostPlaces = 24;
+  static constexpr int kMostPlaces = 24;  // what 32 bits hold from any bit of a byte on
 
   explicit EdgeRows(const BitImage& dark)
       : rows_(reinterpret_cast<const uint8_t*>(dark.Row(0))),

@@ -17,7 +17,7 @@ constexpr int kBlock = GrayFilters::BlockContrast::kBlock;
 // Whether an area is neither too large nor too long, and patterned as far as a turned square fills
 // it.
 bool MayBeSymbol(const GrayImage& calm, const Rectangle& area) {
-  constexpr int kMostBlocks = 24;
+  constexpr int kMostBlocks = 24;                              // a side
   constexpr float kMostRatio = 2.5f, kLeastPatterned = 0.45f;  // by empty
   const int right = (area.Right() + kBlock - 1) / kBlock;
   const int bottom = (area.Bottom() + kBlock - 1) / kBlock;
@@ -35,7 +35,7 @@ bool MayBeSymbol(const GrayImage& calm, const Rectangle& area) {
 
 // Whether nearly all pixels of a block have one colour.
 bool IsPlain(const GrayImage& binary, int x, int y) {
-  constexpr int kMostOthers = 6;
+  constexpr int kMostOthers = 6;  // pixels of 64
   int light = 0;
   for (int i = 0; i < kBlock; ++i) {
     const uint8_t* row = binary.Row(y + i) + x;

@@ -8,6 +8,7 @@
 namespace korvo::scanner::MicroQrDetector {
 namespace {
 
+// Modules a side.
 constexpr int kSizes[] = {11, 13, 15, 17};
 constexpr int kFinderSize = 7;
 

@@ -37,7 +37,7 @@ class DataMask {
   }
 
  private:
-  static constexpr int kPeriod = 12;
+  static constexpr int kPeriod = 12;  // after so many rows or columns all masks begin anew
   std::array<std::array<bool, kPeriod>, kPeriod> inverts_;
 };
 

@@ -128,7 +128,8 @@ class TakenPlaces {
   }
 
  private:
-  static constexpr int kCell = 4, kFree = 255;
+  static constexpr int kCell = 4;  // pixels a side
+  static constexpr int kFree = 255;
   GrayImage cells_;  // the least size of modules in each
 };
 

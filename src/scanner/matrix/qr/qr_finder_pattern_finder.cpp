@@ -20,6 +20,8 @@
 namespace korvo::scanner::QrFinderPatternFinder {
 namespace {
 
+// Of each finder pattern: others that are looked at, those of them that may belong to its symbol,
+// and the groups that are kept.
 constexpr size_t kMostNear = 120, kMostNeighbours = 40, kMostPerFinder = 6;
 
 QrDetectorState ArrangeThree(const FinderCandidate& corner, const FinderCandidate& p,

@@ -102,7 +102,7 @@ int QrModeMachine::TakeCharCount(CountedMode mode) {
 }
 
 void QrModeMachine::NumericSegment() {
-  constexpr int kBits[] = {0, 4, 7, 10};
+  constexpr int kBits[] = {0, 4, 7, 10};  // of so many digits
   std::string digits;
   for (int left = TakeCharCount(kNumeric); left > 0; left -= 3) {
     const int count = std::min(left, 3);

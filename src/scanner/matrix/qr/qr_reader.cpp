@@ -301,8 +301,8 @@ class Pass {
   std::vector<FinderCandidate> finders_;
   // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
   std::vector<FinderCandidate> silent_;
-  size_t known_ = 0;  // of them, before the last search
-  static constexpr float kNear = 3;
+  size_t known_ = 0;                 // of them, before the last search
+  static constexpr float kNear = 3;  // pixels between two finds of one pattern
   std::multimap<int, PointF> used_;  // finder patterns whose symbol is known, by RowOf()
   Findings findings_;
   Failures failures_;  // one candidate's, kept from the others
@@ -369,7 +369,7 @@ class Search {
 // How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;
 // 0 where it does.
 float FindDotPitch(const GrayImage& binary) {
-  constexpr size_t kLeast = 50, kEnough = 20'000;
+  constexpr size_t kLeast = 50, kEnough = 20'000;  // dots, as rows meet them
   constexpr int kLeastPitch = 3;
   constexpr float kLeastDark = 0.07f;  // noise has less
   std::vector<int> edges(binary.Width() + 1), widths, distances;
