@@ -13,9 +13,6 @@
 namespace korvo::scanner {
 namespace {
 
-// Places that get a second look and show nothing, one after the other: then the rest is no better.
-// Where nothing was read at all, fewer tell that.
-constexpr int kMostVainLooks = 24, kMostVainAtFirst = 5;
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
 constexpr double kMostStrips = 64;
 // Strips are read in rounds, each of which halves the distances. So many that show nothing tell
@@ -37,7 +34,7 @@ constexpr double kFrame = 4;  // by photographs
 constexpr int kChangesOfPatchCode = 8, kFewestChanges = 9;
 // Text and matrix symbols have edges in two directions. Only very low symbols have as many in both,
 // and patterns that fill a page.
-constexpr double kClearShare = 0.74, kLeastShare = 0.53;  // by photographs
+constexpr double kClearShare = 0.74;  // by photographs
 
 // Whether edges are so steep, and so far from each other, that blur hides no bars. `margin` pixels
 // at both ends may show other things.
@@ -89,16 +86,8 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
         [&] { return ScanNote("linear symbol", "a place of too few bars", place.Corners()); });
     return false;
   }
-  const bool isPattern = number >= 0 && place.share < kLeastShare;
-  if (isPattern && patternPixels_ > kMostVainPixels) {
-    context_.Note([&] {
-      return ScanNote("linear symbol", "a place like many that showed nothing", place.Corners());
-    });
-    return false;
-  }
   const int stripsBefore = stripsOfBars_;
   const bool found = ScanClosely(place, number, hasManyBars);
-  if (isPattern && !found) patternPixels_ += place.Width();
   if (hasManyBars && stripsOfBars_ > stripsBefore) scanned_.push_back({place, number});
   return found;
 }
@@ -143,9 +132,7 @@ bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
 }
 
 std::vector<BarPlace> StripScanner::FindCores(const BarPlace& place) const {
-  if (place.slant != 0 || place.Length() < kLeastBar || HasLookedEnough() || IsReadAt(place, 0.5)) {
-    return {};
-  }
+  if (place.slant != 0 || place.Length() < kLeastBar || IsReadAt(place, 0.5)) return {};
   return LinearRegionLocator::FindCores(context_.Gray(), place);
 }
 
@@ -194,7 +181,6 @@ std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
 }
 
 bool StripScanner::ScanHard(std::vector<BarPlace> places, int number) {
-  if (HasLookedEnough()) return false;
   std::erase_if(places, [&](const BarPlace& place) {
     return place.share < kClearShare || IsReadAt(place, 0.5) || WasVain(place) ||
            !Shows(place, Evidence::LongBars);
@@ -209,11 +195,9 @@ bool StripScanner::ScanHard(std::vector<BarPlace> places, int number) {
     if (std::ranges::any_of(left,
                             [&](const BarPlace& place) { return Take(look, place, number); })) {
       ++placesRead_;
-      vainLooks_ = 0;
       return true;
     }
   }
-  ++vainLooks_;
   vainPlaces_.insert(vainPlaces_.end(), places.begin(), places.end());
   return false;
 }
@@ -261,10 +245,6 @@ bool StripScanner::HasRead(const Symbols& symbols) const {
   if (!groups_.IsProved(symbols)) return false;
   WorkLimit::Forgive();
   return true;
-}
-
-bool StripScanner::HasLookedEnough() const {
-  return vainLooks_ >= (placesRead_ > 0 ? kMostVainLooks : kMostVainAtFirst);
 }
 
 bool StripScanner::WasVain(const BarPlace& place) const {

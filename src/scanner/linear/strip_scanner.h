@@ -48,9 +48,7 @@ class StripScanner {
   // Where no symbol was read yet, if another one may lie there.
   std::vector<BarPlace> UnreadParts(const BarPlace& place) const;
   std::vector<BarPlace> FindCores(const BarPlace& place) const;
-  // Whether so many places were looked at hard in vain that the next will be, too.
-  bool HasLookedEnough() const;
-  // Whether that showed nothing where the same bars were looked at.
+  // Whether a hard look showed nothing where the same bars were looked at.
   bool WasVain(const BarPlace& place) const;
   // Whether a few bars may be a whole symbol. Letters have some, too, and so have all other
   // symbols.
@@ -84,8 +82,7 @@ class StripScanner {
   std::vector<Scanned> scanned_;
   std::vector<BarPlace> vainPlaces_;
   int stripsOfBars_ = 0;  // see RegionScanLine::HasManyBars()
-  int placesRead_ = 0, lines_ = 0, vainLooks_ = 0;
-  double patternPixels_ = 0;  // across places that seem to be no more than a pattern
+  int placesRead_ = 0, lines_ = 0;
 };
 
 }  // namespace korvo::scanner
