@@ -170,7 +170,7 @@ std::optional<RayOutline> RayOutline::Trace(const GrayImage& binary, PointF& cen
     outline.sides = *sides;
     outline.stray = outline.StrayFrom(*sides);
     // Moving the centre would be in vain: letters and textures are full of such places.
-    if (std::min(outline.stray.square, outline.stray.round) >= kMostStray) return std::nullopt;
+    if (std::min(outline.stray.square, outline.stray.round) >= kMostStray) return outline;
     const PointF offset = outline.CentreOffset();
     if (moves == kMostMoves || std::hypot(offset.x, offset.y) < 0.1f) return outline;
     centre = centre + offset;

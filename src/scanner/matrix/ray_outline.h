@@ -64,9 +64,9 @@ struct RayOutline {
   // An ellipse with the moments of a square is wider than its sides.
   static constexpr float kRoundWidth = 1.1547f;
 
-  // Moves the centre to where the rings are as far away on one side as on the other. None where
-  // fewer than kLeastSeen rays cross them, or they look like neither squares nor circles. No run of
-  // one colour is longer than `limit`. The middle of light squares may have a dark module in its
+  // Moves the centre to where the rings are as far away on one side as on the other, unless they
+  // look like neither squares nor circles. None where fewer than kLeastSeen rays cross them. No run
+  // of one colour is longer than `limit`. The middle of light squares may have a dark module in its
   // own middle.
   static std::optional<RayOutline> Trace(const GrayImage& binary, PointF& centre, float limit,
                                          bool mayHaveDot);

@@ -156,16 +156,20 @@ bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
   return crosses(1) && crosses(-1);
 }
 
+struct Rings {
+  AztecCentreCandidate centre;
+  bool areSquare;
+};
+
 // Looks from all sides at a place that rows and columns cross rings at.
-std::optional<AztecCentreCandidate> Measure(const GrayImage& binary, PointF place, float mostRun) {
+std::optional<Rings> Measure(const GrayImage& binary, PointF place, float mostRun) {
   const PixelLine row{binary.Row(static_cast<int>(place.y)), 1, binary.Width()};
   const auto across = CrossingAt(row, place.x, mostRun);
   if (!across || !HasDiagonals(binary, {across->middle, place.y}, mostRun)) return std::nullopt;
-  AztecCentreCandidate candidate{{across->middle, place.y}, {}};
-  const auto outline = RayOutline::Trace(binary, candidate.centre, mostRun, true);
-  if (!outline || outline->stray.square > 0.15f) return std::nullopt;
-  candidate.module = outline->sides;
-  return candidate;
+  PointF centre{across->middle, place.y};
+  const auto outline = RayOutline::Trace(binary, centre, mostRun, true);
+  if (!outline) return std::nullopt;
+  return Rings{{centre, outline->sides}, outline->stray.square <= 0.15f};
 }
 
 KORVO_VECTORIZED void ThresholdByMean(uint8_t* pixels, int count) {
@@ -191,8 +195,8 @@ bool MayHaveDiagonals(const GrayImage& image, PointF place, SizeF reach, float m
 
 // The same as Measure() by a threshold of its own, as that of a larger area may swallow blurred
 // rings. Half of the modules up to `reach` around the centre are dark.
-std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF place, SizeF reach,
-                                                 float mostRun) {
+std::optional<Rings> MeasureAlone(const GrayImage& image, PointF place, SizeF reach,
+                                  float mostRun) {
   if (!MayHaveDiagonals(image, place, reach, mostRun)) return std::nullopt;
   const int left = std::max(static_cast<int>(place.x - reach.width), 0);
   const int top = std::max(static_cast<int>(place.y - reach.height), 0);
@@ -209,11 +213,11 @@ std::optional<AztecCentreCandidate> MeasureAlone(const GrayImage& image, PointF 
   const float scale = isSmall ? 2 : 1;
   ThresholdByMean(part.Data().data(), part.Width() * part.Height());
   const PointF origin{static_cast<float>(left), static_cast<float>(top)};
-  auto centre = Measure(part, (place - origin) * scale, mostRun * scale);
-  if (!centre) return centre;
-  centre->centre = centre->centre * (1 / scale) + origin;
-  for (PointF& side : centre->module) side = side * (1 / scale);
-  return centre;
+  auto rings = Measure(part, (place - origin) * scale, mostRun * scale);
+  if (!rings) return rings;
+  rings->centre.centre = rings->centre.centre * (1 / scale) + origin;
+  for (PointF& side : rings->centre.module) side = side * (1 / scale);
+  return rings;
 }
 
 // Where modules are hardly larger than pixels, rays stray. But most symbols are upright, some stand
@@ -259,10 +263,14 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
     if (known.Has(place)) return;
     if (IsOnBar(binary, place, length, down->length)) return;
     const float mostRun = 0.6f * std::max<float>(length, down->length);
-    auto centre = Measure(binary, place, mostRun);
-    if (!centre) {
-      centre = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
+    auto rings = Measure(binary, place, mostRun);
+    // Another threshold gives rings no other shape, unless their edges lie between pixels.
+    constexpr int kSmall = 7 * 4;  // by crowds
+    if (!rings || (!rings->areSquare && length < kSmall)) {
+      rings = MeasureAlone(image, place, {length * 4 / 7.0f, down->length * 4 / 7}, mostRun);
     }
+    std::optional<AztecCentreCandidate> centre;
+    if (rings && rings->areSquare) centre = rings->centre;
     const bool isGuess = !centre;
     if (isGuess) centre = Guess(binary, place, {length / 7.0f, down->length / 7});
     const bool isNew = centre && !known.Has(centre->centre);
