@@ -1,14 +1,18 @@
 // empty COUNT [SEED]: how long it takes to see that a small picture shows no symbol, as most of
 // what a running scanner sees: COUNT ordinary scenes and as many textures, in 640 x 480 pixels,
 // with the noise of a camera; and that a page of text shows none. Milliseconds of processor time
-// for each picture, ours beside zxing-cpp's, for all types and for one alone. Texts that somebody
-// reads are counted, and none is right.
+// for each picture, ours beside the other readers', for all types and for one alone. Texts that
+// somebody reads are counted, and none is right. PEERS=one.so:other.so in the environment lets
+// other builds of the library read in their place, always for all types.
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
+#include <string>
+#include <vector>
 
 #include "bench/dice.h"
 #include "bench/reader_race.h"
@@ -119,23 +123,27 @@ GrayPicture Page(int) { return peers::TextPage(2481, 3508); }
 template <typename Draw>
 void Compare(const char* group, int count, Draw&& draw) {
   for (const auto& asked : kAsked) {
-    std::array<double, 2> milliseconds{};
-    std::array<size_t, 2> texts{};
+    std::vector<Reading> all(Readers().size());
     for (int i = 0; i < count; ++i) {
       const auto readings = Race(draw(i), asked.types, asked.zxing, 3);
-      for (size_t k = 0; k < texts.size(); ++k) {
-        milliseconds[k] += readings[k].milliseconds / count;
-        texts[k] += readings[k].texts.size();
+      for (size_t k = 0; k < all.size(); ++k) {
+        all[k].milliseconds += readings[k].milliseconds / count;
+        std::ranges::copy(readings[k].texts, std::back_inserter(all[k].texts));
       }
     }
-    std::printf("%-9s %-10s %8.1f %8.1f   %zu, %zu\n", group, asked.name, milliseconds[0],
-                milliseconds[1], texts[0], texts[1]);
+    std::printf("%-9s %-10s", group, asked.name);
+    for (const Reading& reading : all) {
+      std::printf(" | %6.1f %5zu", reading.milliseconds, reading.texts.size());
+    }
+    std::printf("\n");
     std::fflush(stdout);
   }
 }
 
 void Run(int count, uint32_t seed) {
-  std::printf("%-20s %8s %8s   texts\n", "ms for a picture", kReaders[0], kReaders[1]);
+  std::printf("%-20s", "ms for a picture");
+  for (const std::string& name : Readers()) std::printf(" | %6s texts", name.c_str());
+  std::printf("\n");
   for (const auto& group : kGroups) {
     Compare(group.name, count, [&](int i) {
       Dice dice(seed + i);
@@ -149,6 +157,7 @@ void Run(int count, uint32_t seed) {
 }  // namespace korvo::bench
 
 int main(int argc, char** argv) {
+  korvo::bench::AdmitBuilds(argc, argv);
   if (argc < 2) {
     std::fprintf(stderr, "usage: empty COUNT [SEED]\n");
     return 2;
