@@ -117,16 +117,17 @@ GrayImage FindFineCells(const GrayImage& image, const Range& blocks, int noise) 
   return cells;
 }
 
-// Noise makes some cells look fine, here and there.
-void DropLoneCells(GrayImage& cells) {
-  const GrayImage all = cells;
-  for (int y = 0; y < all.Height(); ++y) {
-    for (int x = 0; x < all.Width(); ++x) {
-      int around = -1;
-      for (int i = 0; i < 9; ++i) around += all.GetPixel(x + i % 3 - 1, y + i / 3 - 1) == 0;
-      if (around < 2) cells.Row(y)[x] = 255;
+// A copy in which those cells are marked that have so many fine ones among the nine around them.
+GrayImage MarkWhere(const GrayImage& cells, int fewest) {
+  GrayImage marks(cells.Width(), cells.Height(), 255);
+  for (int y = 0; y < cells.Height(); ++y) {
+    for (int x = 0; x < cells.Width(); ++x) {
+      int fine = 0;
+      for (int i = 0; i < 9; ++i) fine += cells.GetPixel(x + i % 3 - 1, y + i / 3 - 1) == 0;
+      if (fine >= fewest) marks.Row(y)[x] = 0;
     }
   }
+  return marks;
 }
 
 }  // namespace
@@ -135,14 +136,16 @@ FineAreas FindFineAreas(const GrayImage& image) {
   const Range blocks = GrayFilters::BlockContrast::BlocksOf(image);
   const int noise = MeasureNoise(blocks);
   GrayImage cells = FindFineCells(image, blocks, noise);
-  if (noise > 0) DropLoneCells(cells);
+  // Noise makes some cells look fine, here and there.
+  if (noise > 0) cells = MarkWhere(cells, 3);
   const auto count = std::ranges::count(cells.Data(), 0);
-  FineAreas fine{CutAlongGaps(cells), static_cast<double>(count) / std::ssize(cells.Data())};
-  const auto [width, height] = image.Size();
+  // With room around them, in which blurred bars go on.
+  FineAreas fine{CutAlongGaps(MarkWhere(cells, 1)),
+                 static_cast<double>(count) / std::ssize(cells.Data())};
   for (Rectangle& area : fine.areas) {
-    const int x = std::max((area.x - 1) * kCell, 0), y = std::max((area.y - 1) * kCell, 0);
-    area = {x, y, std::min((area.Right() + 1) * kCell, width) - x,
-            std::min((area.Bottom() + 1) * kCell, height) - y};
+    area = {area.x * kCell, area.y * kCell,
+            std::min(area.Right() * kCell, image.Width()) - area.x * kCell,
+            std::min(area.Bottom() * kCell, image.Height()) - area.y * kCell};
   }
   return fine;
 }
