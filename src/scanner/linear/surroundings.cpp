@@ -85,7 +85,7 @@ bool Surroundings::KeepLeastInk(double step, double end, double narrowest,
     areEnds = areEnds || (i <= kNext && 3 * CountDark(dark) < bars);
     if (!areEnds && i >= kNext) return false;
     light += areEnds;
-    LeaveOutNoise(dark);
+    if (areEnds) LeaveOutNoise(dark);
     std::vector<double> sums(dark.size() + 1);
     std::partial_sum(dark.begin(), dark.end(), sums.begin() + 1);
     for (int x = 0; x < std::ssize(dark); ++x) {
@@ -100,7 +100,7 @@ bool Surroundings::KeepLeastInk(double step, double end, double narrowest,
 }
 
 bool Surroundings::IsPaperBeside(double width) const {
-  constexpr double kLightest = 0.7;  // by sheets
+  constexpr double kLightest = 0.8;  // by sheets
   constexpr int kNoise = 5;
   width /= width_;
   const auto isPaper = [&](double from, double to, double end) {

@@ -151,11 +151,13 @@ TEST(Judgement, TellsNothingThatAStrokeOrALabelMayHaveChanged) {
   for (const auto& symbol : kUnproved) {
     const Page plain = Put(symbol.zint, symbol.drawn);
     for (int x = kMargin + 8; x < kMargin + plain.width; x += 11) {
-      GrayPicture page = plain.picture;
-      Fill(page, x, 40, 3, kHeight + 120, 0);
-      const std::string told = Told(page, AllSupportedTypes);
-      EXPECT_TRUE(told.empty() || told == symbol.read + std::string(" "))
-          << NameOf(symbol.type) << " with a stroke at " << x << ": " << told;
+      for (const auto& [width, shade] : {std::pair{3, 0}, {12, 190}}) {
+        GrayPicture page = plain.picture;
+        Fill(page, x, 40, width, kHeight + 120, shade);
+        const std::string told = Told(page, AllSupportedTypes);
+        EXPECT_TRUE(told.empty() || told == symbol.read + std::string(" "))
+            << NameOf(symbol.type) << " with a stroke of " << shade << " at " << x << ": " << told;
+      }
     }
   }
 }
