@@ -115,14 +115,14 @@ const ReaderSet& AllReaders() {
 
 // Stripes that are all alike read as the same character again and again.
 bool IsOfStripes(const DecodeResult& result) {
-  constexpr size_t kFewest = 4;
+  constexpr size_t kFewest = 4;  // characters; by false_readings nothing
   const Text& text = result.Text();
   return text.size() >= kFewest && text.find_first_not_of(text[0]) == Text::npos;
 }
 
 // Whether these bars are pieces of a higher one of another symbol, which light lines cross as
 // needles print them: then a line along them reads that symbol, from `first` to `last` of their
-// width.
+// width. Guarded by the crossed pictures of versus.
 bool ArePieces(ScanContext& context, const DecodeResult& result, double first, double last) {
   DecodeResult lying = result;
   std::ranges::rotate(lying.points, lying.points.begin() + 3);
@@ -201,18 +201,6 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   constexpr double kModules = 12, kPartOfWidth = 0.12;
   const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
   return ReadAgain(context, result, {context.Gray(), result}, margin);
-}
-
-// Whether a line read `other`, and was taken for one across these bars right above or below it.
-bool IsMistakenFor(ScanContext& context, const DecodeResult& result, const DecodeResult& other) {
-  constexpr double kWidestGap = 0.2;  // in heights
-  if (result.VoteCount() >= kFewestLines || &other == &result ||
-      other.readType != result.readType || other.Text() != result.Text()) {
-    return false;
-  }
-  const double height = (HeightOf(result) + HeightOf(other)) / 2;
-  return Length(MiddleOf(result) - MiddleOf(other)) < (1 + kWidestGap) * height &&
-         CountLines(context, result) == 0 && CountLines(context, other) > 0;
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
@@ -390,8 +378,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     return results[i].points == results[k].points && ReaderRegistry::AreRelated(a, b) &&
            ReaderRegistry::TraitsOf(a).textOfPart == ReaderRegistry::TraitsOf(b).textOfPart;
   };
-  const auto doubtAboutWhole = [&](size_t i, const std::vector<size_t>& near) {
-    for (const size_t k : near) {
+  const auto doubtAboutWhole = [&](size_t i) {
+    for (const size_t k : map.Near(results[i], 0)) {
       if (doubts[k] && areSame(i, k)) return *doubts[k];
     }
     doubts[i] = DoubtAboutWhole(context, results[i]);
@@ -413,10 +401,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
         (CountLines(context, result) < kFewestRereadings || ArePieces(context, result, 0.1, 0.9))) {
       return "stripes look like that";
     }
-    const std::vector<size_t> near = map.Near(result, 0);
     if (traits.isProved) {
-      const auto isOther = [&](size_t i) { return IsMistakenFor(context, result, results[i]); };
-      if (std::ranges::any_of(near, isOther)) return "a line beside these bars read it";
       const bool isDoubtful =
           result.VoteCount() < kFewestLines && HeightOf(result) < traits.lowest * WidthOf(result);
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
@@ -439,7 +424,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     if (result.confidence < (IsShort(result) ? kLeastOfShort : kLeastConfidence)) {
       return "its bars look too little like the symbology's";
     }
-    return doubtAboutWhole(&result - results.data(), near);
+    return doubtAboutWhole(&result - results.data());
   });
 }
 
