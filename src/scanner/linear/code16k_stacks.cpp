@@ -67,7 +67,7 @@ std::vector<Point> CornersOf(const DecodeResultList& rows, int count) {
 // bars that nothing proves is none of theirs, unless it is wider than the row: some of its bars
 // look like one by chance.
 void DropMisreadRows(const DecodeResultList& rows, DecodeResultList& results) {
-  constexpr double kWider = 1.1;
+  constexpr double kWider = 1.1;  // times the row, whose corners may be a little off
   std::erase_if(results, [&](const DecodeResult& result) {
     if (ReaderRegistry::TraitsOf(result.readType).isProved || !result.checkText.empty())
       return false;

@@ -40,7 +40,7 @@ constexpr double kWidestElement = 4.5;  // by sharp
 // What the picture must show beside bars that may be part of a symbol, and how far from them its
 // other parts may be when something hides the middle.
 constexpr double kLeastShown = 3.5, kWidestGap = 60;  // by false_readings
-constexpr int kFewestBars = 2;
+constexpr int kFewestBars = 2;                        // one may be the line of a table
 
 // Where that leaves a doubt, so many lines are laid across the bars once more, from their upper end
 // to the lower one, and so many must read the same.
@@ -269,7 +269,7 @@ bool AreOfTwoWidths(const ScanLine& line, int first, int last) {
 bool IsReadDespiteStroke(ScanContext& context, const DecodeResult& result,
                          const Surroundings& around) {
   if (!ReaderRegistry::TraitsOf(result.readType).isSelfChecking) return false;
-  constexpr double kQuietZone = 12;
+  constexpr double kQuietZone = 12;  // narrow bars, more than any of them asks for
   RegionScanLine line(context, around.StripAcross(0.2, 0.8, kQuietZone * result.module));
   line.lineNumber = 0;
   const DecodeResultList found = ReaderRegistry::CreateReaderSet(result.readType).DecodeLine(line);

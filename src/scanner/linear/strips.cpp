@@ -15,7 +15,7 @@ namespace {
 
 // How the grey changes along a strip: light and shades are alike anywhere.
 std::vector<float> SampleChanges(const GrayImage& image, const std::array<PointD, 4>& corners) {
-  constexpr int kLines = 4;
+  constexpr int kLines = 4;    // in a strip, so that noise counts less
   constexpr size_t kStep = 3;  // in pixels
   const auto between = [&](int a, int b, int line) {
     return Between(corners[a], corners[b], (line + 0.5) / kLines);

@@ -101,7 +101,7 @@ bool Surroundings::KeepLeastInk(double step, double end, double narrowest,
 
 bool Surroundings::IsPaperBeside(double width) const {
   constexpr double kLightest = 0.8;  // by sheets
-  constexpr int kNoise = 5;
+  constexpr int kNoise = 5;          // grey levels
   width /= width_;
   const auto isPaper = [&](double from, double to, double end) {
     Profile beside = Mean(kMiddle, from, to);
@@ -115,7 +115,7 @@ bool Surroundings::IsPaperBeside(double width) const {
 bool Surroundings::EndAtPaper(double end, double width, double guards) const {
   // In halves of a pixel: how far the corners may be off, and what an edge between pixels takes.
   constexpr int kFarthest = 10, kMostOfEdge = 4;
-  constexpr double kNone = 0.04, kAll = 0.96;
+  constexpr double kNone = 0.04, kAll = 0.96;  // of the places where bars are dark
   const Profile bars = Mean(kMiddle, 0, 1);
   // Longer ones reach down between the digits, about twice as far as they are wide.
   const int farthest = kFarthest + ToInt(2 * 2 * guards);
@@ -284,7 +284,7 @@ std::vector<double> Surroundings::Darkness(const Profile& line) const {
 int32_t Surroundings::GreyBeside(double end, double part) const {
   // The light may change along a symbol. The bars next to a place tell; where it fades there it
   // goes on fading.
-  constexpr double kNext = 0.12;
+  constexpr double kNext = 0.12;  // of their width
   const double inwards = end == 0 ? kNext : -kNext;
   const auto greys = [&](double from, double to) {
     return std::ranges::minmax(Mean(kMiddle, from, to));

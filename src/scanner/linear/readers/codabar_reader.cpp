@@ -5,7 +5,7 @@
 namespace korvo::scanner {
 
 const TwoWidthSymbology& CodabarSymbology::Instance() {
-  constexpr size_t kDataCharacters = 16;
+  constexpr size_t kDataCharacters = 16;  // the others begin and end symbols
   static const std::span<const symbology::Widths> patterns(symbology::kCodabar);
   static const BarPatternList letters(patterns.subspan(kDataCharacters), u'A');
   static const TwoWidthSymbology symbology(

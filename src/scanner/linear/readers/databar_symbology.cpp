@@ -32,7 +32,7 @@ DataBarSymbology::Shape ShapeOf(std::span<const DataBarReading::Part> parts) {
 std::optional<DataBarSymbol> DataBarSymbology::Recognize(const ModuleEqualizer& picture,
                                                          const Shape& shape, double begin,
                                                          double end) const {
-  constexpr float kLeastCertainty = 2;
+  constexpr float kLeastCertainty = 2;  // standard deviations
   const auto reading = picture.Read(shape, begin, end);
   if (!reading || reading->certainty < kLeastCertainty) return std::nullopt;
   const auto modules = static_cast<int>(shape.size());

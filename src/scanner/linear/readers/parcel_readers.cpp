@@ -26,7 +26,7 @@ bool IsSwissItem(TextView text) {
 
 // A registered item's check digit stays in the text, too.
 bool VerifyCheck(DecodeResult& result) {
-  constexpr size_t kDigits = 9;
+  constexpr size_t kDigits = 9;  // with the check digit
   const Text digits = symbology::DigitsOnly(result.storedText);
   if (digits.size() != kDigits) return false;
   result.checkText = digits.back();

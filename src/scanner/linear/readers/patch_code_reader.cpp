@@ -18,9 +18,9 @@ struct Patch {
 constexpr Patch kPatches[] = {{u'1', u"WWNN", u'6'}, {u'2', u"WNNW", u'2'}, {u'3', u"WNWN", u'T'},
                               {u'4', u"NWWN", u'4'}, {u'T', u"NWNW", u'3'}, {u'6', u"NNWW", u'1'}};
 
-constexpr int kLastBar = 6;        // counted from the first one
-constexpr float kNarrowBars = 10;  // as wide as a symbol
-constexpr int kNarrowest = 5 * ScanLine::kPartsOfPixel / 4;
+constexpr int kLastBar = 6;                                  // counted from the first one
+constexpr float kNarrowBars = 10;                            // as wide as a symbol
+constexpr int kNarrowest = 5 * ScanLine::kPartsOfPixel / 4;  // 1.25 pixels; by sharp
 
 // By more than a quarter, and more than edges are off that a program moved to whole pixels.
 bool IsWider(int run, int other) {
@@ -70,7 +70,7 @@ const Patch* PatchAt(const ScanLine& line, int first) {
   if (wide.size() != 2 || 2 * std::abs(wide[0] - wide[1]) >= narrow) return nullptr;
   const int narrowBars = bars[0] + bars[1] + bars[2] + bars[3] - wide[0] - wide[1];
   if (2 * spaces > 3 * kWidestSpaces * narrowBars) return nullptr;
-  constexpr int kFine = 13 * ScanLine::kPartsOfPixel / 4;
+  constexpr int kFine = 13 * ScanLine::kPartsOfPixel / 4;  // 3.25 pixels; by sharp
   if (narrow < kFine && !HasInkOfPatch(line, first)) return nullptr;
   const auto quiet = static_cast<float>(2 * (wide[0] + wide[1]));
   // Sheets have them right at their edge. No space of another symbol is wider than its wide bars.

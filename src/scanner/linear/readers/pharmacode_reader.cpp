@@ -36,8 +36,8 @@ DecodeResultList PharmacodeReader::Read(ScanLine& line) {
 }
 
 std::optional<float> PharmacodeReader::WidthOfAlikeBars(ScanLine& line, TextView number) {
-  constexpr int kMany = 9;
-  constexpr float kMostUneven = 1.5f;
+  constexpr int kMany = 9;             // bars, of which the inner ones tell enough
+  constexpr float kMostUneven = 1.5f;  // wide bars are three times as wide as narrow ones
   const DecodeResultList found = Read(line);
   const auto symbol = std::ranges::find(found, number, &DecodeResult::Text);
   if (symbol == found.end()) return 0;

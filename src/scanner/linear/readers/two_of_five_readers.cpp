@@ -43,8 +43,8 @@ bool EndsWithinABar(const ScanLine& line, const DecodeResult& result) {
 // Whether the wide bars of both guards differ. On a short symbol neither tilt nor rounding does
 // that: it is a digit that something has cut from the rest.
 bool HasUnlikeGuards(const ScanLine& line, const DecodeResult& result) {
-  constexpr size_t kShort = 3;
-  constexpr int kStopElements = 5;
+  constexpr size_t kShort = 3;      // digits
+  constexpr int kStopElements = 5;  // the first one is the wide bar
   if (result.Text().size() > kShort) return false;
   const float start = line.WidthOf(result.startRun, result.startRun);
   const int wide = result.endRun + 1 - kStopElements;
