@@ -9,6 +9,7 @@
 #include "scanner/context/read_types.h"
 #include "scanner/context/result_places.h"
 #include "scanner/context/work_limit.h"
+#include "scanner/exact_corners.h"
 #include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear_result_refiner.h"
@@ -36,7 +37,8 @@ void CountSecondLook(const Rectangle& part) {
 void CoverClear(const DecodeResultList& results, ScanContext& image) {
   constexpr float kLeastModule = 5;
   for (const DecodeResult& result : results) {
-    if (result.module == 0 || result.module >= kLeastModule) image.Cover(result.points);
+    const bool isLinear = Contains(ReadTypeMask::kLinear, result.readType);
+    if (!isLinear || result.module >= kLeastModule) image.Cover(result.points);
   }
 }
 
@@ -79,6 +81,7 @@ void ScanPipeline::Process(ScanContext& context) const {
   } else {
     RecognizeSizes(context, failures);
   }
+  for (DecodeResult& result : context.Results()) MoveCornersToEdges(context.Gray(), result);
   if (context.Results().empty()) failures.Rethrow();
   LinearResultRefiner::OrientPatchCodes(context);
   LinearResultRefiner::Arrange(context);

@@ -30,11 +30,14 @@ TEST(Sizes, AreAllRead) {
     const char* name;
     int zint;
     const char *text, *read;
-    double off = 0.1;  // how far the corners may be off, in modules
-  } kCases[] = {
-      {"Code 128", 20, "Korvo 2027", "Korvo 2027"}, {"Code 39", 8, "KORVO", "KORVO"},
-      {"PDF417", 55, "Korvo", "Korvo", 0.35},       {"QR Code", 58, "Korvo", "Korvo", 0.25},
-      {"Data Matrix", 71, "Korvo", "Korvo"},        {"Aztec", 92, "Korvo", "Korvo"}};
+  } kCases[] = {{"Code 128", 20, "Korvo 2027", "Korvo 2027"},
+                {"Code 39", 8, "KORVO", "KORVO"},
+                {"PDF417", 55, "Korvo", "Korvo"},
+                {"Compact PDF417", 56, "Korvo", "Korvo"},
+                {"MicroPDF417", 84, "Korvo", "Korvo"},
+                {"QR Code", 58, "Korvo", "Korvo"},
+                {"Data Matrix", 71, "Korvo", "Korvo"},
+                {"Aztec", 92, "Korvo", "Korvo"}};
   for (const auto& c : kCases) {
     for (const int module : {1, 2, 5, 11, 24, 37, 60}) {
       SCOPED_TRACE(c.name + (" with modules of " + std::to_string(module)) + " pixels");
@@ -47,7 +50,7 @@ TEST(Sizes, AreAllRead) {
       ASSERT_EQ(results.size(), 1);
       EXPECT_EQ(ToUtf8(results[0].Text()), c.read);
       const Rectangle box = results[0].BoundingBox();
-      const double most = 2 + c.off * module;
+      const double most = 2 + 0.1 * module;
       EXPECT_NEAR(box.x, around, most);
       EXPECT_NEAR(box.y, around, most);
       EXPECT_NEAR(box.Right() - 1, around + symbol.width, most);

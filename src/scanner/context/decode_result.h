@@ -66,7 +66,8 @@ class DecodeResult {
   BarCodeReadType readType{};    // one flag
   float angle = 0;               // degrees
   float confidence = 0;          // 0 to 100
-  float module = 0;  // of a linear symbol, or its narrow elements, in pixels of its line
+  // Pixels of a module or a narrow element. 0 where the reader knows exact corners without it.
+  float module = 0;
 
   // The symbol's runs on its scan line, and the codes of its start and stop patterns.
   int startRun = 0, endRun = 0;

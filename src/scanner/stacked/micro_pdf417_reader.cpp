@@ -74,7 +74,8 @@ class Attempt {
     CodewordReader reader(image_, frame_, blur_, layout, *left, *right);
     auto text = reader.Read();
     if (!text) return std::nullopt;
-    return StackedSymbol{std::move(*text), true, reader.Corners(0, layout.modules)};
+    return StackedSymbol{std::move(*text), true, frame_.left.module,
+                         reader.Corners(0, layout.modules)};
   }
 
   LikelyPattern ReadAddress(double place, bool isLeft, int blur) const {

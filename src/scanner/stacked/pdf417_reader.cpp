@@ -84,7 +84,8 @@ class Attempt {
     CodewordReader reader(image_, frame_, blur_, layout, left, right);
     auto text = reader.Read();
     if (!text) return std::nullopt;
-    return StackedSymbol{std::move(*text), false, reader.Corners(-kStart, layout.modules + kStop)};
+    return StackedSymbol{std::move(*text), false, frame_.left.module,
+                         reader.Corners(-kStart, layout.modules + kStop)};
   }
 
   // From codeword to codeword, as each tells where the next ones lie: to where no edge was seen,
@@ -108,7 +109,7 @@ class Attempt {
     }
     auto text = CorrectCodewords(codewords, checks, false);
     if (!text) return std::nullopt;
-    return StackedSymbol{std::move(*text), false, Corners(trail, first)};
+    return StackedSymbol{std::move(*text), false, frame_.left.module, Corners(trail, first)};
   }
 
   std::array<PointD, 4> Corners(const CodewordTrail& trail, int firstColumn) const {

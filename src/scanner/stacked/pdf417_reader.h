@@ -15,6 +15,7 @@ namespace korvo::scanner {
 struct StackedSymbol {
   Pdf417Text text;
   bool isMicro = false;
+  double module;                  // in pixels
   std::array<PointD, 4> corners;  // clockwise from its own top left
 
   std::array<Point, 4> RoundCorners() const;

@@ -40,6 +40,7 @@ DecodeResult ToResult(const StackedSymbol& symbol) {
                       symbol.isMicro ? BarCodeReadType::MicroPdf417 : BarCodeReadType::Pdf417);
   const std::array<Point, 4> corners = symbol.RoundCorners();
   result.points.assign(corners.begin(), corners.end());
+  result.module = static_cast<float>(symbol.module);
   result.angle = SymbolAngle(result.points);
   const std::vector<uint8_t> bytes = symbol.text.text.GetBytes();
   result.rawData.assign(bytes.begin(), bytes.end());

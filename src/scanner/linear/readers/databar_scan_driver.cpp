@@ -151,7 +151,9 @@ class BlurredScan {
   }
 
   std::optional<DataBarSymbol> Read(const Place& place) const {
-    return symbology_.Recognize(picture_, *place.shape, place.begin, place.end);
+    auto symbol = symbology_.Recognize(picture_, *place.shape, place.begin, place.end);
+    if (symbol) symbol->module = static_cast<float>(place.Module() * kUnit);
+    return symbol;
   }
 
   static constexpr double kQuietZone = 5;  // modules

@@ -48,6 +48,7 @@ std::optional<DataBarSymbol> DataBarSymbology::Recognize(const ModuleEqualizer& 
 DecodeResult DataBarSymbology::ToResult(DataBarSymbol symbol, int firstRun, int lastRun) const {
   DecodeResult result(std::move(symbol.text), firstRun, lastRun, 0, 0, ReadType());
   result.confidence = 100;
+  result.module = symbol.module / ScanLine::kPartsOfPixel;
   return result;
 }
 

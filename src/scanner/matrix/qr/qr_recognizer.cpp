@@ -1,7 +1,10 @@
 #include "scanner/matrix/qr/qr_recognizer.h"
 
 #include "scanner/imaging/geometry.h"
+#include "scanner/imaging/vectors.h"
 #include "scanner/matrix/qr/qr_reader.h"
+#include "symbology/micro_qr_tables.h"
+#include "symbology/qr_tables.h"
 
 namespace korvo::scanner {
 namespace {
@@ -11,6 +14,9 @@ DecodeResult ToResult(QrSymbol symbol) {
   DecodeResult result(std::move(symbol.text),
                       isMicro ? BarCodeReadType::MicroQR : BarCodeReadType::QR);
   for (const PointF corner : symbol.corners) result.points.push_back(Geometry::RoundPoint(corner));
+  const int modules = isMicro ? symbology::MicroQrTable::Size(symbol.version)
+                              : symbology::QrVersionTable::Size(symbol.version);
+  result.module = Length(symbol.corners[1] - symbol.corners[0]) / static_cast<float>(modules);
   result.angle = static_cast<float>(QrReader::SymbolAngle(symbol.corners[0], symbol.corners[1]));
   result.rawData.assign(symbol.bytes.begin(), symbol.bytes.end());
   if (!isMicro) result.appendFields = symbol.appendFields;
