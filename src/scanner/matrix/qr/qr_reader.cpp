@@ -1,6 +1,7 @@
 #include "scanner/matrix/qr/qr_reader.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -373,11 +374,14 @@ float FindDotPitch(const GrayImage& binary) {
   constexpr int kLeastPitch = 3;
   constexpr float kLeastDark = 0.07f;  // noise has less
   std::vector<int> edges(binary.Width() + 1), widths, distances;
+  std::vector<Point> some;  // places in dots
   int dark = 0, all = 0;
   for (int y = 0; y < binary.Height() && widths.size() < kEnough; y += 2) {
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, binary.Width(), edges.data());
     for (const int* e = edges.data() + (row[0] == 0 ? 0 : 1); e + 2 < last; e += 2) {
+      constexpr size_t kEach = 16;
+      if (widths.size() % kEach == 0) some.push_back({(e[0] + e[1]) / 2, y});
       widths.push_back(e[1] - e[0]);
       distances.push_back(e[2] - e[0]);
       dark += widths.back();
@@ -390,6 +394,14 @@ float FindDotPitch(const GrayImage& binary) {
   std::ranges::nth_element(widths, widest);
   std::ranges::nth_element(distances, nearest);
   if (*nearest < kLeastPitch || 2 * *widest > 3 * *nearest) return 0;
+  // The strokes of letters are as narrow, but higher.
+  const auto isHigh = [&, most = 3 * *nearest / 2](Point place) {
+    const PixelLine column{binary.Row(0) + place.x, binary.Width(), binary.Height()};
+    std::array<int, 1> top, bottom;
+    return !column.FindRunEnds(place.y, -1, most, top) ||
+           !column.FindRunEnds(place.y, 1, most, bottom) || bottom[0] - top[0] > most;
+  };
+  if (50 * std::ranges::count_if(some, isHigh) > std::ssize(some)) return 0;
   // Some are a pixel farther away. Across turned rows many are, but no dot is smaller than 0.6 of
   // the way to the next.
   const int near = *nearest;
