@@ -46,7 +46,7 @@ std::optional<Crossing> FindCrossing(const GrayImage& image, double part, const 
 
 // The edge of a symbol near one of its sides: `out` leads as far out of it as that may be.
 Line FindEdge(const GrayImage& image, const Line& side, PointD out) {
-  constexpr int kLines = 32;
+  constexpr int kLines = 64;
   std::vector<Crossing> crossings;
   double greatest = 0;
   for (int i = 0; i < kLines; ++i) {
@@ -59,7 +59,7 @@ Line FindEdge(const GrayImage& image, const Line& side, PointD out) {
   }
   // Beside a space of the symbol there is only noise.
   std::erase_if(crossings, [&](const Crossing& c) { return 2 * c.contrast < greatest; });
-  constexpr size_t kLeast = 6;  // a curve goes through any three
+  constexpr size_t kLeast = 5;  // a curve goes through any three
   if (crossings.size() < kLeast) return side;
   // Where the outer modules are light there is an edge, too, further in.
   const auto outer = crossings.begin() + std::ssize(crossings) * 4 / 5;
