@@ -116,19 +116,20 @@ bool IsPrinted(const ImageView& view, const Rectangle& box) {
   return static_cast<double>(light) / static_cast<double>(lightCount + 1) - dark > kLeastContrast;
 }
 
-// With room for a wide bar at its ends, which is too dark for a cell, and for the quiet zone. No
-// symbol is so long and thin that twice its shorter side would not do: a picture may be full of
-// bars from top to bottom.
-Rectangle Around(const Rectangle& box) {
-  const int margin =
-      2 * kCell + std::min((box.width + box.height) / 8, 2 * std::min(box.width, box.height));
-  return {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin};
+// The ends of rows are a wide bar, which is too dark for a cell, and the quiet zone. No symbol is
+// so long and thin that twice its shorter side would not do: a picture may be full of bars from top
+// to bottom.
+DensePlace PlaceOf(const GrayImage& image, const Rectangle& box) {
+  const auto with = [&](int margin) {
+    return GrayImageOps::ClampRect(
+        image, {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin});
+  };
+  return {with(kCell), with(2 * kCell + std::min((box.width + box.height) / 8,
+                                                 2 * std::min(box.width, box.height)))};
 }
 
-// The places that are as dark as symbols are and have straight sides, with some paper around them.
-// Those that results cover are left out.
-std::vector<Rectangle> FindDensePlaces(const ImageView& view,
-                                       std::span<const DecodeResult> results) {
+std::vector<DensePlace> FindDensePlaces(const ImageView& view,
+                                        std::span<const DecodeResult> results) {
   const Raster<uint16_t> counts = view.Dark().CountBlocks();
   GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
   const int least = results.empty() ? kLeastDarkAlone : kLeastDark;
@@ -136,16 +137,14 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
     return dark >= least && dark <= kMostDark ? 0 : 255;
   });
   for (const DecodeResult& result : results) Cover(cells, result);
-  std::vector<Rectangle> places;
+  std::vector<DensePlace> places;
   for (int y = 0; y < cells.Height(); ++y) {
     for (int x = 0; x < cells.Width(); ++x) {
       if (cells.Row(y)[x] != 0) continue;
       const Component component = TakeFrom(cells, {x, y});
       if (component.pixelCount < 8 || ShareOfBox(component) < kLeastShare) continue;
       const Rectangle box = BoxOf(component);
-      if (IsPrinted(view, box)) {
-        places.push_back(GrayImageOps::ClampRect(view.Image(), Around(box)));
-      }
+      if (IsPrinted(view, box)) places.push_back(PlaceOf(view.Image(), box));
     }
   }
   return places;
@@ -153,7 +152,7 @@ std::vector<Rectangle> FindDensePlaces(const ImageView& view,
 
 }  // namespace
 
-void LookHarder(ScanContext& context, const std::function<void(const Rectangle& place)>& read) {
+void LookHarder(ScanContext& context, const std::function<void(const DensePlace& place)>& read) {
   const DecodeResultList& results = context.Results();
   // Few bars are found anywhere, in symbols like these, too.
   DecodeResultList known;
@@ -162,13 +161,14 @@ void LookHarder(ScanContext& context, const std::function<void(const Rectangle& 
   });
   // A single symbol may be smaller than a place that stands out.
   if (known.empty() && context.IsCutOut()) {
-    return read({0, 0, context.Width(), context.Height()});
+    const Rectangle whole{0, 0, context.Width(), context.Height()};
+    return read({whole, whole});
   }
-  const std::vector<Rectangle> places = FindDensePlaces(context.Plain(), known);
+  const std::vector<DensePlace> places = FindDensePlaces(context.Plain(), known);
   if (places.empty()) return;
   for (const DecodeResult& result : known) context.Cover(result.points);
   size_t covered = results.size();
-  for (const Rectangle& place : places) {
+  for (const DensePlace& place : places) {
     if (context.IsTimedOut()) break;
     read(place);
     // What was read may stand close by.

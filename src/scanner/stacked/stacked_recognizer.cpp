@@ -96,8 +96,18 @@ constexpr double kLeastShare = 0.3;  // by camera
 // Rows of the smallest symbols are as low as two pixels, and no such symbol takes more room.
 bool MayBeFine(const Rectangle& place) { return int64_t{place.width} * place.height < 40'000; }
 
-void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context,
+// What lines that run this way have to cross to meet all rows from end to end: on a page of text
+// the words above and below lie close by.
+Rectangle AcrossRows(const DensePlace& place, PointD way) {
+  const auto& [box, around] = place;
+  if (way.y == 0) return {around.x, box.y, around.width, box.height};
+  if (way.x == 0) return {box.x, around.y, box.width, around.height};
+  return around;
+}
+
+void ReadAlong(const MainWay& main, const DensePlace& dense, ScanContext& context,
                const Sought& sought) {
+  const Rectangle& place = dense.around;
   const ImageView& view = context.Plain();
   const GrayImage& image = view.Image();
   constexpr double kLeastSharp = 0.65;  // by camera
@@ -125,8 +135,13 @@ void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context
   // Few rows that are as low as a pixel don't look like bars.
   const bool isLow = std::min(place.width, place.height) < 24;
   const Effort& effort = isLow ? kLow : maySymbolBeFine ? kFine : kHard;
-  const auto chains =
-      LookAtLines(view.Dark().Crop(place), place.Location(), ways, effort, context, look);
+  std::vector<SightingChain> chains;
+  for (const PointD& each : ways) {
+    const Rectangle part = AcrossRows(dense, each);
+    std::ranges::move(
+        LookAtLines(view.Dark().Crop(part), part.Location(), {&each, 1}, effort, context, look),
+        std::back_inserter(chains));
+  }
   const auto guards = GuardFinder::Measure(context, chains);
   if (Report(context, Pdf417Reader::ReadAll(context, guards)) ||
       Report(context, MicroPdf417Reader::ReadAll(context, AddressFinder::Measure(image, chains))) ||
@@ -136,19 +151,20 @@ void ReadAlong(const MainWay& main, const Rectangle& place, ScanContext& context
   ReadCode16K(context, chains);
 }
 
-void ReadHard(const Rectangle& place, ScanContext& context, const Sought& sought) {
+void ReadHard(const DensePlace& dense, ScanContext& context, const Sought& sought) {
+  const Rectangle& place = dense.around;
   const MainWay main = FindMainWay(context.Gray(), place);
-  if (main.share > kLeastShare) return ReadAlong(main, place, context, sought);
+  if (main.share > kLeastShare) return ReadAlong(main, dense, context, sought);
   // Leaves and letters, but a symbol may stand among them.
   for (const Rectangle& part : FindEvenParts(context.Gray(), place)) {
     if (context.IsTimedOut()) return;
     const MainWay there = FindMainWay(context.Gray(), part);
     if (there.share <= kLeastShare) continue;
     const size_t known = context.Results().size();
-    ReadAlong(there, part, context, sought);
+    ReadAlong(there, {part, part}, context, sought);
     context.CoverResults(known);
   }
-  if (MayBeFine(place)) ReadAlong(main, place, context, sought);
+  if (MayBeFine(place)) ReadAlong(main, dense, context, sought);
 }
 
 }  // namespace
@@ -176,7 +192,7 @@ void StackedRecognizer::Process(ScanContext& context) {
 
 void StackedRecognizer::ProcessHard(ScanContext& context) {
   const Sought sought(context);
-  LookHarder(context, [&](const Rectangle& place) { ReadHard(place, context, sought); });
+  LookHarder(context, [&](const DensePlace& place) { ReadHard(place, context, sought); });
 }
 
 }  // namespace korvo::scanner
