@@ -50,13 +50,26 @@ int CountLines(const DecodeResultList& results) {
   return lines;
 }
 
+// Whether `known` tells the same, but of only a part of these bars: a piece of the image showed no
+// more.
+bool IsPieceOf(const DecodeResult& known, const DecodeResult& whole) {
+  constexpr double kMostOff = 0.1;  // of their height
+  return ReadTypeMask::IsOneDimensional(whole.readType) && known.readType == whole.readType &&
+         known.Text() == whole.Text() && HeightOf(known) < (1 - kMostOff) * HeightOf(whole);
+}
+
 // Adds what is nowhere here.
 void AddNew(DecodeResultList found, DecodeResultList& results) {
   const ResultMap map(results);
   const int lines = CountLines(results);
   for (DecodeResult& result : found) {
-    const auto isHere = [&](size_t i) { return AreInOnePlace(results[i], result); };
-    if (std::ranges::any_of(map.Near(result, 0), isHere)) continue;
+    bool isHere = false;
+    for (const size_t i : map.Near(result, 0)) {
+      if (!AreInOnePlace(results[i], result)) continue;
+      isHere = true;
+      if (IsPieceOf(results[i], result)) results[i].points = result.points;
+    }
+    if (isHere) continue;
     if (result.lineNumber >= 0) result.lineNumber += lines;
     results.push_back(std::move(result));
   }

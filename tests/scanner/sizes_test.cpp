@@ -90,6 +90,20 @@ TEST(Sizes, AreReadInsideAFineFrame) {
   EXPECT_EQ(ToUtf8(results[0].Text()), "Korvo");
 }
 
+// The lines of a table are fine, and with them both ends of the bars, each of which reads alone.
+TEST(Sizes, AreToldOnceWhereBothEndsOfTheBarsLieBesideFineLines) {
+  const GrayPicture symbol = peers::DrawZint({.symbology = 8, .height = 160}, "KORVO", 4, 0);
+  GrayPicture page(2600, 4100);
+  const int x = 300, y = 1000;
+  peers::Paste(page, symbol, x, y);
+  for (const int line : {y - 12, y + symbol.height + 10}) {
+    peers::Paste(page, GrayPicture(page.width, 2, 0), 0, line);
+  }
+  const DecodeResultList results = Scan(page);
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_NEAR(results[0].BoundingBox().height, symbol.height, 5);
+}
+
 // What is read in a copy hides nothing small that stands beside it or on it.
 TEST(Sizes, AreReadBesideEachOther) {
   GrayPicture page(4000, 3000);
