@@ -46,7 +46,7 @@ std::optional<Crossing> FindCrossing(const GrayImage& image, double part, const 
 
 // The edge of a symbol near one of its sides: `out` leads as far out of it as that may be.
 Line FindEdge(const GrayImage& image, const Line& side, PointD out) {
-  constexpr int kLines = 64;
+  constexpr int kLines = 64;  // with less, hardly any meets the guards that UPC-E ends at
   std::vector<Crossing> crossings;
   double greatest = 0;
   for (int i = 0; i < kLines; ++i) {
@@ -64,8 +64,8 @@ Line FindEdge(const GrayImage& image, const Line& side, PointD out) {
   // Where the outer modules are light there is an edge, too, further in.
   const auto outer = crossings.begin() + std::ssize(crossings) * 4 / 5;
   std::ranges::nth_element(crossings, outer, {}, &Crossing::place);
-  std::array<double, 3> curve{outer->place};  // for paper is seldom flat
-  for (const double most : {0.5, 0.3, 0.2}) {
+  std::array<double, 3> curve{outer->place};   // for paper is seldom flat
+  for (const double most : {0.5, 0.3, 0.2}) {  // the edge further in is 0.7 away
     LeastSquares<3> fit;
     for (const auto& [part, place, contrast] : crossings) {
       const double off = place - (curve[0] + part * (curve[1] + part * curve[2]));
@@ -82,6 +82,7 @@ void MoveCornersToEdges(const GrayImage& image, DecodeResult& result) {
   if (!HasArea(result) || result.module == 0) return;
   std::array<PointD, 4> corners;
   std::ranges::transform(result.points, corners.begin(), ToDouble<int>);
+  // Readers know the rows of stacked symbols to half a row, which has three modules.
   const double reach = 1.5 * result.module;
   // The corners of a mirrored symbol go round the other way.
   const bool isMirrored = Cross(corners[1] - corners[0], corners[2] - corners[0]) < 0;

@@ -222,7 +222,7 @@ class SizeFinder {
   // Those whose modules are as large as they seem, and about as wide as high, as far as a fax
   // leaves them so. The most likely ones come first.
   std::vector<Size> FindAll(bool areOdd) const {
-    constexpr double kMostStretch = 2.4;
+    constexpr double kMostStretch = 2.4;  // a coarse fax halves the rows
     std::vector<Size> sizes;
     const auto add = [&](Size modules) {
       if (!IsStretched(modules, kMostStretch) && IsSeen(modules)) sizes.push_back(modules);
@@ -303,7 +303,7 @@ float Alternation(const ModuleGrid& grid, const GrayImage& image) {
 
 std::vector<ModuleGrid> FindGrids(const GrayImage& image, const GrayImage& binary,
                                   const DataMatrixFinderL& finder) {
-  constexpr float kLeastAlternation = 0.4f;
+  constexpr float kLeastAlternation = 0.4f;   // few squares of noise have more by chance
   constexpr float kPlainAlternation = 0.85f;  // then no other far corner is sought
   std::vector<Candidate> candidates;
   const auto add = [&](const std::vector<Candidate>& more) {

@@ -380,8 +380,7 @@ float FindDotPitch(const GrayImage& binary) {
     const uint8_t* row = binary.Row(y);
     const int* last = FindEdges(row, binary.Width(), edges.data());
     for (const int* e = edges.data() + (row[0] == 0 ? 0 : 1); e + 2 < last; e += 2) {
-      constexpr size_t kEach = 16;
-      if (widths.size() % kEach == 0) some.push_back({(e[0] + e[1]) / 2, y});
+      if (widths.size() % 16 == 0) some.push_back({(e[0] + e[1]) / 2, y});
       widths.push_back(e[1] - e[0]);
       distances.push_back(e[2] - e[0]);
       dark += widths.back();
