@@ -10,6 +10,7 @@
 #include "scanner/context/result_places.h"
 #include "scanner/context/work_limit.h"
 #include "scanner/exact_corners.h"
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear_result_refiner.h"
@@ -145,13 +146,15 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers 
 }
 
 void ScanPipeline::RecognizeDots(ScanContext& page, Failures& failures) const {
-  const Rectangle whole{0, 0, page.Width(), page.Height()};
-  ScanContext greys = page.CutOut(whole);
-  greys.SetGray(MixDots(page.Gray()));
-  RecognizeSizes(greys, failures);
-  CoverClear(greys.Results(), page);
+  constexpr uint8_t kLight = 128;
+  const BitImage dots(page.Gray(), kLight);  // an eighth as large
+  page.SetGray(MixDots(page.Gray()));
+  RecognizeSizes(page, failures);
+  DecodeResultList known = std::exchange(page.Results(), {});
+  page.SetGray(dots.ToGray());
+  CoverClear(known, page);
   RecognizePage(page, failures);
-  AddNew(std::move(greys.Results()), page.Results());
+  AddNew(std::move(known), page.Results());
 }
 
 void ScanPipeline::Recognize(ScanContext& context, Failures& failures, Readers readers) const {

@@ -132,6 +132,15 @@ void BitImage::Keep(int y, std::span<const uint64_t> mask) {
   for (size_t i = 0; i < mask.size(); ++i) row[i] &= mask[i];
 }
 
+GrayImage BitImage::ToGray() const {
+  GrayImage gray(width_, height_, 255);
+  for (int y = 0; y < height_; ++y) {
+    uint8_t* row = gray.Row(y);
+    for (int i = 0; i < Words(); ++i) ForEachBit(Row(y)[i], 64 * i, [row](int x) { row[x] = 0; });
+  }
+  return gray;
+}
+
 BitImage BitImage::Crop(const Rectangle& area) const {
   BitImage part(area.width, area.height);
   for (int y = 0; y < area.height; ++y) {

@@ -73,6 +73,8 @@ class BitImage {
   // Makes all pixels of a row light but those whose bits are set in a mask with as many words.
   void Keep(int y, std::span<const uint64_t> mask);
   BitImage Crop(const Rectangle& area) const;
+  // Dark (0) and light (255) again.
+  GrayImage ToGray() const;
   // The same with rows for columns.
   BitImage Columns() const;
   // One pixel for each block of `side` by `side`, 3 or 4: dark where four are at least. What

@@ -34,6 +34,7 @@ TEST(BitImage, HoldsWhatItsPixelsDo) {
     GrayImage image = Noise(width, height);
     const BitImage bits(image);
     ExpectSame(bits, image);
+    EXPECT_EQ(bits.ToGray(), image);
 
     GrayImage columns(height, width);
     for (int y = 0; y < height; ++y) {
