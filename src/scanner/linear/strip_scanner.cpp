@@ -148,7 +148,7 @@ bool StripScanner::IsReadAt(const BarPlace& place, double across) const {
 }
 
 bool StripScanner::IsRead(const BarPlace& place) const {
-  constexpr int kSteps = 10;
+  constexpr int kSteps = 10;  // fewer may miss what is unread between two symbols
   for (int i = 0; i < kSteps; ++i) {
     if (!IsReadAt(place, (i + 0.5) / kSteps)) return false;
   }
@@ -156,7 +156,7 @@ bool StripScanner::IsRead(const BarPlace& place) const {
 }
 
 std::vector<BarPlace> StripScanner::UnreadParts(const BarPlace& place) const {
-  constexpr int kSteps = 20;
+  constexpr int kSteps = 20;           // tell where a part ends
   constexpr double kLeastPart = 0.35;  // by photographs
   const auto [left, right] = std::ranges::minmax(CornersOf(place), {}, &PointD::x);
   const auto [top, bottom] = std::ranges::minmax(CornersOf(place), {}, &PointD::y);
@@ -281,7 +281,7 @@ bool StripScanner::HasBars(const BarPlace& place, double length, double likeness
   const auto isProvedAt = [&](double along) {
     return groups_.IsProvedAt(Part(place, along, 0).Middle());
   };
-  constexpr int kTries = 7;
+  constexpr int kTries = 7;  // letters and scratches may spoil some
   for (int i = 0; i < kTries; ++i) {
     const double first = (i + 0.5) / kTries * place.Length() - length / 2;
     // The bars of a symbol that was read tell nothing of what stands beside it.

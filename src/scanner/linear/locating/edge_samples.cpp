@@ -161,7 +161,7 @@ EdgeSamples SampleEdges(const GrayImage& image, const OrientedBox& box, int marg
   const auto middleAlong = static_cast<float>((box.alongMin + box.alongMax) / 2);
   const auto middleAcross = static_cast<float>((box.acrossMin + box.acrossMax) / 2);
   const int size = (right - left + step - 1) / step;
-  constexpr float kFar = 1e9f;
+  constexpr float kFar = 1e9f;  // outside of any box
   Grid grid{.image = image,
             .step = step,
             .right = right,
@@ -221,7 +221,8 @@ void WeakenStrongest(EdgeSamples& edges) {
 }
 
 std::vector<double> MainAngles(const EdgeSamples& edges) {
-  constexpr int kMostAngles = 3, kRounds = 3, kAround = 5;  // bins to each side of a peak
+  constexpr int kMostAngles = 3;
+  constexpr int kRounds = 3, kAround = 5;  // to the middle of a peak; bins to each side of it
   const Sums sums = SumByBin(edges);
   Sums smooth;
   double total = 0;

@@ -216,7 +216,7 @@ class Spread {
   }
 
  private:
-  static constexpr int kParts = 128;
+  static constexpr int kParts = 128;  // gaps are measured in them
 
   Range Between(int first, int last) const { return {from_ + first * part_, from_ + last * part_}; }
 
@@ -251,7 +251,7 @@ OrientedBox BoxAround(const BarPlace& region) {
 
 // The edges of a region, none where it is no symbol. A few are enough to tell, and for text.
 EdgeSamples EdgesOf(const GrayImage& image, const BarPlace& region) {
-  constexpr double kDoubt = 0.1;
+  constexpr double kDoubt = 0.1;  // what chance makes of few edges
   const auto sample = [&](int places) {
     EdgeSamples edges = SampleEdges(image, BoxAround(region), kMargin, places);
     if (region.slant != 0) KeepWithin(region, edges);
@@ -277,9 +277,9 @@ bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
   constexpr double kMostHeight = 50;                 // in pixels; by sharp
   constexpr int kFewestTurns = 14;                   // by sharp
   constexpr float kAlike = 0.93f, kNoise = 4 * 256;  // by sheets
-  constexpr int kLines = 10, kApart = 3;
-  constexpr double kMostApart = 8;          // in pixels: rows of a stack may be no higher
-  constexpr size_t kPart = 96, kStep = 24;  // in pixels: a symbol may stand beside letters
+  constexpr int kLines = 10, kApart = 3;             // and from one to the one it is compared with
+  constexpr double kMostApart = 8;                   // in pixels: rows of a stack may be no higher
+  constexpr size_t kPart = 96, kStep = 24;           // in pixels: a symbol may stand beside letters
   if (place.Length() > kMostHeight) return false;
   std::array<std::vector<float>, kLines> lines;
   std::vector<int32_t> sums(ToInt(place.Width()) + 1);

@@ -44,7 +44,7 @@ std::span<const uint8_t> LineOf(const GrayImage& image, int y) {
 class Edges {
  public:
   std::span<const int> Find(std::span<const uint8_t> line) {
-    constexpr int kLeastContrast = 32;
+    constexpr int kLeastContrast = 32;  // grey levels
     edges_.clear();
     const auto [darkest, lightest] = Range(line);
     const int contrast = lightest - darkest;

@@ -27,7 +27,7 @@ struct Stretch {
 
   int Length() const { return last - first + 1; }
   bool EndsWith(const Stretch& other) const {
-    constexpr int kNear = 2;
+    constexpr int kNear = 2;  // rows
     return std::abs(first - other.first) <= kNear || std::abs(last - other.last) <= kNear;
   }
   bool IsBeside(const Stretch& other) const {
@@ -140,8 +140,8 @@ class Area {
   // Whether a part of the area shows more than these, at least so many rows high: perhaps a blurred
   // symbol, or a noisy one.
   bool ShowsMore(const Rectangle& part, const std::vector<Symbol>& symbols, int shortest) const {
-    constexpr int kBeyond = 4;  // rows, for guards
-    constexpr int kFewestColumns = 3;
+    constexpr int kBeyond = 4;         // rows, for guards
+    constexpr int kFewestColumns = 3;  // what fills fewer is a speck
     const int enough = kFewestColumns * std::max(shortest, kColumn);
     const Point first{part.x - box_.x, part.y - box_.y};
     const int firstRow = isLying_ ? first.x : first.y, firstColumn = isLying_ ? first.y : first.x;
@@ -357,7 +357,7 @@ class Area {
 
 // Whether a symbol fills the box around a place.
 bool Fills(const Rectangle& symbol, const Rectangle& box, bool isLying) {
-  constexpr int kFarthest = 12;
+  constexpr int kFarthest = 12;  // pixels, for places are made of cells of eight
   const int along = std::min(kFarthest, (isLying ? box.width : box.height) / 5);
   const int x = isLying ? along : kFarthest, y = isLying ? kFarthest : along;
   return std::abs(symbol.x - box.x) < x && std::abs(symbol.Right() - box.Right()) < x &&

@@ -48,7 +48,7 @@ class Ink {
 // Where a picture was made smaller, an edge may leave greys in two pixels: then a bar seems to have
 // a slit beside its first or last pixel, and a space a line. Gives them back what they lack.
 void CloseSlits(RunLengthList& runs) {
-  constexpr int kWidestSlit = kPixel / 6;
+  constexpr int kWidestSlit = kPixel / 6;  // a space has kLeastRun at least
   size_t count = 1;
   for (size_t i = 1; i < runs.size(); ++i) {
     if (i + 2 < runs.size() && count > 1 && runs[i] <= kWidestSlit) {

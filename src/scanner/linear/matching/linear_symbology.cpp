@@ -8,7 +8,7 @@ namespace {
 
 using Elements = SymbolCharacterMatcher::Elements;
 
-constexpr uint16_t kStartGuard = 256, kCentreGuard = 257, kStopGuard = 258;
+constexpr uint16_t kStartGuard = 256, kCentreGuard = 257, kStopGuard = 258;  // others are digits
 
 // Wide elements get `wide` modules, but for guards that are wider by themselves; a gap of one
 // module follows.

@@ -14,8 +14,9 @@ namespace {
 
 constexpr int kSteps = FittedDrawing::kSteps;
 constexpr int kReach = FittedDrawing::kMargin / kSteps;  // modules that blur carries ink to
-constexpr int kWindow = 2 * kReach + 1;
-constexpr int kWindows = 1 << kWindow, kStates = kWindows / 2;
+constexpr int kWindow = 2 * kReach + 1;                  // those that have ink in the middle one
+constexpr int kWindows = 1 << kWindow;                   // ways to darken these
+constexpr int kStates = kWindows / 2;                    // the same without the first one
 
 // Standard deviations, in modules.
 constexpr std::array kBlurs = {0.25f, 0.3f, 0.36f, 0.42f, 0.5f, 0.58f, 0.68f, 0.8f, 0.93f, 1.1f};
@@ -50,8 +51,8 @@ const InkTable& InkOf(size_t blur) {
   return tables[blur];
 }
 
+constexpr float kNever = 1e9f;  // more than any row costs
 // The last modules of a row, and what the cheapest row costs that ends in them.
-constexpr float kNever = 1e9f;
 using States = std::array<float, kStates>;
 
 // Adds a module to all rows; `left` gets the module that leaves the window of the cheapest ones.

@@ -15,12 +15,13 @@ namespace {
 constexpr int kSteps = FittedDrawing::kSteps, kMargin = FittedDrawing::kMargin;
 static_assert(kSteps == BlurredPart::kStepsOfModule && kMargin == BlurredPart::kMargin);
 constexpr int kLanes = BlurredPart::kLanes;
-constexpr int kMostPatterns = 128, kMostSteps = 64;
-constexpr int kMostRounds = 6;
-constexpr size_t kFirstBlur = 2;  // until the ends of the symbol tell; by photographs
+constexpr int kMostPatterns = 128;  // as many as SymbolCharacterMatcher holds
+constexpr int kMostSteps = 64;      // both margins and 28 modules; no character has more than 18
+constexpr int kMostRounds = 6;      // what was read took at most three
+constexpr size_t kFirstBlur = 2;    // until the ends of the symbol tell; by photographs
 // Most places are none: a look at a few characters at both ends tells.
 constexpr size_t kBlurOfGuards = 3;
-constexpr int kStepsOfEnd = 62;
+constexpr int kStepsOfEnd = 62;                                     // or a character more
 constexpr float kMostErrorOfEnd = 0.25f, kMostErrorOfEnds = 0.28f;  // by photographs
 constexpr float kMostError = 0.14f, kLeastLead = 25;                // by photographs
 // Modules around the symbol that must be light, and how much ink each may have. The first has some

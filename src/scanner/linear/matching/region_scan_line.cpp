@@ -41,7 +41,7 @@ double NoiseOf(const std::array<int, 256>& differences) {
 // of the first bar rises to.
 template <typename Iterator>
 void DarkenMargin(Iterator begin, Iterator bars, uint8_t paper) {
-  constexpr int kNext = 3;
+  constexpr int kNext = 3;  // pixels, for noise interrupts the rise
   Iterator edge = bars;
   while (edge - begin > kNext && *std::max_element(edge - kNext, edge) > *edge) --edge;
   paper = std::max(paper, *edge);
@@ -72,7 +72,7 @@ bool IsAtBorder(const GrayImage& image, PointD a, PointD b) {
 
 // Or nearly so. The edges of turned bars that a computer drew without greys have steps.
 bool IsAlongPixels(const std::array<PointD, 4>& corners) {
-  constexpr double kMostTurn = 0.02;
+  constexpr double kMostTurn = 0.02;  // pixels aside for each along the line
   const PointD way = corners[1] - corners[0];
   const auto [less, more] = std::minmax({std::abs(way.x), std::abs(way.y)});
   return less <= kMostTurn * more;
@@ -223,7 +223,7 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));
-    constexpr int kLeastContrast = 32;
+    constexpr int kLeastContrast = 32;  // grey levels
     const auto [darkest, lightest] = std::ranges::minmax(samples_);
     if (isAlongPixels_ && lightest - darkest >= kLeastContrast) {
       movedInk_ = lines.MovedInk(lightest - darkest);

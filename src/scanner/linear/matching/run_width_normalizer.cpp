@@ -15,9 +15,9 @@ namespace korvo::scanner {
 namespace {
 
 constexpr int kSteps = BlurredPart::kStepsOfModule;
-constexpr int kMostModules = 250;
-constexpr int kMostGuard = 16;  // modules of a start or stop pattern
-constexpr size_t kBlur = 2;     // half of them are sharper
+constexpr int kMostModules = 250;  // each number of them is tried
+constexpr int kMostGuard = 16;     // modules of a start or stop pattern
+constexpr size_t kBlur = 2;        // half of them are sharper
 // What a drawing may be off by, as a part of the contrast.
 constexpr float kMostErrorOfGuards = 0.22f, kMostError = 0.3f;
 constexpr float kNever = std::numeric_limits<float>::max();

@@ -10,9 +10,9 @@
 namespace korvo::scanner {
 namespace {
 
-constexpr int kLanes = 8;
-constexpr size_t kMostPatterns = 128;
-constexpr float kNoPattern = 100;  // far from all measured widths
+constexpr int kLanes = 8;              // patterns that are worked on at once
+constexpr size_t kMostPatterns = 128;  // Code 16K has the most, 107
+constexpr float kNoPattern = 100;      // far from all measured widths
 // How much the ink spread of one character may differ from that of those before it: this many
 // elements speak for the old value.
 constexpr float kInertia = 4;  // by sharp

@@ -20,7 +20,7 @@ struct PatternMatch {
 // all spaces narrower, or the other way round, so a common difference between them costs little.
 class SymbolCharacterMatcher {
  public:
-  static constexpr int kMostElements = 16;
+  static constexpr int kMostElements = 16;  // pairs of Interleaved 2 of 5 have ten
 
   // The elements of one character, in modules; where they are only narrow or wide, these are 0
   // and 1.
