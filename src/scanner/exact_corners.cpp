@@ -4,12 +4,12 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "common/numbers.h"
 #include "scanner/context/result_places.h"
 #include "scanner/imaging/least_squares.h"
-#include "scanner/imaging/line_sampler.h"
 #include "scanner/imaging/vectors.h"
 
 namespace korvo::scanner {
@@ -26,20 +26,21 @@ struct Crossing {
   double contrast;
 };
 
-// The edge from dark to light that is nearest to the middle of the line.
-std::optional<Crossing> FindCrossing(const GrayImage& image, double part, const Line& line) {
-  const int steps = std::max(4, ToInt(Length(line.to - line.from)));
-  std::vector<int32_t> greys(steps + 1);
-  AddSamples(image, line.from, line.to, greys);
+// The edge from dark to light that is nearest to the middle of the line, which gets so many
+// samples.
+std::optional<Crossing> FindCrossing(const GrayImage& image, double part, const Line& line,
+                                     std::span<float> greys) {
+  const auto steps = static_cast<int>(greys.size()) - 1;
+  const PointD step = (line.to - line.from) * (1.0 / steps);
+  for (int i = 0; i <= steps; ++i) greys[i] = image.Bilinear(line.from + step * i);
   const auto [least, greatest] = std::ranges::minmax(greys);
-  const double level = (static_cast<double>(least) + greatest) / 2;
+  const float level = (least + greatest) / 2;
   std::optional<Crossing> nearest;
   for (int i = 0; i < steps; ++i) {
     if (greys[i] > level || greys[i + 1] <= level) continue;
-    const double step = i + (level - greys[i]) / (greys[i + 1] - greys[i]);
-    const double place = 2 * step / steps - 1;
+    const double place = 2 * (i + (level - greys[i]) / (greys[i + 1] - greys[i])) / steps - 1;
     if (nearest && std::abs(nearest->place) < std::abs(place)) break;
-    nearest = {part, place, static_cast<double>(greatest) - least};
+    nearest = {part, place, greatest - least};
   }
   return nearest;
 }
@@ -47,12 +48,14 @@ std::optional<Crossing> FindCrossing(const GrayImage& image, double part, const 
 // The edge of a symbol near one of its sides: `out` leads as far out of it as that may be.
 Line FindEdge(const GrayImage& image, const Line& side, PointD out) {
   constexpr int kLines = 64;  // with less, hardly any meets the guards that UPC-E ends at
+  std::vector<float> greys(std::max(4, ToInt(2 * Length(out))) + 1);
   std::vector<Crossing> crossings;
+  crossings.reserve(kLines);
   double greatest = 0;
   for (int i = 0; i < kLines; ++i) {
     const double part = (i + 0.5) / kLines;
     const PointD middle = Between(side.from, side.to, part);
-    const auto crossing = FindCrossing(image, part, {middle - out, middle + out});
+    const auto crossing = FindCrossing(image, part, {middle - out, middle + out}, greys);
     if (!crossing) continue;
     crossings.push_back(*crossing);
     greatest = std::max(greatest, crossing->contrast);
