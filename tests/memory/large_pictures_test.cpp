@@ -19,11 +19,14 @@ TEST(LargePictures, TakeAtMostFiveBytesForAPixel) {
   constexpr int64_t kPixels = int64_t{kSide} * kSide;
   peers::GrayPicture page = peers::TextPage(kSide, kSide);
   peers::Paste(page, peers::DrawZint({.symbology = 58}, "Korvo", 3, 4), kSide / 2, kSide / 2);
-  const int64_t peak = peers::PeakMemoryOf([&] {
-    if (ScanPicture(page).size() != 1) throw std::runtime_error("The QR Code was not read.");
-  });
-  EXPECT_GT(peak, kPixels);
-  EXPECT_LE(peak, 5 * kPixels);
+  // Black and white is looked at twice, with dots and with greys.
+  for (const peers::GrayPicture& picture : {page, peers::Scatter(peers::Recolor(page, 0, 230))}) {
+    const int64_t peak = peers::PeakMemoryOf([&] {
+      if (ScanPicture(picture).size() != 1) throw std::runtime_error("The QR Code was not read.");
+    });
+    EXPECT_GT(peak, kPixels);
+    EXPECT_LE(peak, 5 * kPixels);
+  }
 }
 
 }  // namespace
