@@ -20,12 +20,16 @@ std::span<const Recognizer> Recognizers() {
   // Symbols with an area are full of bars: who finds them first spares the others the trouble.
   static const Recognizer kRecognizers[] = {
       // Covers what it reads itself, to look beside it once more.
-      {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process},
+      {.types = ReadTypeMask::kQr, .process = QrRecognizer::Process, .leastCopy = 3'000},
       {.types = ReadTypeMask::kDataMatrix,
        .process = DataMatrixRecognizer::Process,
-       .covers = true},
+       .covers = true,
+       .leastCopy = 3'000},
       {.types = BarCodeReadType::Aztec, .process = AztecRecognizer::Process, .covers = true},
-      {.types = kStacked, .process = StackedRecognizer::Process, .covers = true},
+      {.types = kStacked,
+       .process = StackedRecognizer::Process,
+       .covers = true,
+       .leastCopy = 100'000},
       {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 20'000},
       // Looks beside what others read.
       {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 5'000},

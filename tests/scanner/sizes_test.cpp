@@ -64,7 +64,8 @@ TEST(Sizes, AreAllReadWhereLinesCrossTheBars) {
   const struct {
     int zint;
     const char* text;
-  } kSymbols[] = {{20, "Korvo"}, {8, "4711200"}, {37, "0123456"}, {25, "4711200"}};
+  } kSymbols[] = {{20, "Korvo"},   {8, "4711200"}, {37, "0123456"},
+                  {25, "4711200"}, {58, "Korvo"},  {71, "Korvo"}};
   for (const auto& [zint, text] : kSymbols) {
     for (const int module : {8, 12, 18, 24}) {
       SCOPED_TRACE(text + (" with modules of " + std::to_string(module)) + " pixels");
