@@ -57,9 +57,11 @@ bool HasDots(const GrayImage& image) {
   // edges at most.
   constexpr int kMostGreys = 50, kLeastDots = 10;
   const int64_t seen = int64_t{image.Width()} * image.Height() / kStep;
-  if (CountGreys(image, kStep) > seen / kMostGreys) return false;
+  const int64_t greys = CountGreys(image, kStep);
+  if (greys > seen / kMostGreys) return false;
+  // Fine modules look like dots, but a computer draws most of them grey.
   const Dots found = CountDots(image, kStep);
-  return found.dots * kLeastDots > found.edges;
+  return found.dots > greys && found.dots * kLeastDots > found.edges;
 }
 
 GrayImage MixDots(const GrayImage& image) { return GrayImageOps::BoxMean(image, 1); }
