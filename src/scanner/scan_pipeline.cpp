@@ -146,12 +146,15 @@ void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers 
 }
 
 void ScanPipeline::RecognizeDots(ScanContext& page, Failures& failures) const {
-  constexpr uint8_t kLight = 128;
-  const BitImage dots(page.Gray(), kLight);  // an eighth as large
+  // Pure black and white takes an eighth as bits.
+  const auto isPure = [](uint8_t pixel) { return pixel == 0 || pixel == 255; };
+  const bool arePure = std::ranges::all_of(page.Gray().Data(), isPure);
+  const BitImage bits = arePure ? BitImage(page.Gray()) : BitImage();
+  GrayImage dots = arePure ? GrayImage() : page.Gray();
   page.SetGray(MixDots(page.Gray()));
   RecognizeSizes(page, failures);
   DecodeResultList known = std::exchange(page.Results(), {});
-  page.SetGray(dots.ToGray());
+  page.SetGray(arePure ? bits.ToGray() : std::move(dots));
   CoverClear(known, page);
   RecognizePage(page, failures);
   AddNew(std::move(known), page.Results());
