@@ -59,6 +59,20 @@ GrayPicture Slanted(int side, int patch) {
   });
 }
 
+// Bars that a program moved to whole pixels, with what may be a quiet zone behind every third one:
+// between any two of these may be a symbol. The longer the line, the more of them.
+GrayPicture RoundedBars(int side) {
+  constexpr int kSlender = 8, kQuietZone = 22;
+  GrayPicture page(kSlender * side, side / kSlender);
+  int x = 0;
+  for (unsigned bar = 1; x < page.width; ++bar) {
+    const int width = 2 + At(bar, 1) % 2, space = bar % 3 == 0 ? kQuietZone : 2 + At(bar, 2) % 2;
+    peers::Paste(page, GrayPicture(width, page.height, 0), x, 0);
+    x += width + space;
+  }
+  return page;
+}
+
 // Finder patterns of QR Codes, with nothing between them.
 GrayPicture Finders(int side, int module) {
   return Fill(side, [=](int x, int y) {
@@ -175,6 +189,7 @@ constexpr struct {
      [](int side) { return Fill(side, [](int x, int y) { return (x / 8 + y / 8) % 2; }); }},
     {"stripes", [](int side) { return Fill(side, [](int x, int) { return x / 2 % 2; }); }},
     {"bars", [](int side) { return Fill(side, [](int x, int) { return At(x / 3, 1) % 2; }); }},
+    {"rounded bars", RoundedBars},
     {"slanted bars", [](int side) { return Slanted(side, side); }},
     {"patches of bars", [](int side) { return Slanted(side, 200); }},
     {"blurred bars", [](int side) { return peers::Blur(Slanted(side, 300), 2); }},
