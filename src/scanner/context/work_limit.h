@@ -17,8 +17,8 @@ class WorkLimit {
   static WorkLimit OfPicture(int64_t pixels) {
     return WorkLimit(kForPixel * std::max(pixels, kLeastPixels));
   }
-  // A copy at half the size has a quarter of the pixels.
-  WorkLimit OfHalf() const { return WorkLimit(end_ / 4); }
+  // A copy at half the size has a quarter of the pixels, and may show what is hard to read, too.
+  WorkLimit OfHalf() const { return WorkLimit(std::max(end_ / 4, kForPixel * kLeastOfCopy)); }
 
   // A step stands for a nanosecond or so. It counts for the limit whose turn it is on this thread.
   static void Count(int64_t steps) {
@@ -54,7 +54,7 @@ class WorkLimit {
  private:
   // By worst_pictures; pages of sheets, crowds and offices need up to nine tenths of it. A smaller
   // picture may cost as much as this one: often it shows a symbol that is hard to read.
-  static constexpr int64_t kForPixel = 58, kLeastPixels = 1'750'000;
+  static constexpr int64_t kForPixel = 58, kLeastPixels = 1'750'000, kLeastOfCopy = 500'000;
 
   explicit WorkLimit(int64_t steps) : left_(steps) {}
 

@@ -12,6 +12,7 @@
 
 #include "scanner/context/failures.h"
 #include "scanner/context/read_places.h"
+#include "scanner/context/work_limit.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/matrix/corners.h"
 #include "scanner/matrix/data_matrix/data_matrix_ecc000140_decoder.h"
@@ -293,6 +294,7 @@ class Pass {
   }
 
   bool IsKnown(const DataMatrixFinderL& finder) const {
+    WorkLimit::Count(std::ssize(known_));
     const float most = finder.module / 2;
     return std::ranges::any_of(known_, [&](const DataMatrixFinderL& other) {
       const auto isNear = [&](PointF a, PointF b) { return Dot(a - b, a - b) < most * most; };
