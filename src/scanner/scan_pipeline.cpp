@@ -126,6 +126,7 @@ void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const 
   const auto isTooSmall = [&](const Recognizer& reader) { return pixels < reader.leastCopy; };
   if (std::ranges::all_of(recognition_, isTooSmall)) return;
   ScanContext half = page.Halve();
+  half.LimitToQuarterOf(page);
   for (const DecodeResult& result : page.ResultsIn(half)) half.Cover(result.points);
   RecognizePage(half, failures, Readers::OfCopies);
   RecognizeCopies(half, failures);

@@ -105,6 +105,20 @@ TEST(Sizes, AreToldOnceWhereBothEndsOfTheBarsLieBesideFineLines) {
   EXPECT_NEAR(results[0].BoundingBox().height, symbol.height, 5);
 }
 
+// Such a page is read in a smaller copy alone, which may therefore cost as much as any picture.
+TEST(Sizes, AreReadOnPagesFullOfSymbols) {
+  constexpr int kSide = 14, kApart = 95;
+  GrayPicture page(kSide * kApart + 20, kSide * kApart + 20);
+  for (int i = 0; i < kSide * kSide; ++i) {
+    const GrayPicture symbol =
+        peers::DrawZint({.symbology = 97}, std::to_string(100000000000 + i), 5, 0);
+    peers::Paste(page, symbol, 20 + i % kSide * kApart, 20 + i / kSide * kApart);
+  }
+  ScanContext context(ToImage(page), BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR);
+  ScanPipeline(context.ReadTypeMask()).Process(context);
+  EXPECT_EQ(context.Results().size(), kSide * kSide);
+}
+
 // What is read in a copy hides nothing small that stands beside it or on it.
 TEST(Sizes, AreReadBesideEachOther) {
   GrayPicture page(4000, 3000);

@@ -28,11 +28,14 @@ ScanContext ScanContext::CutOut(const Rectangle& area) const {
 
 ScanContext ScanContext::Halve() const {
   ScanContext half(GrayImageOps::BlockMean(Gray(), 2), types_);
-  half.work_ = std::make_shared<WorkLimit>(work_->OfHalf());
   half.notes_ = notes_;
   half.origin_ = origin_;
   half.scale_ = 2 * scale_;
   return half;
+}
+
+void ScanContext::LimitToQuarterOf(const ScanContext& other) {
+  work_ = std::make_shared<WorkLimit>(other.work_->Quarter());
 }
 
 DecodeResultList ScanContext::ResultsIn(const ScanContext& other) const {

@@ -23,7 +23,7 @@ class ScanContext {
 
   // A part of the image, to be scanned for what is left of what the whole may cost.
   ScanContext CutOut(const Rectangle& area) const;
-  // The image at half its size, which may cost what its own pixels allow.
+  // The image at half its size, which may cost as much as any picture of that size.
   ScanContext Halve() const;
   // The results as they lie in another image that was made of the same one, or in that one.
   DecodeResultList ResultsIn(const ScanContext& other) const;
@@ -31,6 +31,8 @@ class ScanContext {
   BarCodeReadType ReadTypeMask() const { return types_; }
   // Whether the picture has cost this reader enough.
   bool IsTimedOut() const { return work_->IsReached(); }
+  // It may cost a quarter of what another one may.
+  void LimitToQuarterOf(const ScanContext& other);
   // Each reader may cost so much.
   WorkLimit::Turn BeginTurn() { return WorkLimit::Turn(*work_); }
 

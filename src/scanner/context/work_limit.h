@@ -17,8 +17,8 @@ class WorkLimit {
   static WorkLimit OfPicture(int64_t pixels) {
     return WorkLimit(kForPixel * std::max(pixels, kLeastPixels));
   }
-  // A copy at half the size has a quarter of the pixels, and may show what is hard to read, too.
-  WorkLimit OfHalf() const { return WorkLimit(std::max(end_ / 4, kForPixel * kLeastOfCopy)); }
+  // For a second look at the same in a smaller copy, which may show what is hard to read, too.
+  WorkLimit Quarter() const { return WorkLimit(std::max(end_ / 4, kForPixel * kLeastOfCopy)); }
 
   // A step stands for a nanosecond or so. It counts for the limit whose turn it is on this thread.
   static void Count(int64_t steps) {
