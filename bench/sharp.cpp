@@ -20,7 +20,6 @@
 #include "bench/reader_race.h"
 #include "bench/sharp_scenes.h"
 #include "common/text.h"
-#include "scanner/scan_pipeline.h"
 
 namespace korvo::bench {
 namespace {
@@ -30,16 +29,6 @@ double ChooseModule(double least, Dice& dice) {
   constexpr double kUsual = 5, kLargest = 60;
   const double most = dice.Once(6) ? kLargest : kUsual;
   return least * std::pow(most / least, dice.Next(0, 1));
-}
-
-std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types) {
-  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), types);
-  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
-  std::vector<Found> found;
-  for (const auto& result : context.Results()) {
-    found.push_back({ToUtf8(result.Text()), ToUtf8(result.checkText), result.readType});
-  }
-  return found;
 }
 
 struct Count {

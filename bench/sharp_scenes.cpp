@@ -8,6 +8,7 @@
 #include "common/text.h"
 #include "raster/indexed_picture.h"
 #include "scanner/context/read_types.h"
+#include "scanner/scan_pipeline.h"
 #include "tests/support/wear.h"
 #include "text/font_family_registry.h"
 #include "text/paragraph.h"
@@ -338,6 +339,16 @@ Print ChoosePrint(double module, double least, Dice& dice) {
 void Turn(Scene& scene, Dice& dice) {
   if (scene.degrees == 0) scene.degrees = 90 * (dice.Seed() % 4);
   if (scene.degrees != 0) scene.page = peers::Turn(scene.page, scene.degrees);
+}
+
+std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types) {
+  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), types);
+  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
+  std::vector<Found> found;
+  for (const auto& result : context.Results()) {
+    found.push_back({ToUtf8(result.Text()), ToUtf8(result.checkText), result.readType});
+  }
+  return found;
 }
 
 Verdict Judge(const Scene& scene, const std::vector<Found>& found, bool isOwnTypeOnly) {

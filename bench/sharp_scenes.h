@@ -69,6 +69,8 @@ struct Found {
   BarCodeReadType type;
 };
 
+std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types);
+
 // What one scan made of a scene.
 struct Verdict {
   std::vector<std::pair<const Label*, SharpText>> lost;
