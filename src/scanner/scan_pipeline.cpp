@@ -22,7 +22,8 @@ namespace {
 
 // On a page with so many of them the rest is worth a closer look.
 constexpr size_t kPageOfSymbols = 5;  // by sheets
-// What stands by itself: in pixels; and how many may say nothing, one after the other.
+// What stands by itself: in pixels; and how many may say nothing, one after the other. Pages of
+// words take a tenth longer without that.
 constexpr int kLeastSide = 24, kMostVain = 20;
 // No reader looks harder at larger pictures than at the page itself.
 constexpr int64_t kMostPixels = 1'000'000;
