@@ -1,6 +1,7 @@
 #include "scanner/imaging/streaks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <span>
 #include <utility>
@@ -60,6 +61,25 @@ bool IsAlone(const std::vector<uint8_t>& lightest, int line) {
   return std::ranges::count_if(around, [&](uint8_t value) { return value < paper; }) == 1;
 }
 
+// Whether lines darker than those beside them are equally far apart all over the picture, as a
+// camera sees the grid between the pixels of a display.
+bool AreGrid(const std::vector<uint8_t>& lightest) {
+  constexpr size_t kFewest = 8;
+  constexpr int kWidestPitch = 12;
+  std::vector<int> places;
+  for (int i = 1; i + 1 < std::ssize(lightest); ++i) {
+    const uint8_t paper = std::min(lightest[i - 1], lightest[i + 1]);
+    if (lightest[i] + kLeastShade <= paper) places.push_back(i);
+  }
+  if (places.size() < kFewest) return false;
+  const double pitch = static_cast<double>(places.back() - places[0]) / (places.size() - 1);
+  const auto isOff = [&](int place) {
+    return std::abs(place - places[0] - pitch * std::round((place - places[0]) / pitch)) > 1;
+  };
+  return pitch <= kWidestPitch && places[0] <= pitch + 1 &&
+         places.back() + pitch + 2 >= std::ssize(lightest) && std::ranges::none_of(places, isOff);
+}
+
 // Whether there is paper on both sides in enough places.
 bool IsOnPaper(const Line& line, int shade) {
   constexpr int kLeastPaper = 10;  // one of so many pixels
@@ -105,10 +125,11 @@ std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
   const auto look = [&](const std::vector<uint8_t>& lightest, ptrdiff_t step, ptrdiff_t aside,
                         int length) {
     const int last = static_cast<int>(lightest.size()) - 1;
+    const bool areGrid = AreGrid(lightest);
     for (int i = 0; i <= last; ++i) {
       const int before = i == 0 ? 1 : i - 1, after = i == last ? last - 1 : i + 1;
       const uint8_t shade = lightest[i], paper = std::min(lightest[before], lightest[after]);
-      if (shade + kLeastShade > paper || !IsAlone(lightest, i)) continue;
+      if (shade + kLeastShade > paper || (!areGrid && !IsAlone(lightest, i))) continue;
       if (darkest < 0) darkest = std::ranges::min(image.Data());
       if (shade < darkest + kLeastShade) continue;
       if (!clean) clean = image;
