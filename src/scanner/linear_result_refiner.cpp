@@ -52,7 +52,7 @@ bool StandAside(const DecodeResult& a, const DecodeResult& b) {
 // A scratch runs askew, and the rows of dots that needles print are closer than any labels.
 bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult& b) {
   const double gap = Length(MiddleOf(b) - MiddleOf(a)) - (HeightOf(a) + HeightOf(b)) / 2;
-  if (gap < std::min(a.module, b.module) / 2) return false;
+  if (gap < std::min(a.module, b.module)) return false;
   const auto endsAt = [&](const DecodeResult& symbol, PointD other) {
     const Point down = symbol.points[3] - symbol.points[0];
     const PointD way = other - MiddleOf(symbol);

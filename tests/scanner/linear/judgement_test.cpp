@@ -225,5 +225,11 @@ TEST(Judgement, TellsNothingOfTheGreysOfLetters) {
             std::vector<Text>());
 }
 
+// A line at its lower end also crosses the bars of the next symbol.
+TEST(Judgement, TellsASymbolOnceThatStandsCloseToAnother) {
+  EXPECT_EQ(BarcodeScanner::Scan({"tests/scanner/data/cut-off-upce.png", UPCE}),
+            std::vector<Text>{u"0303735"});
+}
+
 }  // namespace
 }  // namespace korvo::scanner
