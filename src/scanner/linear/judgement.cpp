@@ -401,6 +401,11 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
         (CountLines(context, result) < kFewestRereadings || ArePieces(context, result, 0.1, 0.9))) {
       return "stripes look like that";
     }
+    // Its patterns are those of an EAN-13's left half, which a line aslant may meet alone.
+    if (result.readType == BarCodeReadType::UPCE && result.Text().starts_with(u'1') &&
+        result.VoteCount() < kFewestLines && CountLines(context, result) < kFewestLines) {
+      return "the left half of an EAN-13 looks like that";
+    }
     if (traits.isProved) {
       const bool isDoubtful =
           result.VoteCount() < kFewestLines && HeightOf(result) < traits.lowest * WidthOf(result);
@@ -415,7 +420,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return "too few lines read it";
     }
     if (result.module < 1 && result.VoteCount() <= kFewestLines &&
-        CountLines(context, result) == 0) {
+        CountLines(context, result) < kFewestLines) {
       return "greys of letters look like that to some lines";
     }
     if (traits.isEverywhere && IsLow(result) && result.Text().size() <= kMostOfPieces) {

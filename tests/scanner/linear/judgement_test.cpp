@@ -231,5 +231,11 @@ TEST(Judgement, TellsASymbolOnceThatStandsCloseToAnother) {
             std::vector<Text>{u"0303735"});
 }
 
+// The picture ends aslant across its bars, and the left half alone has the patterns of a UPC-E.
+TEST(Judgement, TellsNothingOfHalfAnEan13) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/cut-off-ean13.png")),
+            std::vector<Text>());
+}
+
 }  // namespace
 }  // namespace korvo::scanner
