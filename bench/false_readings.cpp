@@ -16,8 +16,8 @@
 
 #include "bench/reader_race.h"
 #include "scanner/recognizers.h"
-#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -52,9 +52,7 @@ std::set<Found> Scan(const GrayPicture& picture, const char* what,
   std::set<Found> found;
   const auto start = std::chrono::steady_clock::now();
   try {
-    scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width), types);
-    scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
-    for (const auto& result : context.Results()) {
+    for (const auto& result : scanner::ScanPicture(picture, types)) {
       found.insert({ToUtf8(result.Text()), result.readType});
     }
   } catch (const Exception& e) {

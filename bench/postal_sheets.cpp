@@ -15,9 +15,9 @@
 #include "bench/reader_race.h"
 #include "common/numbers.h"
 #include "common/text.h"
-#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
 #include "tests/support/postal_symbols.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -91,10 +91,9 @@ Sheet MakeSheet(int number) {
 }
 
 std::vector<std::string> Read(const GrayPicture& page) {
-  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), kEveryType);
-  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   std::vector<std::string> texts;
-  for (const auto& result : context.Results()) texts.push_back(ToUtf8(result.Text()));
+  for (const auto& result : scanner::ScanPicture(page, kEveryType))
+    texts.push_back(ToUtf8(result.Text()));
   return texts;
 }
 

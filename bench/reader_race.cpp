@@ -18,7 +18,7 @@
 #include "common/text.h"
 #include "drawing/image.h"
 #include "raster/image_file.h"
-#include "scanner/scan_pipeline.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/zbar_peer.h"
 #include "tests/support/zxing_peer.h"
 
@@ -140,10 +140,8 @@ peers::GrayPicture Load(const std::string& path) {
 }
 
 std::vector<std::string> ReadKorvo(const peers::GrayPicture& picture, BarCodeReadType types) {
-  scanner::ScanContext context(scanner::GrayImage(picture.pixels, picture.width), types);
-  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   Texts texts;
-  for (const auto& result : context.Results()) {
+  for (const auto& result : scanner::ScanPicture(picture, types)) {
     texts.push_back(Told(result.readType, ToUtf8(result.Text()), ToUtf8(result.checkText)));
   }
   return texts;

@@ -8,7 +8,7 @@
 #include "common/text.h"
 #include "raster/indexed_picture.h"
 #include "scanner/context/read_types.h"
-#include "scanner/scan_pipeline.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "text/font_family_registry.h"
 #include "text/paragraph.h"
@@ -342,10 +342,8 @@ void Turn(Scene& scene, Dice& dice) {
 }
 
 std::vector<Found> Scan(const peers::GrayPicture& page, BarCodeReadType types) {
-  scanner::ScanContext context(scanner::GrayImage(page.pixels, page.width), types);
-  scanner::ScanPipeline(context.ReadTypeMask()).Process(context);
   std::vector<Found> found;
-  for (const auto& result : context.Results()) {
+  for (const auto& result : scanner::ScanPicture(page, types)) {
     found.push_back({ToUtf8(result.Text()), ToUtf8(result.checkText), result.readType});
   }
   return found;

@@ -16,8 +16,7 @@ namespace korvo::raster {
 Pixels DecodeImage(std::span<const uint8_t> file);
 
 // The same without colours, a few rows at a time: a JPEG by its plane of how bright the pixels are,
-// others by the mean of red, green and blue. Empty for files whose rows are not done one after the
-// other, as those of interlaced PNGs: see MakeGray() of pixels.h.
+// others by the mean of red, green and blue. Empty for Windows icons: see MakeGray() of pixels.h.
 GrayPixels DecodeGray(std::span<const uint8_t> file);
 
 // Writes the pixels exactly, in the smallest form that holds them: 1, 2, 4 or 8 bits a pixel up to

@@ -74,7 +74,10 @@ bool EndApart(const GrayImage& image, const DecodeResult& a, const DecodeResult&
 // A scratch or a tape across the bars makes two symbols of one.
 void MergeNearbyEqualReadings(const GrayImage& image, DecodeResultList& results) {
   const auto widestGap = [](const DecodeResult& result) {
-    return HasArea(result) ? std::max({3.0, 0.2 * HeightOf(result), 10.0 * result.module}) : 0;
+    // In narrow bars: needles print rows of dots, and some may not be read.
+    constexpr double kRowsBetween = 10;
+    return HasArea(result) ? std::max({3.0, 0.2 * HeightOf(result), kRowsBetween * result.module})
+                           : 0;
   };
   const auto settle = [&](DecodeResult& a, DecodeResult& b) {
     if (a.readType != b.readType || a.Text() != b.Text()) return Stays::Both;

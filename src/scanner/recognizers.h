@@ -21,7 +21,8 @@ struct Recognizer {
   ScanStage process;
   // What was read is covered, so that nobody looks for bars in it.
   bool covers = false;
-  // Reads large symbols only where the picture is made smaller, down to so many pixels.
+  // Also looks at smaller copies of the picture, down to so many pixels: at large symbols, and at
+  // those that fine lines cross.
   int64_t leastCopy = std::numeric_limits<int64_t>::max();
 };
 

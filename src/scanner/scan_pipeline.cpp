@@ -196,8 +196,7 @@ void ScanPipeline::RecognizeApart(ScanContext& page, Failures& failures) const {
     Recognize(part, failures);
     LinearResultRefiner::Process(part, part.Uncovered());
     vain = part.Results().empty() ? vain + 1 : 0;
-    for (DecodeResult& result : part.Results()) {
-      for (Point& corner : result.points) corner = corner + Point{island.x, island.y};
+    for (DecodeResult& result : part.ResultsIn(page)) {
       result.lineNumber = places;
       results.push_back(std::move(result));
     }

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "common/text.h"
-#include "scanner/scan_pipeline.h"
 #include "scanner/shapes/fine_areas.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -17,12 +17,6 @@ namespace {
 using peers::GrayPicture;
 
 GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
-
-DecodeResultList Scan(const GrayPicture& picture) {
-  ScanContext context(ToImage(picture));
-  ScanPipeline(context.ReadTypeMask()).Process(context);
-  return std::move(context.Results());
-}
 
 // However large modules are, each symbol is told once, and where it stands.
 TEST(Sizes, AreAllRead) {
@@ -46,7 +40,7 @@ TEST(Sizes, AreAllRead) {
           peers::DrawZint({.symbology = c.zint, .height = 40}, c.text, module, 0);
       GrayPicture page(symbol.width + 2 * around, symbol.height + 2 * around);
       peers::Paste(page, symbol, around, around);
-      const DecodeResultList results = Scan(page);
+      const DecodeResultList results = ScanPicture(page);
       ASSERT_EQ(results.size(), 1);
       EXPECT_EQ(ToUtf8(results[0].Text()), c.read);
       const Rectangle box = results[0].BoundingBox();
@@ -73,7 +67,7 @@ TEST(Sizes, AreAllReadWhereLinesCrossTheBars) {
       for (int y = 0; y < symbol.height; ++y) {
         for (int x = 0; y % module < module / 4 && x < symbol.width; ++x) symbol.At(x, y) = 255;
       }
-      const DecodeResultList results = Scan(symbol);
+      const DecodeResultList results = ScanPicture(symbol);
       ASSERT_EQ(results.size(), 1);
       EXPECT_EQ(ToUtf8(results[0].Text()), text);
     }
@@ -86,7 +80,7 @@ TEST(Sizes, AreReadInsideAFineFrame) {
   GrayPicture page(symbol.width + 2000, symbol.height + 200, 0);
   peers::Paste(page, GrayPicture(page.width - 4, page.height - 4), 2, 2);
   peers::Paste(page, symbol, 100, 100);
-  const DecodeResultList results = Scan(page);
+  const DecodeResultList results = ScanPicture(page);
   ASSERT_EQ(results.size(), 1);
   EXPECT_EQ(ToUtf8(results[0].Text()), "Korvo");
 }
@@ -100,7 +94,7 @@ TEST(Sizes, AreToldOnceWhereBothEndsOfTheBarsLieBesideFineLines) {
   for (const int line : {y - 12, y + symbol.height + 10}) {
     peers::Paste(page, GrayPicture(page.width, 2, 0), 0, line);
   }
-  const DecodeResultList results = Scan(page);
+  const DecodeResultList results = ScanPicture(page);
   ASSERT_EQ(results.size(), 1);
   EXPECT_NEAR(results[0].BoundingBox().height, symbol.height, 5);
 }
@@ -114,12 +108,11 @@ TEST(Sizes, AreReadOnPagesFullOfSymbols) {
         peers::DrawZint({.symbology = 97}, std::to_string(100000000000 + i), 5, 0);
     peers::Paste(page, symbol, 20 + i % kSide * kApart, 20 + i / kSide * kApart);
   }
-  ScanContext context(ToImage(page), BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR);
-  ScanPipeline(context.ReadTypeMask()).Process(context);
-  EXPECT_EQ(context.Results().size(), kSide * kSide);
+  const auto types = BarCodeReadType::AllSupportedTypes | BarCodeReadType::MicroQR;
+  EXPECT_EQ(ScanPicture(page, types).size(), kSide * kSide);
 }
 
-// What is read in a copy hides nothing small that stands beside it or on it.
+// What is read in a copy hides nothing small that stands beside it.
 TEST(Sizes, AreReadBesideEachOther) {
   GrayPicture page(4000, 3000);
   const std::array<std::pair<int, const char*>, 5> symbols{
@@ -131,7 +124,7 @@ TEST(Sizes, AreReadBesideEachOther) {
     y += symbol.height + 100;
   }
   std::multiset<std::string> read, written;
-  for (const DecodeResult& result : Scan(page)) read.insert(ToUtf8(result.Text()));
+  for (const DecodeResult& result : ScanPicture(page)) read.insert(ToUtf8(result.Text()));
   for (const auto& [module, text] : symbols) written.insert(text);
   EXPECT_EQ(read, written);
 }

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "common/text.h"
-#include "scanner/scan_pipeline.h"
 #include "tests/support/pages.h"
+#include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -33,9 +33,9 @@ TEST(Dots, HideNoSymbols) {
       y += symbol.height + 6;
     }
     const GrayPicture greys = peers::Resize(peers::Recolor(page, 0, paper), 0.5);
-    ScanContext context(ToImage(peers::Scatter(greys)));
-    ScanPipeline(context.ReadTypeMask()).Process(context);
-    for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
+    for (const DecodeResult& result : ScanPicture(peers::Scatter(greys))) {
+      read.insert(ToUtf8(result.Text()));
+    }
     EXPECT_EQ(read, texts) << "on paper of " << paper;
   }
 }
@@ -50,9 +50,9 @@ TEST(Dots, HideNoPageOfSymbols) {
     const GrayPicture symbol = peers::DrawZint({.symbology = 58}, text, 7, 0);
     peers::Paste(page, peers::Recolor(symbol, 0, 210), 50 + i % 3 * 350, 50 + i / 3 * 310);
   }
-  ScanContext context(ToImage(peers::Scatter(std::move(page))));
-  ScanPipeline(context.ReadTypeMask()).Process(context);
-  for (const DecodeResult& result : context.Results()) read.insert(ToUtf8(result.Text()));
+  for (const DecodeResult& result : ScanPicture(peers::Scatter(std::move(page)))) {
+    read.insert(ToUtf8(result.Text()));
+  }
   EXPECT_EQ(read, texts);
 }
 
