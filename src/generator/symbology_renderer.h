@@ -50,7 +50,6 @@ class SymbologyRenderer {
   Text GetDisplayText() const;
   const Text& GetCheckText() const { return checkText_; }
   const std::string& GetSupplementPattern() const { return supplementPattern_; }
-  const Text& GetSupplementText() const { return supplementText_; }
 
  protected:
   // The data as Encode takes it, by the symbology's row: without separators, filled up to its
