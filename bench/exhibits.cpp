@@ -240,6 +240,17 @@ Exhibit Draw(const Choice& choice, Dice& dice) {
   return exhibit;
 }
 
+std::vector<GrayPicture> ShowAgain(const Exhibit& exhibit) {
+  constexpr double kNoise = 2;
+  const bool isDrawn = exhibit.scene == "drawn" || exhibit.scene == "office";
+  std::vector<GrayPicture> pictures;
+  for (int i = 0; i < (isDrawn ? 4 : 8); ++i) {
+    GrayPicture turned = peers::Turn(exhibit.page, 90 * (i % 4));
+    pictures.push_back(isDrawn ? std::move(turned) : peers::AddNoise(turned, kNoise, i));
+  }
+  return pictures;
+}
+
 Exhibit Show(const std::string& folder, const std::vector<Photograph>& photographs, Dice& dice) {
   constexpr double kLeast = 0.5, kMost = 8;
   const Photograph& photograph = photographs[dice.Seed() % photographs.size()];

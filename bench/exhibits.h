@@ -44,6 +44,9 @@ struct Choice {
 // them, crossed by lines, as the dots of an office's pages, and as telephones see them.
 Exhibit Draw(const Choice& choice, Dice& dice);
 
+// More pictures of the same thing: turned, and with new noise where a camera saw it.
+std::vector<peers::GrayPicture> ShowAgain(const Exhibit& exhibit);
+
 // One of a folder's photographs, at any size.
 Exhibit Show(const std::string& folder, const std::vector<Photograph>& photographs, Dice& dice);
 

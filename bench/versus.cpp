@@ -49,7 +49,7 @@ struct Wishes {
 
 // Of one library on one kind of picture.
 struct Score {
-  int read = 0, onlyThere = 0, onlyHere = 0, wrong = 0, twice = 0;
+  int read = 0, onlyThere = 0, surelyThere = 0, onlyHere = 0, wrong = 0, twice = 0;
   double seconds = 0;
 };
 struct Row {
@@ -57,17 +57,42 @@ struct Row {
   std::vector<Score> scores;
 };
 
-int CountOnlyIn(const Texts& lost, const Texts& others) {
+Texts OnlyIn(const Texts& lost, const Texts& others) {
   Texts rest;
   std::ranges::set_difference(lost, others, std::back_inserter(rest));
-  return static_cast<int>(rest.size());
+  return rest;
 }
+int CountOnlyIn(const Texts& lost, const Texts& others) {
+  return static_cast<int>(OnlyIn(lost, others).size());
+}
+
+// In how many further pictures of the same thing each library reads the texts that only another one
+// read at first: chance reads some that it does not read again.
+struct Again {
+  int pictures = 0;
+  std::map<std::string, std::vector<int>> read = {};
+
+  bool IsSure(const std::string& text, size_t library) const {
+    const std::vector<int>& counts = read.at(text);
+    return 4 * counts[library] >= 3 * pictures && 2 * counts[0] < pictures;
+  }
+  std::string Told() const {
+    std::string story;
+    for (const auto& [text, counts] : read) {
+      for (const int& count : counts) {
+        story += (&count == counts.data() ? "; again " : ", ") + std::to_string(count);
+      }
+    }
+    return story.empty() ? story : story + " of " + std::to_string(pictures);
+  }
+};
 
 class Tally {
  public:
   explicit Tally(const std::vector<std::string>& libraries);
   // The first of the libraries is this build's.
-  void Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes);
+  void Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes,
+           const Again& again);
   void Print();
 
  private:
@@ -102,7 +127,8 @@ bool Tally::IsTold(const Exhibit& exhibit, const std::vector<Outcome>& outcomes)
   return isFew || isCrash || std::getenv("ALL");
 }
 
-void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes) {
+void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome>& outcomes,
+                const Again& again) {
   const std::lock_guard lock(mutex_);
   for (Row* row : {&scenes_[exhibit.scene], &widths_[exhibit.widths], &all_}) {
     ++row->pictures;
@@ -111,7 +137,10 @@ void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome
     for (size_t i = 0; i < outcomes.size(); ++i) {
       Score& score = row->scores[i];
       score.read += exhibit.texts - static_cast<int>(outcomes[i].lost.size());
-      score.onlyThere += CountOnlyIn(outcomes[0].lost, outcomes[i].lost);
+      for (const std::string& text : OnlyIn(outcomes[0].lost, outcomes[i].lost)) {
+        ++score.onlyThere;
+        score.surelyThere += again.IsSure(text, i);
+      }
       score.onlyHere += CountOnlyIn(outcomes[i].lost, outcomes[0].lost);
       score.wrong += static_cast<int>(outcomes[i].wrong.size());
       score.twice += outcomes[i].twice;
@@ -135,8 +164,8 @@ void Tally::Add(uint32_t seed, const Exhibit& exhibit, const std::vector<Outcome
     if (twice) story += " and " + std::to_string(twice) + " twice";
     if (!wrong.empty()) story += " WRONG " + wrong[0];
   }
-  std::printf("%u %s, %d x %d: of %d%s\n", seed, exhibit.story.c_str(), exhibit.page.width,
-              exhibit.page.height, exhibit.texts, story.c_str());
+  std::printf("%u %s, %d x %d: of %d%s%s\n", seed, exhibit.story.c_str(), exhibit.page.width,
+              exhibit.page.height, exhibit.texts, story.c_str(), again.Told().c_str());
   std::fflush(stdout);
   Save(exhibit.page, "versus-" + std::to_string(seed));
 }
@@ -146,7 +175,7 @@ void Tally::PrintRow(const std::string& name, const Row& row) const {
   for (size_t i = 0; i < row.scores.size(); ++i) {
     const Score& score = row.scores[i];
     std::printf(" | %7d", score.read);
-    if (i > 0) std::printf(" %+5d %+5d", score.onlyThere, -score.onlyHere);
+    if (i > 0) std::printf(" %+5d %5d %+5d", score.onlyThere, score.surelyThere, -score.onlyHere);
     std::printf(" %5d %5d %6.1f", score.wrong, score.twice, score.seconds);
   }
   std::printf("\n");
@@ -158,7 +187,7 @@ void Tally::Print() {
   std::printf("%-14s %5s %6s", "", "shown", "texts");
   for (size_t i = 0; i < names_.size(); ++i) {
     std::printf(" | %7s", names_[i].substr(0, 7).c_str());
-    if (i > 0) std::printf(" %5s %5s", "more", "less");
+    if (i > 0) std::printf(" %5s %5s %5s", "more", "sure", "less");
     std::printf(" %5s %5s %6s", "wrong", "twice", "s");
   }
   std::printf("\n");
@@ -191,6 +220,8 @@ class Run {
     }
     return readers;
   }
+  Again ShowAgainWhatIsLost(const Readers& readers, const Exhibit& exhibit,
+                            const std::vector<Outcome>& outcomes) const;
   Exhibit Make(uint32_t seed) const {
     Dice dice(seed);
     return photographs_.empty() ? Draw(wishes_.choice, dice)
@@ -211,6 +242,28 @@ class Run {
 // What has begun may take a little longer than the time that was asked for.
 constexpr std::chrono::milliseconds kGrace(4'000), kLongestScan(60'000);
 
+Again Run::ShowAgainWhatIsLost(const Readers& readers, const Exhibit& exhibit,
+                               const std::vector<Outcome>& outcomes) const {
+  Again again;
+  for (const Outcome& other : outcomes) {
+    for (const std::string& text : OnlyIn(outcomes[0].lost, other.lost)) {
+      again.read[text].resize(readers.size());
+    }
+  }
+  if (again.read.empty()) return again;
+  SharedPicture file;
+  for (const auto& picture : ShowAgain(exhibit)) {
+    ++again.pictures;
+    file.Store(picture);
+    for (size_t i = 0; i < readers.size(); ++i) {
+      const auto answer = readers[i]->Read(file.Path(), exhibit.type, kLongestScan);
+      const Texts lost = exhibit.judge(answer.found).lost;
+      for (auto& [text, counts] : again.read) counts[i] += !std::ranges::binary_search(lost, text);
+    }
+  }
+  return again;
+}
+
 void Run::ShowUntilEnd() {
   const Readers readers = MakeReaders();
   SharedPicture file;
@@ -230,7 +283,7 @@ void Run::ShowUntilEnd() {
       outcomes[next].milliseconds = answer.milliseconds;
       outcomes[next].fault = answer.fault;
     }
-    tally_.Add(seed, exhibit, outcomes);
+    tally_.Add(seed, exhibit, outcomes, ShowAgainWhatIsLost(readers, exhibit, outcomes));
   }
 }
 

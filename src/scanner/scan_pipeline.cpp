@@ -11,6 +11,7 @@
 #include "scanner/context/work_limit.h"
 #include "scanner/exact_corners.h"
 #include "scanner/imaging/bit_image.h"
+#include "scanner/imaging/display_grid.h"
 #include "scanner/imaging/dots.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear_result_refiner.h"
@@ -90,6 +91,7 @@ ScanPipeline::ScanPipeline(BarCodeReadType types, std::span<const Recognizer> re
 
 void ScanPipeline::Process(ScanContext& context) const {
   Failures failures;
+  if (auto clean = WithoutDisplayGrid(context.Gray())) context.SetGray(std::move(*clean));
   if (auto clean = WithoutStreaks(context.Gray())) context.SetGray(std::move(*clean));
   if (HasDots(context.Gray())) {
     RecognizeDots(context, failures);

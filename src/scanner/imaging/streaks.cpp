@@ -7,33 +7,12 @@
 #include <utility>
 #include <vector>
 
-#include "common/vectorized.h"
+#include "scanner/imaging/lightest_lines.h"
 
 namespace korvo::scanner {
 namespace {
 
 constexpr int kLeastShade = 25;  // of a streak on paper; what is less is noise
-
-// The lightest pixel of each row and of each column.
-struct Lightest {
-  std::vector<uint8_t> rows, columns;
-};
-
-KORVO_VECTORIZED Lightest FindLightest(const GrayImage& image) {
-  const int width = image.Width();
-  Lightest lightest{std::vector<uint8_t>(image.Height()), std::vector<uint8_t>(width)};
-  uint8_t* __restrict columns = lightest.columns.data();
-  for (int y = 0; y < image.Height(); ++y) {
-    const uint8_t* __restrict row = image.Row(y);
-    uint8_t most = 0;
-    for (int x = 0; x < width; ++x) {
-      most = std::max(most, row[x]);
-      columns[x] = std::max(columns[x], row[x]);
-    }
-    lightest.rows[y] = most;
-  }
-  return lightest;
-}
 
 // A row or column and those beside it: both times the same one where the image ends.
 struct Line {
@@ -59,25 +38,6 @@ bool IsAlone(const std::vector<uint8_t>& lightest, int line) {
       std::span(lightest).subspan(first, std::min(line + kReach + 1, count) - first);
   const int paper = std::ranges::max(around) - kLeastShade;
   return std::ranges::count_if(around, [&](uint8_t value) { return value < paper; }) == 1;
-}
-
-// Whether lines darker than those beside them are equally far apart all over the picture, as a
-// camera sees the grid between the pixels of a display.
-bool AreGrid(const std::vector<uint8_t>& lightest) {
-  constexpr size_t kFewest = 8;
-  constexpr int kWidestPitch = 12;
-  std::vector<int> places;
-  for (int i = 1; i + 1 < std::ssize(lightest); ++i) {
-    const uint8_t paper = std::min(lightest[i - 1], lightest[i + 1]);
-    if (lightest[i] + kLeastShade <= paper) places.push_back(i);
-  }
-  if (places.size() < kFewest) return false;
-  const double pitch = static_cast<double>(places.back() - places[0]) / (places.size() - 1);
-  const auto isOff = [&](int place) {
-    return std::abs(place - places[0] - pitch * std::round((place - places[0]) / pitch)) > 1;
-  };
-  return pitch <= kWidestPitch && places[0] <= pitch + 1 &&
-         places.back() + pitch + 2 >= std::ssize(lightest) && std::ranges::none_of(places, isOff);
 }
 
 // Whether there is paper on both sides in enough places.
@@ -125,11 +85,10 @@ std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
   const auto look = [&](const std::vector<uint8_t>& lightest, ptrdiff_t step, ptrdiff_t aside,
                         int length) {
     const int last = static_cast<int>(lightest.size()) - 1;
-    const bool areGrid = AreGrid(lightest);
     for (int i = 0; i <= last; ++i) {
       const int before = i == 0 ? 1 : i - 1, after = i == last ? last - 1 : i + 1;
       const uint8_t shade = lightest[i], paper = std::min(lightest[before], lightest[after]);
-      if (shade + kLeastShade > paper || (!areGrid && !IsAlone(lightest, i))) continue;
+      if (shade + kLeastShade > paper || !IsAlone(lightest, i)) continue;
       if (darkest < 0) darkest = std::ranges::min(image.Data());
       if (shade < darkest + kLeastShade) continue;
       if (!clean) clean = image;
@@ -146,7 +105,7 @@ std::optional<GrayImage> WithoutStreaks(const GrayImage& image) {
       isDusty = true;
     }
   };
-  const Lightest lightest = FindLightest(image);
+  const LightestLines lightest = FindLightest(image);
   look(lightest.columns, image.Width(), 1, image.Height());
   look(lightest.rows, 1, image.Width(), image.Width());
   if (!isDusty) clean.reset();

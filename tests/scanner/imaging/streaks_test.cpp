@@ -68,24 +68,6 @@ TEST(Streaks, LeaveTheOtherHalfOfABar) {
 
 // Bars may fill a picture from one end to the other. Programs that make one smaller leave fine ones
 // hardly lighter than wide ones.
-// The grid between the pixels of a display, photographed.
-TEST(Streaks, MayBeAllOverThePicture) {
-  GrayPicture page(300, 200);
-  peers::Paste(page, peers::DrawZint({.height = 40}, "display", 2, 10), 20, 40);
-  GrayPicture display = page;
-  for (int x = 1; x < page.width; x += 4) AddStreak(display, x, 100);
-  display = peers::Turn(display, 90);
-  for (int x = 1; x < display.width; x += 4) AddStreak(display, x, 100);
-  const auto clean = WithoutStreaks(ToImage(display));
-  ASSERT_TRUE(clean.has_value());
-  const GrayImage before = ToImage(peers::Turn(page, 90));
-  int changed = 0;
-  for (size_t i = 0; i < before.Data().size(); ++i) {
-    changed += (before.Data()[i] < 128) != (clean->Data()[i] < 128);
-  }
-  EXPECT_LE(changed, page.width * page.height / 50);
-}
-
 TEST(Streaks, AreNoBars) {
   for (const double module : {1.0, 1.4, 2.0, 3.0}) {
     const GrayPicture bars = peers::Resize(peers::DrawZint({.height = 40}, "filled", 1, 0), module);
