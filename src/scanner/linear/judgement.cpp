@@ -403,7 +403,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     }
     // Its patterns are those of an EAN-13's left half, which a line aslant may meet alone.
     if (result.readType == BarCodeReadType::UPCE && result.Text().starts_with(u'1') &&
-        result.VoteCount() < kFewestLines && CountLines(context, result) < kFewestLines) {
+        result.VoteCount() <= kFewestLines && CountLines(context, result) < kFewestLines) {
       return "the left half of an EAN-13 looks like that";
     }
     if (traits.isProved) {

@@ -15,6 +15,8 @@ namespace {
 
 // In the width of a place or in its height, whichever is less: labels that nearly touch share one.
 constexpr double kMostStrips = 64;
+// Bars may be low and lean, so that some strips leave them.
+constexpr int kFewestStrips = 7;  // by versus
 // Strips are read in rounds, each of which halves the distances. So many that show nothing tell
 // whether a place that looks like other things is one, and so many that no place is worth more.
 constexpr int kFirstRounds = 2, kMostVainRounds = 5;
@@ -88,7 +90,8 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   }
   const int stripsBefore = stripsOfBars_;
   const bool found = ScanClosely(place, number, hasManyBars);
-  if (hasManyBars && stripsOfBars_ > stripsBefore) scanned_.push_back({place, number});
+  if (hasManyBars && stripsOfBars_ > stripsBefore && !place.isPart)
+    scanned_.push_back({place, number});
   return found;
 }
 
@@ -97,7 +100,7 @@ bool StripScanner::ScanRest() {
   constexpr int kMostRounds = 2;  // by camera
   bool found = false, foundHere = false;
   for (const auto& [place, number] : scanned_) {
-    if (place.slant != 0 && foundHere) continue;
+    if (place.isSecond && foundHere) continue;
     foundHere = false;
     for (int i = 0; i < kMostRounds && ScanUnreadParts(place, number); ++i) foundHere = true;
     if (!groups_.IsProvedAt(place.Middle())) {
@@ -306,13 +309,17 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
       std::max(kLeastBarHeight, std::min(place.Length(), place.Width()) / kMostStrips);
   int count = 3;
   while (place.Length() / (2 * count + 1) >= least) count = 2 * count + 1;
+  // High enough to quiet noise. Those across low bars overlap, and count where some read a symbol.
   const double height = place.Length() / count;
+  count = std::max(count, kFewestStrips);
+  const double distance = place.Length() / count;
   std::vector<std::optional<Symbols>> strips(count + 2);
   strips.front() = strips.back() = Symbols();
   bool found = false, isEmpty = true;
   Symbols all;
   for (int round = 0, step = (count + 1) / 2; step > 0; ++round, step /= 2) {
-    if (isEmpty && IsVain(place, round, hasManyBars)) return false;
+    const bool isEnough = height > distance && round == kFirstRounds;
+    if (isEmpty && (isEnough || IsVain(place, round, hasManyBars))) return false;
     // Each place is read both ways, and in the end without what sharpening and dust add to it.
     const double clear = step > 2 ? RegionScanLine::kClear : RegionScanLine::kStrong;
     bool seesFaint = true;
@@ -324,7 +331,7 @@ bool StripScanner::ScanClosely(const BarPlace& place, int number, bool hasManyBa
         strips[i] = before;
         continue;
       }
-      const BarPlace strip = Part(place, (i - 1) * height, height);
+      const BarPlace strip = Part(place, (i - 0.5) * distance - height / 2, height);
       if (found && IsRead(strip)) {
         strips[i] = before.empty() ? after : before;
         continue;

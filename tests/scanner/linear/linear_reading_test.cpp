@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "scanner/barcode_scanner.h"
 #include "scanner/context/scan_context.h"
 #include "scanner/linear/matching/linear_scan_engine.h"
 #include "scanner/linear/matching/region_scan_line.h"
@@ -142,6 +143,29 @@ TEST(LinearReading, ReadsWhereTheLightFades) {
 }
 
 // They leave light slits down the bars.
+// Nearly black bars of a page in black and white, whose greys became dots.
+TEST(LinearReading, ReadsBarsWithAFewWhiteDots) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/white-dots.png")),
+            (std::vector<Text>{u"11939677351", u"25621800342"}));
+}
+
+// The line of a table beside them is longer than all bars together.
+TEST(LinearReading, ReadsLowBarsBesideALine) {
+  const struct {
+    double module, degrees;
+    int height;
+  } symbols[] = {{2.3, 3, 13}, {2, 87, 13}, {1.8, 33, 11}, {1.8, 57, 13}};
+  for (const auto& [module, degrees, height] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = 47, .height = 40}, "3766033198", module);
+    GrayPicture bars(drawn.width, height), page(drawn.width + 100, 220);
+    peers::Paste(bars, drawn, 0, -drawn.height / 2);
+    peers::Paste(page, bars, 50, 100);
+    peers::Paste(page, GrayPicture(page.width, 2, 0), 0, 103 + height);
+    const auto seen = peers::AddNoise(peers::Blur(peers::Turn(page, degrees), 0.6), 4, 1);
+    EXPECT_EQ(Read(seen, BarCodeReadType::AllSupportedTypes), "MSI 3766033198\n") << degrees;
+  }
+}
+
 TEST(LinearReading, ReadsWhatPrintersWithDeadDotsPrint) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     const auto label = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);

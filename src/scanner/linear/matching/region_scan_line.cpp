@@ -220,6 +220,10 @@ RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>
   // A good part of what a computer drew has no noise at all.
   constexpr int kSame = 3;  // one of so many; by sharp
   if (kSame * differences[0] >= std::ssize(samples_)) {
+    if (isAlongPixels_ && differences[0] < std::ssize(samples_)) {
+      samples_ = lines.Median();
+      DarkenMargins(samples_, margins);
+    }
     auto drawn = MeasureDrawnRuns(samples_, BetweenMargins(samples_, margins));
     isDrawn_ = drawn.has_value();
     if (isDrawn_) SetRuns(std::move(*drawn));

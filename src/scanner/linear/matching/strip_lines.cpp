@@ -69,18 +69,35 @@ KORVO_VECTORIZED std::vector<int> DifferenceUpTo(const Sums& a, float partA, con
 
 }  // namespace
 
-StripLines::StripLines(const GrayImage& image, const std::array<PointD, 4>& corners) {
+StripLines::StripLines(const GrayImage& image, const std::array<PointD, 4>& corners)
+    : image_(image), corners_(corners) {
   const double height = std::min(Length(corners[3] - corners[0]), Length(corners[2] - corners[1]));
   const int count = std::clamp(ToInt(height / 2), 1, 5);
   const double length = std::max(Length(corners[1] - corners[0]), Length(corners[2] - corners[3]));
   const int size = ToInt(std::round(std::min(length, 2.0 * (image.Width() + image.Height())))) + 1;
   even_ = {Sums(size), (count + 1) / 2};
   odd_ = {Sums(size), count / 2};
-  for (int i = 0; i < count; ++i) {
-    const double across = (i + 0.5) / count;
-    AddSamples(image, Between(corners[0], corners[3], across),
-               Between(corners[1], corners[2], across), i % 2 == 0 ? even_.sums : odd_.sums);
+  for (int i = 0; i < count; ++i) AddLine(i, i % 2 == 0 ? even_.sums : odd_.sums);
+}
+
+void StripLines::AddLine(int i, Sums& sums) const {
+  const double across = (i + 0.5) / (even_.count + odd_.count);
+  AddSamples(image_, Between(corners_[0], corners_[3], across),
+             Between(corners_[1], corners_[2], across), sums);
+}
+
+std::vector<uint8_t> StripLines::Median() const {
+  const int count = even_.count + odd_.count;
+  std::vector<Sums> lines(count, Sums(even_.sums.size()));
+  for (int i = 0; i < count; ++i) AddLine(i, lines[i]);
+  std::vector<uint8_t> median(even_.sums.size());
+  std::vector<int32_t> greys(count);
+  for (size_t k = 0; k < median.size(); ++k) {
+    for (int i = 0; i < count; ++i) greys[i] = lines[i][k];
+    std::ranges::nth_element(greys, greys.begin() + count / 2);
+    median[k] = static_cast<uint8_t>(greys[count / 2] / 256);
   }
+  return median;
 }
 
 std::vector<uint8_t> StripLines::Mean() const {

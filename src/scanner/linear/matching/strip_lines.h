@@ -20,6 +20,9 @@ class StripLines {
   bool AreMany() const { return odd_.count > 0; }
   // Their mean, which quiets the noise of the image.
   std::vector<uint8_t> Mean() const;
+  // What most of them show: dots that a printer left out or a page in black and white has in its
+  // greys lie on few.
+  std::vector<uint8_t> Median() const;
   // How many samples of the odd lines differ from the even ones by so much, in eighths of a level
   // of grey. Nothing but noise, letters and slanted bars makes them differ.
   std::array<int, 256> Differences() const;
@@ -34,6 +37,10 @@ class StripLines {
     Sums sums;
     int count = 0;
   };
+  void AddLine(int i, Sums& sums) const;
+
+  const GrayImage& image_;
+  const std::array<PointD, 4> corners_;
   Lines even_, odd_;
 };
 
