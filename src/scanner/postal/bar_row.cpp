@@ -55,6 +55,8 @@ class RowCourse {
     FitEnds(ends);
   }
 
+  // How far all bars reach from the middle.
+  double Common() const { return common_; }
   // The number of the last bar; the first is 0.
   double Last() const { return last_; }
   PointD At(double bar) const {
@@ -131,13 +133,15 @@ class RowCourse {
       drift_ = {solution[0], solution[1]};
     }
     middle_ = (levels[1] + levels[2]) / 2;
+    common_ = (levels[2] - levels[1]) / 2;
   }
 
   const double last_;
   const PointD first_, along_;
   std::array<double, 3> way_;
   std::array<double, 2> lean_{}, drift_;
-  double middle_;  // of what all bars share, so many units below
+  // Of what all bars share: its middle, so many units below, and how far it reaches to both sides.
+  double middle_, common_;
 };
 
 // Greys along the bars, each against the paper and the ink nearby.
@@ -158,9 +162,10 @@ class RowPicture {
     }
   }
 
-  // Upwards with -1, downwards with 1. Gives how far bars reach, in distances from bar to bar.
-  double MeasureEnd(int sign, BarRow::End& end) const {
+  // Upwards with -1, downwards with 1.
+  BarRow::End MeasureEnd(int sign) const {
     constexpr float kLeastSwing = 0.2f, kPaper = 0.12f;  // by sharp
+    BarRow::End end;
     int best = 0;
     for (int i = 1; i <= kReach; ++i) {
       const float swing = swing_.At(sign * i), most = swing_.At(sign * best);
@@ -178,16 +183,17 @@ class RowPicture {
       for (int i = first; i <= last; ++i) sum += column.At(sign * i);
       end.ink.push_back(sum / static_cast<float>(last - first + 1));
     }
-    const float half = (end.varies ? mean_.At(sign * best) : 1.f) / 2;
-    int reach = end.varies ? best : 0;
+    const float half = mean_.At(sign * best) / 2;
+    int reach = best;
     while (reach < kReach && mean_.At(sign * (reach + 1)) > half) ++reach;
-    return static_cast<double>(reach) / BarColumn::kSteps;
+    end.reach = static_cast<double>(reach) / BarColumn::kSteps;
+    return end;
   }
 
  private:
   static constexpr int kReach = BarColumn::kReach;
 
-  // From grey, by the light around each bar: the middle of the row is black, the lightest is paper.
+  // From grey, by the light around each bar: its own middle is black, the lightest is paper.
   void ToInk() {
     constexpr int kAround = 4;  // bars to each side, in about the same light
     std::vector<std::array<float, 2>> light;
@@ -206,7 +212,8 @@ class RowPicture {
         black += light[j][0] / static_cast<float>(last - first + 1);
         white += light[j][1] / static_cast<float>(last - first + 1);
       }
-      const float contrast = std::max(white - black, 1.f);
+      // Fine bars are grey, each as it lies between the pixels; but single ones are noisy, too.
+      const float contrast = std::max(white - (light[i][0] + black) / 2, 1.f);
       for (float& value : ink_[i].values) value = (white - value) / contrast;
     }
   }
@@ -228,26 +235,26 @@ double PitchRegularity(const std::vector<WalkedBar>& bars) {
   return std::max(0.0, 1 - deviation / sum) * 100;
 }
 
-// Bars reach so far up and down from the row's course, in distances from bar to bar.
-std::array<Point, 4> SymbolBox(const RowCourse& course, double up, double down) {
+std::array<Point, 4> SymbolBox(const RowCourse& course, BarRow::Reach reach) {
   const auto corner = [&](double bar, double height) {
     const PointD p = course.At(bar) + course.DownAt(bar) * height;
     return Point{ToInt(std::round(p.x)), ToInt(std::round(p.y))};
   };
   constexpr double kHalfBar = 0.25;  // of the way to the next one
   const double first = -kHalfBar, last = course.Last() + kHalfBar;
-  return {corner(first, -up), corner(last, -up), corner(last, down), corner(first, down)};
+  return {corner(first, -reach.up), corner(last, -reach.up), corner(last, reach.down),
+          corner(first, reach.down)};
 }
 
 // What stands where a row ends: before the first bar or behind the last.
 class RowEnd {
  public:
-  // Bars reach so far up and down; `side` leads away from the row, -1 or 1.
-  RowEnd(const GreyPlane& plane, const RowCourse& course, std::span<const float> lights, double up,
-         double down, int side)
-      : plane_(plane), course_(course), up_(up), down_(down), side_(side) {
+  // `side` leads away from the row, -1 or 1.
+  RowEnd(const GreyPlane& plane, const RowCourse& course, std::span<const float> lights,
+         BarRow::Reach reach, int side)
+      : plane_(plane), course_(course), up_(reach.up), down_(reach.down), side_(side) {
     black_ = std::min(LightAt(0, 0), LightAt(-1, 0));
-    paper_ = std::max(LightAt(-0.5, -up - kBeyond), LightAt(-0.5, down + kBeyond));
+    paper_ = std::max(LightAt(-0.5, -up_ - kBeyond), LightAt(-0.5, down_ + kBeyond));
     const size_t others = lights.size() - 1;
     width_ = ToInk(side < 0 ? lights.front() : lights.back());
     least_ = ToInk(std::ranges::max(side < 0 ? lights.last(others) : lights.first(others)));
@@ -381,11 +388,11 @@ std::vector<float> LightsOf(const GreyPlane& plane, const RowCourse& course) {
   return lights;
 }
 
-BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course, double up,
-                                double down) {
+BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
+                                BarRow::Reach reach) {
   const std::vector<float> lights = LightsOf(plane, course);
   WorkLimit::Count(200 * std::ssize(lights));
-  const RowEnd first(plane, course, lights, up, down, -1), last(plane, course, lights, up, down, 1);
+  const RowEnd first(plane, course, lights, reach, -1), last(plane, course, lights, reach, 1);
   if (!first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
   return {.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow(),
           .before = first.BarBehindGap(),
@@ -412,9 +419,13 @@ BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars)
   }
   const RowPicture picture(std::move(grey));
   BarRow row;
-  const double up = picture.MeasureEnd(-1, row.up), down = picture.MeasureEnd(1, row.down);
-  row.corners = SymbolBox(course, up, down);
-  row.lookAround = [&plane, course, up, down] { return LookAround(plane, course, up, down); };
+  row.up = picture.MeasureEnd(-1);
+  row.down = picture.MeasureEnd(1);
+  row.common = course.Common();
+  row.corners = [course](BarRow::Reach reach) { return SymbolBox(course, reach); };
+  row.lookAround = [&plane, course](BarRow::Reach reach) {
+    return LookAround(plane, course, reach);
+  };
   row.regularity = PitchRegularity(bars);
   const PointD way = course.At(course.Last()) - course.At(0);
   row.angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;

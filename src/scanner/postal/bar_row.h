@@ -16,8 +16,15 @@ struct BarRow {
   struct End {
     std::vector<float> ink;  // how black each bar is where the long ones are: about 0 or 1
     bool varies = false;     // whether there are long and short ones
+    double reach = 0;        // of the long ones, from the middle, in distances from bar to bar
   };
   End up, down;
+  double common = 0;  // how far all of them reach up and down
+  // So far do bars reach from the middle of the row, where it is read as a code: what lies beside
+  // it may look like longer bars.
+  struct Reach {
+    double up, down;
+  };
   // What stands where the row begins and ends.
   struct Surroundings {
     bool isWhole = true;      // so are the first bar and the last, with paper beside them
@@ -27,11 +34,11 @@ struct BarRow {
     int before = 0, behind = 0;
   };
   // Measures them, as long as the picture lives. It takes longer than all the rest.
-  std::function<Surroundings()> lookAround;
+  std::function<Surroundings(Reach)> lookAround;
   double regularity = 0;  // 100 where all stand at equal distances
   double angle = 0;       // of the row, clockwise in degrees
   // Round the bars: above the first, above the last, below the last, below the first.
-  std::array<Point, 4> corners;
+  std::function<std::array<Point, 4>(Reach)> corners;
 
   size_t Size() const { return up.ink.size(); }
 };

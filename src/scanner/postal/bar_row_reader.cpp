@@ -32,9 +32,16 @@ class RowReader {
   RowReader(const BarRow& row, BarCodeReadType asked) : row_(row), asked_(asked) {}
 
   std::optional<DecodeResult> Read() const {
-    if (row_.up.varies && row_.down.varies) return ReadFourStates();
-    if (row_.up.varies || row_.down.varies) return ReadTwoHeights();
-    return std::nullopt;
+    std::optional<DecodeResult> result;
+    if (row_.up.varies && row_.down.varies) result = ReadFourStates();
+    // What lies beside a code may look like longer bars at its other end.
+    if (!result && row_.up.varies) {
+      result = ReadTwoHeights(row_.up, {row_.up.reach, row_.common}, false);
+    }
+    if (!result && row_.down.varies) {
+      result = ReadTwoHeights(row_.down, {row_.common, row_.down.reach}, true);
+    }
+    return result;
   }
 
  private:
@@ -45,57 +52,60 @@ class RowReader {
     for (size_t i = 0; i < row_.Size(); ++i) {
       bars += (*rises)[i] ? ((*descends)[i] ? 'F' : 'A') : ((*descends)[i] ? 'D' : 'T');
     }
-    auto result = ReadAs(BarCodeReadType::OneCode,
-                         [&] { return IntelligentMailDecoder::DecodeOriented(bars); });
-    if (result) return result;
-    result = ReadAs(BarCodeReadType::AustraliaPost,
-                    [&] { return FourStateCustomerDecoder::DecodeOriented(bars); });
-    if (result) return result;
-    return ReadAs(BarCodeReadType::RM4SCC, [&] { return FourStateGroups::DecodeOriented(bars); });
+    const auto read = [&](BarCodeReadType type, auto decode) -> std::optional<DecodeResult> {
+      if (!Contains(asked_, type)) return std::nullopt;
+      const std::optional<PostalText> text = decode(bars);
+      if (!text) return std::nullopt;
+      return ResultOf(*text, type, {row_.up.reach, row_.down.reach});
+    };
+    auto result = read(BarCodeReadType::OneCode, IntelligentMailDecoder::DecodeOriented);
+    if (!result) {
+      result = read(BarCodeReadType::AustraliaPost, FourStateCustomerDecoder::DecodeOriented);
+    }
+    if (!result) result = read(BarCodeReadType::RM4SCC, FourStateGroups::DecodeOriented);
+    return result;
   }
 
-  std::optional<DecodeResult> ReadTwoHeights() const {
-    const auto isTall = HeightClasses(row_.up.varies ? row_.up : row_.down);
+  // The right way up, all bars stand on one line.
+  std::optional<DecodeResult> ReadTwoHeights(const BarRow::End& end, BarRow::Reach reach,
+                                             bool isUpsideDown) const {
+    const auto isTall = HeightClasses(end);
     if (!isTall) return std::nullopt;
     std::string bars;
     for (const bool tall : *isTall) bars += tall ? 'H' : 'L';
-    // The right way up, all bars stand on one line.
-    if (row_.down.varies) std::ranges::reverse(bars);
-    const auto read = [&](BarCodeReadType type, bool isPlanet) {
-      auto result = ReadAs(type, [&] { return PostnetDigitTables::Decode(bars, isPlanet); });
+    if (isUpsideDown) std::ranges::reverse(bars);
+    for (const auto type : {BarCodeReadType::Postnet, BarCodeReadType::Planet}) {
+      if (!Contains(asked_, type)) continue;
+      const bool isPlanet = type == BarCodeReadType::Planet;
+      std::optional<PostalText> text = PostnetDigitTables::Decode(bars, isPlanet);
       // A part of such a code is one itself for every tenth check digit.
-      if (result && IsPartOfLonger(isPlanet)) result.reset();
-      return result;
-    };
-    if (auto result = read(BarCodeReadType::Postnet, false)) return result;
-    return read(BarCodeReadType::Planet, true);
+      if (!text || IsPartOfLonger(isPlanet, reach)) continue;
+      text->isUpsideDown = isUpsideDown;
+      return ResultOf(*text, type, reach);
+    }
+    return std::nullopt;
   }
 
   // With what stands behind a gap it may be as long as codes usually are. One of another length is
   // what is left of a longer one wherever something stands there.
-  bool IsPartOfLonger(bool isPlanet) const {
+  bool IsPartOfLonger(bool isPlanet, BarRow::Reach reach) const {
     const auto isUsual = [&](int before, int behind) {
       return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
-    const auto [isWhole, isCutClose, before, behind] = row_.lookAround();
+    const auto [isWhole, isCutClose, before, behind] = row_.lookAround(reach);
     if (!isWhole) return true;
     if (!isUsual(0, 0)) return isCutClose || before > 0 || behind > 0;
     return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
            (before > 0 && behind > 0 && isUsual(before, behind));
   }
 
-  template <typename Decode>
-  std::optional<DecodeResult> ReadAs(BarCodeReadType type, Decode decode) const {
-    if (!Contains(asked_, type)) return std::nullopt;
-    const std::optional<PostalText> text = decode();
-    if (!text) return std::nullopt;
-    DecodeResult result(text->text, type);
-    result.checkText = text->checkText;
-    result.points.assign(row_.corners.begin(), row_.corners.end());
+  DecodeResult ResultOf(const PostalText& text, BarCodeReadType type, BarRow::Reach reach) const {
+    DecodeResult result(text.text, type);
+    result.checkText = text.checkText;
+    const auto corners = row_.corners(reach);
+    result.points.assign(corners.begin(), corners.end());
     double angle = row_.angle;
-    // Bars of two heights tell it themselves.
-    const bool isUpsideDown = row_.up.varies ? text->isUpsideDown : true;
-    if (isUpsideDown) {
+    if (text.isUpsideDown) {
       std::rotate(result.points.begin(), result.points.begin() + 2, result.points.end());
       angle += 180;
     }

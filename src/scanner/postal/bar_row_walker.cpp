@@ -9,6 +9,8 @@
 namespace korvo::scanner {
 namespace {
 
+constexpr float kLeastInk = 0.3f;  // of black: fine bars are grey
+
 // The part of the row that all its bars share: there they are dark, above and below only some are.
 class CommonZone {
  public:
@@ -17,13 +19,13 @@ class CommonZone {
   explicit CommonZone(int reach) : first_(-std::min(reach, BarColumn::kReach)), last_(-first_) {}
 
   bool Meets(const BarColumn& ink) const {
+    constexpr float kLeastMean = 0.4f;  // fine bars are longer than dots
     for (int i = first_; i <= last_; ++i) {
-      if (ink.At(i) > 0.5f) return true;
+      if (ink.MeanAround(i) > kLeastMean) return true;
     }
     return false;
   }
   void Add(const BarColumn& ink) {
-    constexpr float kLeastInk = 0.3f;  // of black: fine bars are grey
     // Not beyond paper, for there may be text above and a frame below, both darker than fine bars.
     int middle = (first_ + last_) / 2;
     for (int i = first_; i <= last_ && ink.At(middle) < kLeastInk; ++i) {
@@ -39,6 +41,11 @@ class CommonZone {
   // In distances from bar to bar.
   double Middle() const { return (first_ + last_) / 2.0 / BarColumn::kSteps; }
   int Reach() const { return (last_ - first_ + 1) / 2; }
+  // For columns that lie so many steps lower.
+  void Raise(int steps) {
+    first_ -= steps;
+    last_ -= steps;
+  }
 
  private:
   int first_ = -BarColumn::kReach, last_ = BarColumn::kReach;
@@ -130,6 +137,10 @@ class RowWalker {
       ends[bar] = EndsOf(*ink);
     }
     step_ = crossing + down_ * Slope(ends, -Dot(crossing, down_) / Dot(down_, down_));
+    // From the middle of what they share both ends of all bars can be seen.
+    const int lower = zone_.MiddleStep();
+    start_ = start_ + down_ * (1.0 * lower / BarColumn::kSteps);
+    zone_.Raise(lower);
     MeasureTurn();
     return true;
   }
@@ -195,8 +206,26 @@ class RowWalker {
     const float lightest = *std::ranges::max_element(column.values);
     if (lightest < (black_ + white_) / 2) return std::nullopt;
     white_ += (lightest - white_) / 2;
-    for (float& value : column.values) value = (white_ - value) / Contrast();
+    ToInk(column);
+    for (const int sign : {-1, 1}) {
+      if (column.At(sign * BarColumn::kReach) > kLeastInk) CutAtEdge(column, middle, sign);
+    }
     return column;
+  }
+
+  void ToInk(BarColumn& light) const {
+    for (float& value : light.values) value = (white_ - value) / Contrast();
+  }
+
+  // Of bars that reach the edge of a label, what is as dark beside them is what it lies on.
+  void CutAtEdge(BarColumn& ink, PointD middle, int sign) const {
+    constexpr float kAsDark = 0.8f;
+    BarColumn beside = plane_.Column(middle + step_ * 0.5, down_);
+    ToInk(beside);
+    for (int i = sign * BarColumn::kReach; i != 0; i -= sign) {
+      if (ink.At(i) < kLeastInk || beside.At(i) < kAsDark * ink.At(i)) return;
+      ink.At(i) = 0;
+    }
   }
 
   struct NearestBar {
@@ -242,11 +271,13 @@ class RowWalker {
       std::array<double, kStretch> ends;
       std::ranges::transform(bars, ends.begin(), end);
       std::ranges::sort(ends);
-      // Dirt may make one bar longer or shorter.
+      // Dirt may make one bar longer or shorter, and what touches a few of them much longer.
+      constexpr double kMost = 1;
       const double least = ends[1], most = ends[kStretch - 2];
       double deviation = 0;
-      for (const double end : ends)
-        deviation += std::min(std::abs(end - least), std::abs(end - most));
+      for (const double end : ends) {
+        deviation += std::min({std::abs(end - least), std::abs(end - most), kMost});
+      }
       if (deviation > 0.25 * kStretch) return false;
       varies |= ends.back() - ends.front() >= 0.4;
     }

@@ -24,6 +24,20 @@ struct BarColumn {
   // Downwards from the middle of the row.
   float& At(int step) { return values[kReach + step]; }
   float At(int step) const { return values[kReach + step]; }
+  // Of three steps.
+  float MeanAround(int step) const {
+    const int inside = std::clamp(step, 1 - kReach, kReach - 1);
+    return (At(inside - 1) + At(inside) + At(inside + 1)) / 3;
+  }
+
+  // Takes out what is no longer than a step: dots on the paper, and lines across the bars.
+  void DropSpecks() {
+    const auto light = values;
+    for (int i = 1; i + 1 < kSize; ++i) {
+      const auto [least, most] = std::minmax(light[i - 1], light[i + 1]);
+      values[i] = std::clamp(light[i], least, most);
+    }
+  }
 
   // Takes what is lighter than the paper for paper: a grey label may end beside the bars. The other
   // side tells how light it is, unless it has nothing but ink there. Noise makes less difference.
@@ -47,7 +61,7 @@ struct BarColumn {
     for (int way = 1; way <= 2 * kMostAside && At(i) < kHalf; ++way) i += way % 2 ? way : -way;
     while (std::abs(i + sign) < kReach && At(i + sign) >= kHalf) i += sign;
     const float here = At(i), beyond = At(i + sign);
-    const double part = here > kHalf && here > beyond ? (here - kHalf) / (here - beyond) : 0;
+    const double part = here > kHalf && beyond < kHalf ? (here - kHalf) / (here - beyond) : 0;
     return (i + sign * part) / kSteps;
   }
 };
@@ -97,7 +111,9 @@ class GreyPlane {
   // Of the bar through `middle`; `down` leads as far down as the next bar is away.
   BarColumn Column(PointD middle, PointD down) const {
     const PointD step = down * (1.0 / BarColumn::kSteps);
-    return {Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
+    BarColumn column{Line<BarColumn::kSize>(middle - step * BarColumn::kReach, step)};
+    column.DropSpecks();
+    return column;
   }
 
  private:

@@ -109,17 +109,19 @@ class PostalScanEngine {
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
   std::vector<double> AnglesOfResults() const {
     std::vector<double> angles;
-    for (const DecodeResult& result : context_.Results()) {
-      if (result.points.size() < 2) continue;
+    const auto add = [&](const DecodeResult& result) {
+      if (result.points.size() < 2) return;
       const Point a = result.points[0], b = result.points[1];
       const double angle = std::atan2(b.y - a.y, b.x - a.x) * 180 / std::numbers::pi;
       const double turned = std::fmod(angle + 360, 90);
       const auto isNear = [&](double known) {
         return std::abs(std::remainder(turned - known, 90)) < 8.0;
       };
-      if (isNear(0) || std::ranges::any_of(angles, isNear)) continue;
+      if (isNear(0) || std::ranges::any_of(angles, isNear)) return;
       angles.insert(angles.end(), {turned, turned + 90});
-    }
+    };
+    std::ranges::for_each(context_.Results(), add);
+    std::ranges::for_each(results_, add);
     return angles;
   }
 

@@ -55,6 +55,27 @@ TEST(PostalRecognizer, ReadsWornSymbolsAtAnyAngle) {
   EXPECT_GE(read, all * 97 / 100) << "of " << all;
 }
 
+// A printer left rows out, and an office made dots of its greys.
+TEST(PostalRecognizer, ReadsBrokenAndDottedBars) {
+  std::mt19937 random(2);
+  int broken = 0, dotted = 0, all = 0;
+  for (int i = 0; i < 20; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 1.7);
+      const auto isRead = [&](const peers::GrayPicture& worn) {
+        const DecodeResultList results = Read(worn);
+        for (const auto& result : results) EXPECT_EQ(ToUtf8(result.Text()), code.expected);
+        return results.size() == 1;
+      };
+      broken += isRead(peers::DropRows(symbol, 0.15, random()));
+      dotted += isRead(peers::Scatter(peers::Recolor(peers::Blur(symbol, 0.5), 40, 220)));
+      ++all;
+    }
+  }
+  EXPECT_GE(broken, all * 90 / 100) << "of " << all;
+  EXPECT_GE(dotted, all * 90 / 100) << "of " << all;
+}
+
 // Where such bars lie between the pixels there is an even grey, for many bars in a row: the hardly
 // wider than a pixel they are, the more. Some of these nobody can tell apart.
 TEST(PostalRecognizer, ReadsBarsOfOnePixel) {
@@ -264,7 +285,8 @@ TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
   };
   const auto walked = WalkBarRow(plane, {bar(10), bar(15)}, kLeastBarContrast);
   ASSERT_EQ(walked.size(), kBarsOfFive);
-  EXPECT_EQ(MeasureBarRow(plane, walked).lookAround().behind, 0);
+  const BarRow row = MeasureBarRow(plane, walked);
+  EXPECT_EQ(row.lookAround({row.up.reach, row.common}).behind, 0);
 }
 
 // It is darker than bars that lie between the pixels.
@@ -362,6 +384,39 @@ TEST(PostalRecognizer, FindsSymbolsOnAPage) {
       EXPECT_EQ(ToUtf8(found->Text()), codes[i].expected);
       EXPECT_NEAR(found->points[0].x, width - 1140 + 10 * bar, 3);
       EXPECT_NEAR(found->points[0].y, placeOf(i) + 10 * bar, 3);
+    }
+  }
+}
+
+// Whoever reads one of them knows how the others stand.
+TEST(PostalRecognizer, FindsAllSymbolsOfAPageSeenFromAside) {
+  std::mt19937 random(6);
+  peers::GrayPicture page(700, 1000);
+  const std::vector<PostalSymbol> codes = RandomPostalSymbols(random);
+  for (int i = 0; i < 15; ++i) {
+    const PostalSymbol& code = codes[i % codes.size()];
+    peers::Paste(page, peers::DrawZint({.symbology = code.zint}, code.text, 2), 50, 60 * i + 20);
+  }
+  page = peers::Tilt(page, 900, 1100, {{{150, 20}, {850, 350}, {750, 1080}, {20, 800}}});
+  EXPECT_EQ(Read(page).size(), 15);
+}
+
+// The label was cut along its bars, and it is dark beside it: some seem to be longer at that end.
+TEST(PostalRecognizer, ReadsBarsOfTwoHeightsAtADarkEdge) {
+  constexpr int kTop = 50;
+  for (const int zint : {40, 82}) {
+    const auto bars = peers::DrawZint({.symbology = zint}, "12345678901", 3, 0);
+    const int foot = kTop + bars.height;
+    for (const int lower : {3, 9}) {
+      peers::GrayPicture page(bars.width + 100, 150);
+      peers::Paste(page, bars, 50, kTop);
+      for (int x = 0; x < page.width; ++x) {
+        for (int y = foot + 1 + lower * x / page.width; y < page.height; ++y) page.At(x, y) = 60;
+      }
+      const DecodeResultList results = Read(page);
+      ASSERT_EQ(results.size(), 1);
+      EXPECT_EQ(results[0].Text(), u"12345678901");
+      EXPECT_NEAR(results[0].points[2].y, foot, 2);
     }
   }
 }
