@@ -209,7 +209,7 @@ bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
   };
   const auto [dark, light] = greys(one.place);
   const float middle = (dark + light) / 2;
-  return IsPaperBetween(one.place, next.place,
+  return IsPaperBetween(one.place, next.place, Length(one.module),
                         [&](PointD place) { return greys(place).first > middle; });
 }
 

@@ -11,6 +11,7 @@
 
 #include "common/numbers.h"
 #include "scanner/imaging/gray_image_ops.h"
+#include "scanner/imaging/min_max_filter.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/shapes/component.h"
@@ -128,6 +129,16 @@ DensePlace PlaceOf(const GrayImage& image, const Rectangle& box) {
                                                  2 * std::min(box.width, box.height)))};
 }
 
+// 0 for all cells of what is dark far and wide, as a table around the paper, and for those beside it:
+// half dark, they would join all symbols that stand close to the paper's edge.
+GrayImage FindBackground(const Raster<uint16_t>& counts) {
+  constexpr int kLeastSide = 3;  // cells
+  GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
+  std::ranges::transform(counts.Data(), cells.Data().begin(),
+                         [](int dark) -> uint8_t { return dark > kMostDark ? 0 : 255; });
+  return MinMaxFilter(MinMaxFilter(cells, kLeastSide).maximum, kLeastSide + 2).minimum;
+}
+
 std::vector<DensePlace> FindDensePlaces(const ImageView& view,
                                         std::span<const DecodeResult> results) {
   const Raster<uint16_t> counts = view.Dark().CountBlocks();
@@ -136,6 +147,10 @@ std::vector<DensePlace> FindDensePlaces(const ImageView& view,
   std::ranges::transform(counts.Data(), cells.Data().begin(), [least](int dark) -> uint8_t {
     return dark >= least && dark <= kMostDark ? 0 : 255;
   });
+  const GrayImage background = FindBackground(counts);
+  for (size_t i = 0; i < cells.Data().size(); ++i) {
+    if (background.Data()[i] == 0) cells.Data()[i] = 255;
+  }
   for (const DecodeResult& result : results) Cover(cells, result);
   std::vector<DensePlace> places;
   for (int y = 0; y < cells.Height(); ++y) {

@@ -232,7 +232,7 @@ bool HasGap(const GrayImage& image, const Shape& shape, const Sighting& one, con
   const PointD from = bar(one), to = bar(next);
   const float dark = std::max(image.Bilinear(from), image.Bilinear(to));
   const float light = image.Bilinear(one.place + one.module * (shape.spaceEnd - 1.5));
-  return IsPaperBetween(from, to,
+  return IsPaperBetween(from, to, Length(one.module),
                         [&](PointD place) { return 2 * image.Bilinear(place) > dark + light; });
 }
 

@@ -63,12 +63,14 @@ std::vector<SightingChain> SplitAtGaps(const SightingChain& chain, HasGap hasGap
   return parts;
 }
 
-// Whether isPaper(place) holds for any pixel on the way.
+// Whether isPaper(place) holds for pixel after pixel on the way, as between two symbols. The needles
+// of a printer leave up to a third of a module blank within a symbol.
 template <typename IsPaper>
-bool IsPaperBetween(PointD from, PointD to, IsPaper isPaper) {
+bool IsPaperBetween(PointD from, PointD to, double module, IsPaper isPaper) {
   const int steps = static_cast<int>(Length(to - from));
-  for (int i = 1; i < steps; ++i) {
-    if (isPaper(Between(from, to, static_cast<double>(i) / steps))) return true;
+  for (int i = 1, blank = 0; i < steps; ++i) {
+    blank = isPaper(Between(from, to, static_cast<double>(i) / steps)) ? blank + 1 : 0;
+    if (3 * blank > module) return true;
   }
   return false;
 }

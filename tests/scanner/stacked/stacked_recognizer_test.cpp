@@ -313,6 +313,33 @@ TEST(StackedRecognizer, ReadsMicroPdf417OnGravelAtAnyTurn) {
   }
 }
 
+// Half dark, the squares of the picture along the paper's edge would join what stands beside it.
+TEST(StackedRecognizer, ReadsMicroPdf417AtTheEdgeOfPaperOnADarkTable) {
+  constexpr int kTable = 60, kHeight = 500;
+  const GrayPicture symbol = peers::DrawZint({.symbology = kMicroPdf417}, "AT THE EDGE", 3, 2);
+  GrayPicture paper(500, kHeight);
+  peers::Paste(paper, symbol, 2, 200);
+  for (const int degrees : {10, 35, 45, 80}) {
+    GrayPicture page = peers::Turn(paper, degrees);
+    const GrayPicture outline = peers::Turn(GrayPicture(paper.width, kHeight, 0), degrees);
+    for (size_t i = 0; i < page.pixels.size(); ++i) {
+      if (outline.pixels[i] > 128) page.pixels[i] = kTable;
+    }
+    EXPECT_EQ(Tell(page, MicroPdf417), "MicroPdf417 AT THE EDGE\n") << degrees;
+  }
+}
+
+// White lines between what single needles print are no gaps between symbols.
+TEST(StackedRecognizer, ReadsMicroPdf417PrintedByNeedles) {
+  for (const auto& [module, white] : {std::pair{3, 1}, {9, 2}}) {
+    GrayPicture page = peers::DrawZint({.symbology = kMicroPdf417}, "BY NEEDLES", module, 20);
+    for (int y = 0; y < page.height; ++y) {
+      if (y % module < white) std::fill_n(&page.At(0, y), page.width, uint8_t{255});
+    }
+    EXPECT_EQ(Tell(page, MicroPdf417), "MicroPdf417 BY NEEDLES\n") << module;
+  }
+}
+
 // As a rhomb it fills few squares of the picture.
 TEST(StackedRecognizer, ReadsSmallMicroPdf417TurnedByHalfARightAngle) {
   for (const double module : {2.0, 2.2, 2.6}) {
