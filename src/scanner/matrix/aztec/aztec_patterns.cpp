@@ -38,11 +38,6 @@ GrayImage CutMiddle(const GrayImage& modules, int side) {
   return GrayImageOps::Crop(modules, {edge, edge, side, side});
 }
 
-PointQuad MiddleSquare(int symbolSize, int side) {
-  const float first = (symbolSize - side) / 2.0f, last = first + side;
-  return {PointF{first, first}, {last, first}, {last, last}, {first, last}};
-}
-
 bool Complete(GrayImage& modules, const GrayImage& fixed, float radius) {
   int wrong = 0, all = 0;
   for (int y = 0; y < modules.Height(); ++y) {

@@ -19,8 +19,6 @@ GrayImage FixedModules(const symbology::AztecLayout& layout);
 // How far a module lies from the middle one of a square with an odd side.
 int RingOf(int x, int y, int side);
 GrayImage CutMiddle(const GrayImage& modules, int side);
-// The corners of the same in a symbol.
-PointQuad MiddleSquare(int symbolSize, int side);
 
 // Keeps the modules up to a radius, and puts those right that are known. False where too many of
 // these are wrong.

@@ -8,20 +8,7 @@
 namespace korvo::scanner::MicroQrDetector {
 namespace {
 
-// Modules a side.
-constexpr int kSizes[] = {11, 13, 15, 17};
-constexpr int kFinderSize = 7;
-
-// The grid of the finder pattern alone.
-ModuleGrid GridOn(const FinderCandidate& finder) {
-  const auto side = [](const FinderRun& run) { return run.last - run.first; };
-  const PointF u = side(finder.crossingAlong);
-  PointF v = side(finder.crossingAcross);
-  if (Cross(u, v) < 0) v = {-v.x, -v.y};
-  const auto at = [&](float x, float y) { return finder.centre + u * x + v * y; };
-  return {{kFinderSize, kFinderSize},
-          {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)}};
-}
+constexpr int kSizes[] = {11, 13, 15, 17};  // modules a side
 
 ModuleGrid Resize(const ModuleGrid& grid, int size) {
   const float s = static_cast<float>(size);
@@ -50,19 +37,21 @@ float EdgeScore(const ModuleGrid& grid, const GrayImage& image, bool row, int en
   return (share * mean - darkSum / count) / std::sqrt(variance * share * (1 - share));
 }
 
+// Of both edges with a timing pattern, up to `end`.
+float EdgeScore(const ModuleGrid& grid, const GrayImage& image, int end) {
+  return EdgeScore(grid, image, true, end) + EdgeScore(grid, image, false, end);
+}
+
 // Follows the timing patterns outwards, two modules at a time, from a finder pattern that `grid`
 // has at its upper left.
 void TryCorner(ModuleGrid grid, const GrayImage& image, std::vector<MicroQrCandidate>& candidates) {
   // A stain on one edge may be made up for by the other.
   constexpr float kLeast = 1.1f;
-  const auto score = [&](int end) {
-    return EdgeScore(grid, image, true, end) + EdgeScore(grid, image, false, end);
-  };
   for (const int size : kSizes) {
     grid = Resize(grid, size);
-    if (score(size) < kLeast) return;
+    if (EdgeScore(grid, image, size) < kLeast) return;
     grid.Fit(image, FixedModules(size));
-    const float whole = score(size + 2);
+    const float whole = EdgeScore(grid, image, size + 2);
     if (whole > kLeast) candidates.push_back({grid, whole});
   }
 }
@@ -78,6 +67,16 @@ void ForEachTurn(const ModuleGrid& grid, Visit visit) {
 }
 
 }  // namespace
+
+ModuleGrid GridOn(const FinderCandidate& finder) {
+  const auto side = [](const FinderRun& run) { return run.last - run.first; };
+  const PointF u = side(finder.crossingAlong);
+  PointF v = side(finder.crossingAcross);
+  if (Cross(u, v) < 0) v = {-v.x, -v.y};
+  const auto at = [&](float x, float y) { return finder.centre + u * x + v * y; };
+  return {{kFinderSize, kFinderSize},
+          {at(-0.5f, -0.5f), at(0.5f, -0.5f), at(0.5f, 0.5f), at(-0.5f, 0.5f)}};
+}
 
 GrayImage FixedModules(int size) {
   GrayImage modules(size, size, ModuleGrid::kUnknown);
@@ -103,6 +102,18 @@ std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayIm
   ForEachTurn(grid, [&](const ModuleGrid& turned) { TryCorner(turned, image, candidates); });
   std::ranges::stable_sort(candidates, std::greater{}, &MicroQrCandidate::score);
   return candidates;
+}
+
+std::vector<MicroQrCandidate> GuessAll(const ModuleGrid& finder, const GrayImage& image) {
+  std::vector<MicroQrCandidate> guesses;
+  ForEachTurn(finder, [&](const ModuleGrid& turned) {
+    for (const int size : kSizes) {
+      const ModuleGrid grid = Resize(turned, size);
+      guesses.push_back({grid, EdgeScore(grid, image, size + 2)});
+    }
+  });
+  std::ranges::stable_sort(guesses, std::greater{}, &MicroQrCandidate::score);
+  return guesses;
 }
 
 }  // namespace korvo::scanner::MicroQrDetector

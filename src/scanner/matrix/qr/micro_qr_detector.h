@@ -8,6 +8,10 @@
 
 namespace korvo::scanner::MicroQrDetector {
 
+constexpr int kFinderSize = 7;  // modules a side
+
+// The grid of a finder pattern alone.
+ModuleGrid GridOn(const FinderCandidate& finder);
 // The modules that every symbol of this size has.
 GrayImage FixedModules(int size);
 
@@ -19,5 +23,8 @@ struct MicroQrCandidate {
 // Micro QR Codes that may have this finder pattern in their upper left corner, the likeliest first.
 // Timing patterns run from there along the two edges of the symbol, and tell how large it is.
 std::vector<MicroQrCandidate> Detect(const FinderCandidate& finder, const GrayImage& image);
+// All that may have the finder pattern where this grid has it, however little of their timing
+// patterns is seen, the likeliest first.
+std::vector<MicroQrCandidate> GuessAll(const ModuleGrid& finder, const GrayImage& image);
 
 }  // namespace korvo::scanner::MicroQrDetector

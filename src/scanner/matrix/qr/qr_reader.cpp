@@ -19,6 +19,7 @@
 #include "scanner/matrix/grid_sampler.h"
 #include "scanner/matrix/patterned_parts.h"
 #include "scanner/matrix/qr/micro_qr_detector.h"
+#include "scanner/matrix/qr/qr_drawn_reader.h"
 #include "scanner/matrix/qr/qr_edge_refiner.h"
 #include "scanner/matrix/qr/qr_finder_clusterer.h"
 #include "scanner/matrix/qr/qr_finder_modules.h"
@@ -95,8 +96,9 @@ ReadPlaces PlacesOf(const std::vector<PointQuad>& areas) {
 // What one pass over an image found.
 struct Findings {
   std::vector<QrSymbol> symbols;
-  // Whether finder patterns belong to none of the symbols, perhaps to one that is harder to read.
-  bool hasOthers = false;
+  // The corners of finder patterns that belong to none of the symbols, perhaps to one that is
+  // harder to read.
+  std::vector<PointQuad> others;
   bool isTexture = false;
   // The corners of symbols that are as plain as can be and say nothing: they will not at another
   // scale either, nor to any other reader.
@@ -113,15 +115,15 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context)
-      : view_(view), image_(view.Image()), context_(context) {}
+  Pass(const ImageView& view, const ScanContext& context, QrDrawnReader& drawn)
+      : view_(view), image_(view.Image()), context_(context), drawn_(drawn) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
     const ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
-      findings_.hasOthers = true;
+      findings_.others.push_back(MicroQrDetector::GridOn(finder).Corners());
       Note("a finder pattern that goes together with no others", {&finder.centre, 1});
     }
     if (findings_.IsEmpty() && finders_.empty() && silent_.empty()) Note("no finder pattern", {});
@@ -162,6 +164,22 @@ class Pass {
         if (!finder.round) failures_.Guard([&] { DecodeMicroCandidate(finder); });
       }
     }
+  }
+
+  // Whatever may be one of those symbols that are hard to read, unless its finder patterns turned
+  // out to belong to others.
+  void DrawUnclearQr() {
+    for (const auto& [state, corners] : unclear_) {
+      if (context_.IsTimedOut()) break;
+      if (IsUsed(state.a) || IsUsed(state.b) || IsUsed(state.c)) continue;
+      failures_.Guard([&] {
+        auto symbol = drawn_.Read(view_, state.size, corners);
+        if (!symbol) return;
+        Use(state);
+        Add(std::move(*symbol));
+      });
+    }
+    RemoveNearCandidates();
   }
 
   // Full of finder patterns that belong to nothing: no other view shows more.
@@ -228,16 +246,13 @@ class Pass {
       return Outcome::kUnseen;
     }
     auto [symbol, isPlain, why] = DecodeSymbol(fitted->grid, image);
-    const bool isBeyondDoubt = fitted->share > kBeyondDoubt && state.timing > 0.5f;
-    if (!symbol && !isPlain && isBeyondDoubt) {
+    const bool isLikely = state.timing > 0.5f;
+    if (!symbol && !isPlain && isLikely && fitted->share > kBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
     }
+    if (!symbol && !isPlain && isLikely) unclear_.push_back({state, fitted->grid.Corners()});
     // The finder patterns of one that cannot be read may be those of its neighbours in a table.
-    if (symbol || isPlain) {
-      for (const auto* finder : {&state.a, &state.b, &state.c}) {
-        used_.emplace(RowOf(finder->centre.y), finder->centre);
-      }
-    }
+    if (symbol || isPlain) Use(state);
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
     if (!symbol) {
       if (why.empty())
@@ -267,6 +282,11 @@ class Pass {
     }
   }
 
+  void Use(const QrDetectorState& state) {
+    for (const auto* finder : {&state.a, &state.b, &state.c}) {
+      used_.emplace(RowOf(finder->centre.y), finder->centre);
+    }
+  }
   bool IsUsed(const FinderCandidate& finder) const {
     const int row = RowOf(finder.centre.y);
     const auto last = used_.upper_bound(row + 1);
@@ -299,10 +319,16 @@ class Pass {
   const GrayImage& image_;
   GrayImage inverted_;
   const ScanContext& context_;
+  QrDrawnReader& drawn_;
   std::vector<FinderCandidate> finders_;
   // Those of symbols that say nothing: perhaps they are Micro QR Codes in rows and columns.
   std::vector<FinderCandidate> silent_;
-  size_t known_ = 0;                 // of them, before the last search
+  size_t known_ = 0;  // of them, before the last search
+  struct Unclear {
+    QrDetectorState state;
+    PointQuad corners;
+  };
+  std::vector<Unclear> unclear_;     // symbols that cannot be read module by module
   static constexpr float kNear = 3;  // pixels between two finds of one pattern
   std::multimap<int, PointF> used_;  // finder patterns whose symbol is known, by RowOf()
   Findings findings_;
@@ -310,8 +336,8 @@ class Pass {
 };
 
 Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
-                  const ScanContext& context) {
-  Pass pass(view, context);
+                  const ScanContext& context, QrDrawnReader& drawn) {
+  Pass pass(view, context, drawn);
   for (const float level : levels) {
     if (context.IsTimedOut()) break;
     pass.FindFinders(level);
@@ -320,6 +346,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   }
   // On a page full of them the search for damaged QR Codes would take all the time.
   if (micro) pass.ReadMicroQr();
+  pass.DrawUnclearQr();
   if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings();
@@ -329,6 +356,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   };
   for (QrSymbol& symbol : findings.symbols) toScanned(symbol.corners);
   for (PointQuad& corners : findings.unreadable) toScanned(corners);
+  for (PointQuad& corners : findings.others) toScanned(corners);
   return findings;
 }
 
@@ -340,31 +368,52 @@ class Search {
   // Returns whether that was the last look worth its time.
   bool Look(const ImageView& view, std::span<const float> levels) {
     if (context_.IsTimedOut() || isTexture_) return true;
-    Findings findings = ReadPass(view, levels, qr_, micro_, context_);
-    hasOthers_ = findings.hasOthers || (findings.IsEmpty() && hasOthers_);
+    Findings findings = ReadPass(view, levels, qr_, micro_, context_, drawn_);
+    hasOthers_ = !findings.others.empty() || (findings.IsEmpty() && hasOthers_);
     hasFound_ |= !findings.IsEmpty();
     isTexture_ = findings.isTexture;
     for (const PointQuad& corners : findings.Areas()) context_.Cover(RoundCorners(corners));
     std::ranges::move(findings.symbols, std::back_inserter(symbols_));
+    std::ranges::move(findings.others, std::back_inserter(others_));
     return !hasOthers_;
   }
 
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle);
-    if ((!hasFound_ || hasOthers_) && context_.Enlarged()) Look(*context_.Enlarged(), kMiddle);
+    if ((!hasFound_ || hasOthers_) && context_.Smoothed()) Look(*context_.Smoothed(), kMiddle);
   }
 
   bool HasFound() const { return hasFound_; }
-  std::vector<QrSymbol> TakeSymbols() { return std::move(symbols_); }
+  std::vector<QrSymbol> TakeSymbols() {
+    if (micro_ && !isTexture_) DrawMicroQr();
+    return std::move(symbols_);
+  }
 
  private:
+  // Those that show no more than their finder pattern to any view.
+  void DrawMicroQr() {
+    for (const PointQuad& pattern : others_) {
+      if (context_.IsTimedOut()) return;
+      const PointF middle = (pattern[0] + pattern[2]) * 0.5f;
+      const auto isIn = [&](const QrSymbol& symbol) { return IsInside(middle, symbol.corners); };
+      if (std::ranges::any_of(symbols_, isIn)) continue;
+      auto symbol = drawn_.ReadMicro(pattern);
+      if (!symbol) continue;
+      WorkLimit::Forgive();
+      context_.Cover(RoundCorners(symbol->corners));
+      symbols_.push_back(std::move(*symbol));
+    }
+  }
+
   ScanContext& context_;
   const bool qr_, micro_;
   bool hasOthers_ = false;  // finder patterns that belong to no symbol yet
   bool hasFound_ = false;
   bool isTexture_ = false;
   std::vector<QrSymbol> symbols_;
+  std::vector<PointQuad> others_;  // finder patterns that belonged to none when they were seen
+  QrDrawnReader drawn_{context_};
 };
 
 // How far apart dots next to each other are, in pixels, where a picture shows hardly anything else;

@@ -246,6 +246,9 @@ TEST(QrReader, ReadsSmallBlurredSymbols) {
   };
   const Case cases[] = {
       {"small", 1.3, [](const auto& p) { return p; }},
+      {"small and blurred", 1.2, [](const auto& p) { return peers::Blur(p, 0.7); }},
+      {"small and turned", 1.4, [](const auto& p) { return peers::Turn(p, 25); }},
+      {"scattered as dots", 1.8, [](const auto& p) { return peers::Scatter(peers::Blur(p, 0.5)); }},
       {"blurred", 2.3, [](const auto& p) { return peers::Blur(p, 1.6); }},
       {"noisy", 2.3, [](const auto& p) { return peers::AddNoise(peers::Blur(p, 0.8), 30, 1); }},
       {"light on dark", 2.3, [](const auto& p) { return Negative(peers::Blur(p, 1.6)); }},
