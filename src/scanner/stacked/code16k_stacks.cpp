@@ -112,7 +112,8 @@ bool HasGap(const GrayImage& image, const Sighting& one, const Sighting& next) {
   float light = 0;
   for (int i = 0; i < kFirst; ++i) light = std::max(light, grey(one, i + 0.5));
   const float dark = std::max(grey(one, 0.5), grey(next, 0.5));
-  return IsPaperBetween(one.place + one.module * 0.5, next.place + next.module * 0.5, Length(one.module),
+  return IsPaperBetween(one.place + one.module * 0.5, next.place + next.module * 0.5,
+                        Length(one.module),
                         [&](PointD place) { return 2 * image.Bilinear(place) > dark + light; });
 }
 

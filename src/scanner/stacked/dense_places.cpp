@@ -23,6 +23,9 @@ constexpr int kCell = 16;  // pixels
 // Dark pixels of the cells in a symbol, half of which is ink. Writing has less, a table more. Where
 // nothing was read there may be no writing either, but a symbol that has lost ink.
 constexpr int kLeastDark = 75, kLeastDarkAlone = 50, kMostDark = 231;  // by camera
+// How many of them there are at least, and where all stand in squares: of others words have as
+// many.
+constexpr int kFewest = 8, kFewestSquare = 4;
 constexpr double kLeastShare = 0.4;  // of the box around them: writing below may hang on
 
 // What a result covers, and a little more: bars may be longer than where they were read.
@@ -129,8 +132,8 @@ DensePlace PlaceOf(const GrayImage& image, const Rectangle& box) {
                                                  2 * std::min(box.width, box.height)))};
 }
 
-// 0 for all cells of what is dark far and wide, as a table around the paper, and for those beside it:
-// half dark, they would join all symbols that stand close to the paper's edge.
+// 0 for all cells of what is dark far and wide, as a table around the paper, and for those beside
+// it: half dark, they would join all symbols that stand close to the paper's edge.
 GrayImage FindBackground(const Raster<uint16_t>& counts) {
   constexpr int kLeastSide = 3;  // cells
   GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
@@ -139,29 +142,53 @@ GrayImage FindBackground(const Raster<uint16_t>& counts) {
   return MinMaxFilter(MinMaxFilter(cells, kLeastSide).maximum, kLeastSide + 2).minimum;
 }
 
-std::vector<DensePlace> FindDensePlaces(const ImageView& view,
-                                        std::span<const DecodeResult> results) {
-  const Raster<uint16_t> counts = view.Dark().CountBlocks();
-  GrayImage cells(counts.Width(), counts.Height(), kUnwritten);
-  const int least = results.empty() ? kLeastDarkAlone : kLeastDark;
-  std::ranges::transform(counts.Data(), cells.Data().begin(), [least](int dark) -> uint8_t {
-    return dark >= least && dark <= kMostDark ? 0 : 255;
-  });
-  const GrayImage background = FindBackground(counts);
-  for (size_t i = 0; i < cells.Data().size(); ++i) {
-    if (background.Data()[i] == 0) cells.Data()[i] = 255;
-  }
-  for (const DecodeResult& result : results) Cover(cells, result);
-  std::vector<DensePlace> places;
+// Adds what has so many dense cells, in a place that is not known yet.
+void AddPlaces(const ImageView& view, GrayImage cells, int fewest, std::vector<Rectangle>& boxes) {
   for (int y = 0; y < cells.Height(); ++y) {
     for (int x = 0; x < cells.Width(); ++x) {
       if (cells.Row(y)[x] != 0) continue;
       const Component component = TakeFrom(cells, {x, y});
-      if (component.pixelCount < 8 || ShareOfBox(component) < kLeastShare) continue;
+      if (component.pixelCount < fewest || ShareOfBox(component) < kLeastShare) continue;
       const Rectangle box = BoxOf(component);
-      if (IsPrinted(view, box)) places.push_back(PlaceOf(view.Image(), box));
+      if (std::ranges::find(boxes, box) == boxes.end() && IsPrinted(view, box)) {
+        boxes.push_back(box);
+      }
     }
   }
+}
+
+// Without cells that belong to no square of four: frames and rules lead from a symbol to others.
+GrayImage WithoutLines(const GrayImage& cells) {
+  GrayImage squares(cells.Width(), cells.Height(), 255);
+  for (int y = 1; y < cells.Height(); ++y) {
+    for (int x = 1; x < cells.Width(); ++x) {
+      const uint8_t *above = cells.Row(y - 1) + x, *row = cells.Row(y) + x;
+      if (above[-1] | above[0] | row[-1] | row[0]) continue;
+      for (const int i : {y - 1, y}) squares.Row(i)[x - 1] = squares.Row(i)[x] = 0;
+    }
+  }
+  return squares;
+}
+
+std::vector<DensePlace> FindDensePlaces(const ImageView& view,
+                                        std::span<const DecodeResult> results) {
+  const Raster<uint16_t> counts = view.Dark().CountBlocks();
+  const GrayImage background = FindBackground(counts);
+  const auto cellsOf = [&](int least) {
+    GrayImage cells = background;
+    for (size_t i = 0; i < cells.Data().size(); ++i) {
+      const int dark = counts.Data()[i];
+      const bool isDense = background.Data()[i] != 0 && dark >= least && dark <= kMostDark;
+      cells.Data()[i] = isDense ? 0 : 255;
+    }
+    for (const DecodeResult& result : results) Cover(cells, result);
+    return cells;
+  };
+  std::vector<Rectangle> boxes;
+  AddPlaces(view, WithoutLines(cellsOf(kLeastDark)), kFewestSquare, boxes);
+  AddPlaces(view, cellsOf(results.empty() ? kLeastDarkAlone : kLeastDark), kFewest, boxes);
+  std::vector<DensePlace> places;
+  for (const Rectangle& box : boxes) places.push_back(PlaceOf(view.Image(), box));
   return places;
 }
 

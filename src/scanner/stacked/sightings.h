@@ -63,8 +63,8 @@ std::vector<SightingChain> SplitAtGaps(const SightingChain& chain, HasGap hasGap
   return parts;
 }
 
-// Whether isPaper(place) holds for pixel after pixel on the way, as between two symbols. The needles
-// of a printer leave up to a third of a module blank within a symbol.
+// Whether isPaper(place) holds for pixel after pixel on the way, as between two symbols. The
+// needles of a printer leave up to a third of a module blank within a symbol.
 template <typename IsPaper>
 bool IsPaperBetween(PointD from, PointD to, double module, IsPaper isPaper) {
   const int steps = static_cast<int>(Length(to - from));

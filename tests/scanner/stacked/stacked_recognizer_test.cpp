@@ -313,6 +313,20 @@ TEST(StackedRecognizer, ReadsMicroPdf417OnGravelAtAnyTurn) {
   }
 }
 
+// The frame joins the symbol to the lines of text.
+TEST(StackedRecognizer, ReadsSmallMicroPdf417InsideTheFrameOfAPage) {
+  constexpr int kLine = 6;
+  const GrayPicture symbol = peers::DrawZint({.symbology = kMicroPdf417}, "IN A FRAME", 1.5, 2);
+  for (const int degrees : {0, 8, 40}) {
+    GrayPicture page(420, 420, 0);
+    peers::Paste(page, peers::TextPage(page.width - 2 * kLine, page.height - 2 * kLine), kLine,
+                 kLine);
+    peers::Paste(page, GrayPicture(symbol.width + 20, symbol.height + 20), kLine, kLine);
+    peers::Paste(page, symbol, kLine + 6, kLine + 6);
+    EXPECT_EQ(Tell(peers::Turn(page, degrees), MicroPdf417), "MicroPdf417 IN A FRAME\n") << degrees;
+  }
+}
+
 // Half dark, the squares of the picture along the paper's edge would join what stands beside it.
 TEST(StackedRecognizer, ReadsMicroPdf417AtTheEdgeOfPaperOnADarkTable) {
   constexpr int kTable = 60, kHeight = 500;
