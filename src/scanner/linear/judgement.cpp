@@ -1,6 +1,7 @@
 #include "scanner/linear/judgement.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <optional>
@@ -11,6 +12,7 @@
 #include "scanner/context/result_places.h"
 #include "scanner/linear/locating/linear_region_locator.h"
 #include "scanner/linear/matching/region_scan_line.h"
+#include "scanner/linear/matching/whole_line.h"
 #include "scanner/linear/reader_registry.h"
 #include "scanner/linear/readers/pharmacode_reader.h"
 #include "scanner/linear/surroundings.h"
@@ -201,6 +203,23 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
   constexpr double kModules = 12, kPartOfWidth = 0.12;
   const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
   return ReadAgain(context, result, {context.Gray(), result}, margin);
+}
+
+// Whether both the upper half of its bars and the lower one read the same. Single lines may be too
+// noisy for that.
+bool AreHalvesAlike(ScanContext& context, const DecodeResult& result) {
+  const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
+  const auto readsSame = [&](ScanLine& line) {
+    const DecodeResultList found = reader.DecodeLine(line);
+    return std::ranges::find(found, result.Text(), &DecodeResult::Text) != found.end();
+  };
+  return std::ranges::all_of(std::array{0.0, 0.5}, [&](double from) {
+    WholeLine half(context, result.points, from, from + 0.5);
+    half.lineNumber = 0;
+    if (readsSame(half)) return true;
+    half.WeighBars();
+    return readsSame(half);
+  });
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
@@ -416,7 +435,8 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     constexpr float kLeastModule = 0.5f, kClearModule = 0.7f;  // by camera
     if (result.module < kLeastModule) return "nobody sees bars that are so narrow";
     if ((result.module < kClearModule || !IsClearlyRead(result)) &&
-        CountLines(context, result) < kFewestRereadings) {
+        CountLines(context, result) < kFewestRereadings &&
+        (result.module < kClearModule || !AreHalvesAlike(context, result))) {
       return "too few lines read it";
     }
     if (result.module < 1 && result.VoteCount() <= kFewestLines &&

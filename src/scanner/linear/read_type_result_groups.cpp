@@ -36,8 +36,9 @@ void ReadTypeResultGroups::Add(DecodeResult result, Symbols& read) {
     // A line often reads the same bars as several types.
     if (result.points != tracedStrip_) {
       tracedStrip_ = result.points;
-      const auto& strip = tracedStrip_;
-      tracedCorners_ = BarTracer::ExtendEdges(image_, {strip[0], strip[1], strip[2], strip[3]});
+      std::array<PointD, 4> strip;
+      std::ranges::transform(tracedStrip_, strip.begin(), ToDouble<int>);
+      tracedCorners_ = BarTracer::ExtendEdges(image_, strip);
     }
     // Across leaning bars all is wider than it is.
     const double seen = WidthOf(result);

@@ -7,7 +7,10 @@
 #include <utility>
 
 #include "common/limits.h"
+#include "scanner/imaging/geometry.h"
+#include "scanner/linear/locating/bar_tracer.h"
 #include "scanner/linear/matching/region_scan_line.h"
+#include "scanner/linear/matching/whole_line.h"
 #include "scanner/linear/strips.h"
 
 namespace korvo::scanner {
@@ -129,7 +132,9 @@ bool StripScanner::ScanUnreadParts(const BarPlace& place, int number) {
     }
     // Bars may stand close to other things: without these.
     const std::vector<BarPlace> cores = FindCores(rest);
-    found |= std::ranges::any_of(cores, scan) || ScanHard(WithCores(cores, parts), number);
+    const auto scanWhole = [&](const BarPlace& part) { return ScanWhole(part, number); };
+    found |= std::ranges::any_of(cores, scan) || std::ranges::any_of(parts, scanWhole) ||
+             ScanHard(WithCores(cores, parts), number);
   }
   return found;
 }
@@ -202,6 +207,29 @@ bool StripScanner::ScanHard(std::vector<BarPlace> places, int number) {
     }
   }
   vainPlaces_.insert(vainPlaces_.end(), places.begin(), places.end());
+  return false;
+}
+
+bool StripScanner::ScanWhole(const BarPlace& place, int number) {
+  constexpr double kLeastShare = 2 / 3.0, kLeastWidth = 15;  // in pixels; by versus
+  if (place.share < kLeastShare || context_.Plain().MayBeDrawn()) return false;
+  std::vector<std::vector<Point>> known;
+  for (const double part : {0.5, 0.3, 0.7}) {
+    const BarPlace across = Part(place, part * place.Length(), 0);
+    const auto isAcross = [&](const std::vector<Point>& bars) {
+      return PolygonMath::PointInPolygon(across.Middle(), bars);
+    };
+    if (std::ranges::any_of(known, isAcross)) continue;
+    const auto bars = BarTracer::ExtendEdges(context_.Gray(),
+                                             CornersOf(CutToImage(across, context_.Gray().Size())));
+    known.emplace_back(bars.begin(), bars.end());
+    if (Length(ToDouble(bars[1] - bars[0])) < kLeastWidth) continue;
+    WholeLine line(context_, bars);
+    line.lineNumber = number;
+    if (HasRead(ReadBothWays(line, plain_))) return true;
+    line.WeighBars();
+    if (HasRead(ReadBothWays(line, plain_))) return true;
+  }
   return false;
 }
 

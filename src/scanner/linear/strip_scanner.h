@@ -34,6 +34,9 @@ class StripScanner {
   // Whether so many rounds of strips that read nothing are enough.
   bool IsVain(const BarPlace& place, int rounds, bool hasManyBars) const;
   bool ScanUnreadParts(const BarPlace& place, int number);
+  // Follows the bars there to their ends and reads the mean of all lines across them: a few alone
+  // may be too noisy, or leave low bars that lean.
+  bool ScanWhole(const BarPlace& place, int number);
   // Gives the places one look of the plan after the other, until one reads a symbol.
   bool ScanHard(std::vector<BarPlace> places, int number);
   bool Take(const Look& look, const BarPlace& place, int number);

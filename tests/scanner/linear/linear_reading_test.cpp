@@ -166,6 +166,21 @@ TEST(LinearReading, ReadsLowBarsBesideALine) {
   }
 }
 
+// A few lines across them are too noisy.
+TEST(LinearReading, ReadsFineBarsByAllLinesAcrossThem) {
+  const struct { double module, degrees; } symbols[] = {{1.6, 41}, {1.6, 60}, {1.8, 41}, {2, 7}};
+  for (const auto& [module, degrees] : symbols) {
+    const auto drawn = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", module);
+    GrayPicture bars(drawn.width, 20), page(drawn.width + 60, 90);
+    peers::Paste(bars, drawn, 0, -drawn.height / 2);
+    peers::Paste(page, bars, 30, 40);
+    const auto turned = peers::Turn(peers::Recolor(page, 40, 190), degrees);
+    EXPECT_EQ(Read(peers::AddNoise(peers::Blur(turned, 0.7), 9, 1), BarCodeReadType::Code128),
+              "Code128 Korvo-4711\n")
+        << module << " " << degrees;
+  }
+}
+
 TEST(LinearReading, ReadsWhatPrintersWithDeadDotsPrint) {
   for (uint32_t seed = 1; seed <= 20; ++seed) {
     const auto label = peers::DrawZint({.symbology = 20, .height = 40}, "Korvo-4711", 2.5);

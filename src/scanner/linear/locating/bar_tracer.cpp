@@ -283,6 +283,11 @@ Line ChooseLine(const GrayImage& image, const Quad& strip) {
   return best;
 }
 
+std::array<Point, 4> RoundAll(const Quad& quad) {
+  return {Round(quad.first.begin), Round(quad.first.end), Round(quad.last.end),
+          Round(quad.last.begin)};
+}
+
 bool HaveOneDirection(const Line& a, const Line& b) {
   return std::abs(Cross(Unit(a.Way()), Unit(b.Way()))) < 0.03;
 }
@@ -290,10 +295,9 @@ bool HaveOneDirection(const Line& a, const Line& b) {
 }  // namespace
 
 std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
-                                            const std::array<Point, 4>& strip) {
-  const Quad seen{{ToDouble(strip[0]), ToDouble(strip[1])},
-                  {ToDouble(strip[3]), ToDouble(strip[2])}};
-  if (Length(seen.At(0.5).Way()) < 4) return strip;
+                                            const std::array<PointD, 4>& strip) {
+  const Quad seen{{strip[0], strip[1]}, {strip[3], strip[2]}};
+  if (Length(seen.At(0.5).Way()) < 4) return RoundAll(seen);
   Line line = ChooseLine(image, seen);
   Quad symbol = Tracer(image, line).Follow();
   // A line that does not go straight across leaves the bars early: once more along their middles,
@@ -303,8 +307,7 @@ std::array<Point, 4> BarTracer::ExtendEdges(const GrayImage& image,
     line = symbol.At(0.5);
     symbol = Tracer(image, line).Follow();
   }
-  return {Round(symbol.first.begin), Round(symbol.first.end), Round(symbol.last.end),
-          Round(symbol.last.begin)};
+  return RoundAll(symbol);
 }
 
 }  // namespace korvo::scanner

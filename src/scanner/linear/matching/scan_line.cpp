@@ -49,6 +49,7 @@ void ScanLine::Locate(DecodeResult& result) const {
   SetResultCorners(result);
   result.angle = ComputeAngle();
   result.lineNumber = lineNumber;
+  result.module /= static_cast<float>(samplesPerPixel_);
 }
 
 void ScanLine::SetResultCorners(DecodeResult& result) const {

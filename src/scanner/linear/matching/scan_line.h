@@ -146,8 +146,13 @@ class ScanLine : public ScanLineBase {
   // The line is a strip between `corners`, which go round from where it begins: first and second
   // along the line, third and fourth back along the strip's other edge. The line begins and ends in
   // the middles of pixels.
-  ScanLine(ScanContext& context, const std::array<PointD, 4>& corners, bool isBlurred)
-      : context_(&context), corners_(corners), isBlurred_(isBlurred) {}
+  ScanLine(ScanContext& context, const std::array<PointD, 4>& corners, bool isBlurred,
+           int samplesPerPixel = 1)
+      : context_(&context),
+        corners_(corners),
+        isBlurred_(isBlurred),
+        samplesPerPixel_(samplesPerPixel) {}
+  const std::array<PointD, 4>& Corners() const { return corners_; }
 
  private:
   void SetResultCorners(DecodeResult& result) const;
@@ -157,6 +162,7 @@ class ScanLine : public ScanLineBase {
   ScanContext* context_;
   std::array<PointD, 4> corners_;
   bool isBlurred_, turned_ = false;
+  int samplesPerPixel_;
   std::optional<BlurredBars> blurred_;
   std::vector<std::pair<const LinearSymbology*, DecodeResultList>> matched_;
 };

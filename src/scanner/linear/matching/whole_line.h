@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+
+#include "scanner/linear/matching/scan_line.h"
+
+namespace korvo::scanner {
+
+// The mean of all lines across some bars, from their upper end to their lower one, measured between
+// the pixels, too, and sharpened: noise is gone by then, and bars of hardly more than a pixel still
+// have their edges.
+class WholeLine : public ScanLine {
+ public:
+  // `bars` are their corners, which go round from where the line begins. A part of their height may
+  // do.
+  WholeLine(ScanContext& context, std::span<const Point> bars, double from = 0, double to = 1);
+
+  // See WeighRuns().
+  void WeighBars();
+};
+
+}  // namespace korvo::scanner
