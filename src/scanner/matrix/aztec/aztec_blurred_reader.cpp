@@ -23,8 +23,9 @@ namespace {
 
 using namespace AztecPatterns;
 
-// Of drawn rings to those in the picture. No symbol that could be read had less than 0.57.
-constexpr float kLeastLikeness = 0.5f;
+// Of drawn rings to those in the picture. No symbol that could be read had less than 0.57. One
+// round of moving their corners tells what are none.
+constexpr float kLeastLikeness = 0.5f, kLeastAtFirst = 0.4f;
 
 // The middle of a symbol: so many modules a side, and where they are.
 struct Square {
@@ -107,15 +108,17 @@ struct Core {
   float likeness;  // of the rings to drawn ones
 };
 
-std::optional<AztecSymbol> Read(const Core& core, const GrayImage& image) {
+std::optional<AztecSymbol> Read(const Square& core, const GrayImage& image) {
   for (const bool isFull : {false, true}) {
     const GrayImage rings = RingsAndMore(isFull ? kFullRings : kCompactRings);
-    ModuleDrawing drawing(image, core.square.Resized(rings.Width()).corners, rings,
-                          ModuleGrid::kUnknown);
-    drawing.Settle(4);
+    ModuleDrawing drawing(image, core.Resized(rings.Width()).corners, rings, ModuleGrid::kUnknown);
+    drawing.Settle(1);
+    if (drawing.Likeness() < kLeastAtFirst) continue;
+    drawing.Settle(3);
     if (drawing.Likeness() < kLeastLikeness) continue;
     drawing.Fill();
-    const auto candidate = ReadCore(drawing.DecidedModules(), isFull);
+    auto candidate = ReadCore(drawing.DecidedModules(), isFull);
+    if (!candidate) candidate = ReadCore(drawing.Modules(), isFull);
     if (!candidate) continue;
     const Square square{rings.Width(), drawing.Corners()};
     if (auto symbol = ReadAround(square, *candidate, image)) return symbol;
@@ -148,10 +151,9 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
     failures.Guard([&] {
       const Square square = CoreAround(centre).Resized(rings.Width());
       ModuleDrawing drawing(context.Gray(), square.corners, rings, ModuleGrid::kUnknown);
-      // One round tells what is no symbol.
       for (const int rounds : {1, 2}) {
         drawing.Settle(rounds);
-        if (drawing.Likeness() < (rounds == 1 ? 0.4f : kLeastLikeness)) return;
+        if (drawing.Likeness() < (rounds == 1 ? kLeastAtFirst : kLeastLikeness)) return;
       }
       cores.push_back({square, drawing.Likeness()});
     });
@@ -175,7 +177,7 @@ std::vector<AztecSymbol> ReadPart(ScanContext& context) {
       const auto isAround = [&](const AztecSymbol& s) { return IsInside(middle, s.corners); };
       if (std::ranges::any_of(symbols, isAround)) continue;
       failures.Guard([&] {
-        if (auto symbol = Read(core, context.Gray())) symbols.push_back(std::move(*symbol));
+        if (auto symbol = Read(core.square, context.Gray())) symbols.push_back(std::move(*symbol));
       });
     }
     if (!symbols.empty()) break;
@@ -187,6 +189,11 @@ std::vector<AztecSymbol> ReadPart(ScanContext& context) {
 
 std::vector<AztecSymbol> ReadBlurred(ScanContext& context) {
   return context.IsLarge() ? ReadPart(context) : ReadPatternedParts(context, ReadPart);
+}
+
+std::optional<AztecSymbol> ReadBlurredAt(const AztecCentreCandidate& centre,
+                                         const GrayImage& image) {
+  return Read(CoreAround(centre), image);
 }
 
 }  // namespace korvo::scanner::AztecReader

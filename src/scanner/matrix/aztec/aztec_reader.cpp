@@ -106,9 +106,12 @@ class Pass {
     return std::move(unreadable_);
   }
 
-  // The middles of what has the rings of a symbol, but could not be read.
-  std::vector<PointF> TakeUnread() {
-    for (PointF& middle : unread_) middle = view_.ToScanned(middle);
+  // What has the rings of a symbol, but could not be read.
+  std::vector<AztecCentreCandidate> TakeUnread() {
+    for (AztecCentreCandidate& centre : unread_) {
+      centre.centre = view_.ToScanned(centre.centre);
+      for (PointF& side : centre.module) side = view_.ToScanned(side);
+    }
     return std::move(unread_);
   }
   // Whether a symbol has modules that may be too small for others like it to be read.
@@ -135,7 +138,7 @@ class Pass {
     // What surrounds the rings of a compact symbol may look like more of them.
     const bool isSettled =
         (mayBeFull && ReadKind(core, false, centre)) || ReadKind(core, true, centre);
-    if (!isSettled) unread_.push_back(centre.centre);
+    if (!isSettled) unread_.push_back(centre);
   }
 
   void Add(AztecSymbol symbol, const AztecCentreCandidate& centre) {
@@ -313,7 +316,7 @@ class Pass {
   std::vector<PointQuad> unreadable_;
   // The centres of both. The corners of their rings may look like more.
   AztecCentreMap settled_{kFullRings};
-  std::vector<PointF> unread_;
+  std::vector<AztecCentreCandidate> unread_;
   bool readSmall_ = false;
 };
 
@@ -321,7 +324,7 @@ class Pass {
 
 std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   std::vector<AztecSymbol> symbols;
-  std::vector<PointF> unread;
+  std::vector<AztecCentreCandidate> unread;
   ReadPlaces settled;
   bool readSmall = false;
   // Each looks at what those before it left.
@@ -340,9 +343,6 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
       settled.Add(rounded);
     }
   };
-  const auto isUnread = [&](PointF middle) {
-    return !settled.Contains(Geometry::RoundPoint(middle));
-  };
   look(context.Plain(), kMiddle);
   const bool areOthersRead = !context.Results().empty();
   // Where other symbols were read, the plain image is good enough.
@@ -351,10 +351,27 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   look(context.Filled(), symbols.empty() ? kAllLevels : kMiddle);
   // Turned ones with small modules are plain in some places only: twice as large, all are.
   if (readSmall && !context.IsLarge()) look(*context.Enlarged(), kMiddle);
-  // Without any result somebody will come back for blurred symbols once all had their turn.
-  if ((areOthersRead || !symbols.empty()) && std::ranges::any_of(unread, isUnread)) {
-    std::ranges::move(ReadBlurred(context), std::back_inserter(symbols));
+  std::erase_if(unread, [&](const AztecCentreCandidate& centre) {
+    return settled.Contains(Geometry::RoundPoint(centre.centre));
+  });
+  if (unread.empty()) return symbols;
+  Failures failures;
+  AztecCentreMap known(1);  // each view shows the same rings
+  const auto add = [&](AztecSymbol symbol) {
+    context.Cover(RoundCorners(symbol.corners));
+    symbols.push_back(std::move(symbol));
+  };
+  for (const AztecCentreCandidate& centre : unread) {
+    if (context.IsTimedOut()) break;
+    if (known.Has(centre.centre)) continue;
+    known.Add(centre);
+    failures.Guard([&] {
+      if (auto symbol = ReadBlurredAt(centre, context.Gray())) add(std::move(*symbol));
+    });
   }
+  // Others like them may stand around. Without any result somebody will come back for these once
+  // all had their turn.
+  if (areOthersRead || !symbols.empty()) std::ranges::for_each(ReadBlurred(context), add);
   return symbols;
 }
 

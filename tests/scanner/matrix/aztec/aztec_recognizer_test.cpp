@@ -95,14 +95,18 @@ TEST(AztecRecognizer, FindsEachSymbolOnAPageOnce) {
                                             symbols[3].text, symbols[4].text, symbols[5].text));
 }
 
-// Hardly a pixel for each module of one, and somebody has read the other already.
+// Hardly a pixel for each module of one, and the other is read before it or after it.
 TEST(AztecRecognizer, ReadsATinyBlurredSymbolBesideASharpOne) {
   const GrayPicture large = peers::DrawZint({.symbology = 92, .option2 = 10}, "dim", 3, 4);
-  for (const double blur : {0.6, 0.75, 0.9}) {
-    GrayPicture page(400, 300);
-    peers::Paste(page, peers::DrawZint({.symbology = 58}, "sharp", 3, 4), 20, 100);
-    peers::Paste(page, peers::Defocus(peers::Resize(large, 0.36), blur), 200, 100);
-    EXPECT_EQ(Describe(ScanPicture(page)), "QR sharp|\nAztec dim|\n") << blur;
+  for (const auto& [symbology, name] : {std::pair{58, "QR"}, {20, "Code128"}}) {
+    for (const double blur : {0.6, 0.75, 0.9}) {
+      GrayPicture page(600, 300);
+      peers::Paste(page, peers::DrawZint({.symbology = symbology}, "sharp", 3, 4), 20, 100);
+      peers::Paste(page, peers::Defocus(peers::Resize(large, 0.36), blur), 450, 100);
+      const std::string texts = Describe(ScanPicture(page));
+      EXPECT_THAT(texts, testing::HasSubstr(name + std::string(" sharp"))) << blur;
+      EXPECT_THAT(texts, testing::HasSubstr("Aztec dim")) << blur;
+    }
   }
 }
 
