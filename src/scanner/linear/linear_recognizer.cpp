@@ -66,7 +66,7 @@ DecodeResultList LinearRecognizer::Recognize(ScanContext& context) {
                ToInt(kLeastChanges * ReaderRegistry::FewestBars(context.ReadTypeMask())));
   for (const BarPlace& place : LinearRegionLocator::Locate(context.Plain(), fewestChanges)) {
     if (isRead(place)) continue;
-    if (!place.isSecond || !foundHere) foundHere = strips.Scan(place, ++number);
+    if (place.slant == 0 || !foundHere) foundHere = strips.Scan(place, ++number);
     found |= foundHere;
   }
   found |= strips.ScanRest();

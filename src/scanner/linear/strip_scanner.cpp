@@ -103,7 +103,7 @@ bool StripScanner::ScanRest() {
   constexpr int kMostRounds = 2;  // by camera
   bool found = false, foundHere = false;
   for (const auto& [place, number] : scanned_) {
-    if (place.isSecond && foundHere) continue;
+    if (place.slant != 0 && foundHere) continue;
     foundHere = false;
     for (int i = 0; i < kMostRounds && ScanUnreadParts(place, number); ++i) foundHere = true;
     if (!groups_.IsProvedAt(place.Middle())) {
@@ -211,8 +211,9 @@ bool StripScanner::ScanHard(std::vector<BarPlace> places, int number) {
 }
 
 bool StripScanner::ScanWhole(const BarPlace& place, int number) {
-  constexpr double kLeastShare = 2 / 3.0, kLeastWidth = 15;  // in pixels; by versus
-  if (place.share < kLeastShare || context_.Plain().MayBeDrawn()) return false;
+  constexpr double kLeastShare = 2 / 3.0, kLeastWidth = 15, kHighest = 50;  // pixels; by versus
+  if (place.Length() > kHighest || place.share < kLeastShare) return false;
+  if (context_.Plain().MayBeDrawn()) return false;
   std::vector<std::vector<Point>> known;
   for (const double part : {0.5, 0.3, 0.7}) {
     const BarPlace across = Part(place, part * place.Length(), 0);

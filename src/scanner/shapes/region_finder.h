@@ -13,8 +13,6 @@ struct BarPlace : OrientedBox {
   // across. A camera that looks from aside, and pixels that are not square, slant symbols.
   double slant = 0;
   bool isPart = false;  // other things stand beside it in the same place
-  // Whether it shows what the place before it in a list showed, for those who read nothing there.
-  bool isSecond = false;
 
   Point Middle() const;
 };

@@ -138,9 +138,7 @@ void AddPlaces(const EdgeSamples& edges, double angle, std::vector<BarPlace>& pl
   add(0, height);
   // Text leans, too, but has edges in many directions. By photographs.
   const bool isSlanted = std::abs(slant) >= kLeastSlant && std::abs(slant) <= 1.2;
-  if (!isSlanted || share < 0.4) return;
-  add(slant, height);
-  places.back().isSecond = true;
+  if (isSlanted && share >= 0.4) add(slant, height);
 }
 
 // A stretch of an axis.
@@ -273,17 +271,6 @@ EdgeSamples EdgesOf(const GrayImage& image, const BarPlace& region) {
   return isText ? few : sample(kManyPlaces);
 }
 
-// Adds the region itself where the places around its edges, from `first` on, hold much else: the
-// line of a frame beside low bars is longer than all of them.
-void AddAlone(const BarPlace& region, size_t first, std::vector<BarPlace>& places) {
-  constexpr double kPurer = 0.15;  // by versus
-  const auto found = std::span(places).subspan(first);
-  const auto isAsPure = [&](const BarPlace& place) { return place.share + kPurer >= region.share; };
-  if (found.empty() || std::ranges::any_of(found, isAsPure)) return;
-  places.push_back(region);
-  places.back().isPart = places.back().isSecond = true;
-}
-
 // Whether a place is as low as a line of text and shows letters: light and dark follow each other
 // too seldom, or differently from one height to the next. Those of bars are alike all the way.
 bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
@@ -387,9 +374,7 @@ std::vector<BarPlace> LinearRegionLocator::Locate(const ImageView& view, int few
     // Blur and noise hide bars: there, a third of them tells as much.
     const bool mayHideBars = !isDrawn || region.share >= kBarsAlone;
     if (mayHideBars || fewestChanges == fewestOfPart || hasChanges(region, fewestChanges)) {
-      const size_t known = places.size();
       AddPlacesNear(EdgesOf(image, region), region.angle, places);
-      if (!isDrawn) AddAlone(region, known, places);
     }
   }
   return places;

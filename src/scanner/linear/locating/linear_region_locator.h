@@ -17,7 +17,7 @@ namespace LinearRegionLocator {
 inline constexpr int kFewestChanges = 5;  // by photographs
 
 // Those where light and dark follow each other at least so often. What may be a slanted symbol
-// comes twice, first straight, then slanted; and so do bars beside other things, then alone.
+// comes twice: first straight, then slanted, for those who read nothing in the first.
 std::vector<BarPlace> Locate(const ImageView& view, int fewestChanges = kFewestChanges);
 // The same in a part of the image whose bars run about as the box does.
 std::vector<BarPlace> LocateWithin(const GrayImage& image, const OrientedBox& box);
