@@ -1,6 +1,7 @@
 #include "scanner/imaging/block_threshold.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "common/large_memory.h"
@@ -246,6 +247,7 @@ KORVO_VECTORIZED void Begin(const uint16_t* __restrict above, const uint16_t* __
   }
 }
 
+// Dark (0) and light (255). Thresholds move on to the next row.
 KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, uint16_t* __restrict thresholds,
                                  const uint16_t* __restrict steps, uint8_t* __restrict result,
                                  int width) {
@@ -256,10 +258,35 @@ KORVO_VECTORIZED void CompareRow(const uint8_t* __restrict row, uint16_t* __rest
   }
 }
 
-// What is gray, unless light already.
-KORVO_VECTORIZED void KeepGray(const uint8_t* __restrict row, const uint8_t* __restrict isGray,
-                               uint8_t* __restrict result, int width) {
-  for (int x = 0; x < width; ++x) result[x] |= row[x] & isGray[x];
+// Of the greys between two thresholds, which stand out from 0 and 255; by postal_sheets.
+constexpr int kDarkest = 64, kLightest = 180;
+
+// What to multiply with, as a part of 65536, to get there from the first threshold on.
+KORVO_VECTORIZED void FindScales(const uint16_t* __restrict darks,
+                                 const uint16_t* __restrict lights, uint16_t* __restrict scales,
+                                 int width) {
+  for (int x = 0; x < width; ++x) {
+    const auto range = static_cast<float>(std::max(lights[x] - darks[x], 256));
+    scales[x] = static_cast<uint16_t>(static_cast<int>((kLightest - kDarkest) * 65536.f / range));
+  }
+}
+
+// Dark (0) below one threshold, light (255) above the other, and grey between.
+KORVO_VECTORIZED void StretchRow(const uint8_t* __restrict row, uint16_t* __restrict darks,
+                                 const uint16_t* __restrict darkSteps, uint16_t* __restrict lights,
+                                 const uint16_t* __restrict lightSteps,
+                                 const uint16_t* __restrict scales, uint8_t* __restrict result,
+                                 int width) {
+  for (int x = 0; x < width; ++x) {
+    const auto value = static_cast<uint16_t>(row[x] << 8), dark = darks[x], light = lights[x];
+    const auto above = static_cast<uint16_t>(value - dark);
+    const auto part = static_cast<uint16_t>(static_cast<uint32_t>(above) * scales[x] >> 16);
+    const auto grey = static_cast<uint16_t>(std::min(kDarkest + part, kLightest));
+    const auto unlessDark = static_cast<uint16_t>(value > dark ? grey : 0);
+    result[x] = static_cast<uint8_t>(value > light ? 255 : unlessDark);
+    darks[x] = static_cast<uint16_t>(dark + darkSteps[x]);
+    lights[x] = static_cast<uint16_t>(light + lightSteps[x]);
+  }
 }
 
 // One more on each side, so that every pixel lies between four middles.
@@ -331,12 +358,12 @@ bool BlockContrast::AreEven(const GrayImage& values) const {
   return true;
 }
 
-// Compares an image with thresholds between its darkest and its lightest pixels nearby, row after
-// row from the top.
+// Thresholds between the darkest and the lightest pixels nearby, for each row of an image from the
+// top.
 class BlockContrast::RowThreshold {
  public:
-  RowThreshold(const Range& range, float level, int width)
-      : middles_(range.darkest.Width(), range.darkest.Height()), width_(width) {
+  RowThreshold(const Range& range, float level)
+      : middles_(range.darkest.Width(), range.darkest.Height()) {
     FindLevel(range.darkest.Row(0), range.lightest.Row(0), level, middles_.Row(0),
               middles_.Data().size());
     middles_ = Surround(middles_);
@@ -344,15 +371,17 @@ class BlockContrast::RowThreshold {
     above_.resize(blocks_ * kBlock);
     below_ = thresholds_ = steps_ = above_;
     Stretch(middles_.Row(0), below_.data(), blocks_);
+    NextBlocks(0);
+    for (size_t i = 0; i < steps_.size(); ++i) {
+      thresholds_[i] = static_cast<uint16_t>(thresholds_[i] + kAside * steps_[i]);
+    }
   }
 
-  // Dark (0) and light (255).
-  void Compare(const uint8_t* row, uint8_t* result) {
-    // Above the image there is nothing to compare, but steps are made.
-    do {
-      if ((y_ + kAside) % kBlock == 0) NextBlocks((y_ + kAside) / kBlock);
-      CompareRow(row, thresholds_.data() + kAside, steps_.data() + kAside, result, width_);
-    } while (++y_ <= 0);
+  // Those of the next row, 256 times as large as grey, and the steps from there to the one below.
+  std::pair<uint16_t*, const uint16_t*> Next() {
+    if (y_ % kBlock == 0) NextBlocks(y_ / kBlock);
+    ++y_;
+    return {thresholds_.data() + kAside, steps_.data() + kAside};
   }
 
  private:
@@ -366,27 +395,33 @@ class BlockContrast::RowThreshold {
   }
 
   GrayImage middles_;
-  int width_, blocks_, y_ = -kAside;
+  int blocks_, y_ = kAside;  // below the first middles
   std::vector<uint16_t> above_, below_, thresholds_, steps_;
 };
 
 GrayImage BlockContrast::Threshold(float level) const {
   GrayImage result(image_.Width(), image_.Height(), kUnwritten);
   if (result.IsEmpty()) return result;
-  RowThreshold threshold(range_, level, image_.Width());
-  for (int y = 0; y < image_.Height(); ++y) threshold.Compare(image_.Row(y), result.Row(y));
+  RowThreshold thresholds(range_, level);
+  for (int y = 0; y < image_.Height(); ++y) {
+    const auto [row, steps] = thresholds.Next();
+    CompareRow(image_.Row(y), row, steps, result.Row(y), image_.Width());
+  }
   return result;
 }
 
 GrayImage BlockContrast::Stretched(float black, float white) const {
   GrayImage result(image_.Width(), image_.Height(), kUnwritten);
   if (result.IsEmpty()) return result;
-  RowThreshold isLight(range_, white, image_.Width()), isGray(range_, black, image_.Width());
-  std::vector<uint8_t> gray(image_.Width());
+  RowThreshold darks(range_, black), lights(range_, white);
+  std::vector<uint16_t> scales(image_.Width());
   for (int y = 0; y < image_.Height(); ++y) {
-    isLight.Compare(image_.Row(y), result.Row(y));
-    isGray.Compare(image_.Row(y), gray.data());
-    KeepGray(image_.Row(y), gray.data(), result.Row(y), image_.Width());
+    const auto [dark, darkSteps] = darks.Next();
+    const auto [light, lightSteps] = lights.Next();
+    // They change little from row to row.
+    if (y % kBlock == 0) FindScales(dark, light, scales.data(), image_.Width());
+    StretchRow(image_.Row(y), dark, darkSteps, light, lightSteps, scales.data(), result.Row(y),
+               image_.Width());
   }
   return result;
 }

@@ -169,6 +169,9 @@ class BarLine {
 // before them, and only where several in a row fit is a chain followed.
 class ChainFinder {
  public:
+  // In distances from bar to bar.
+  static constexpr int kLongestWord = 13;
+
   // Calls visit(first, last) with the numbers of a chain's outer runs.
   template <typename Visit>
   void ForEach(std::span<const int> edges, Visit visit) {
@@ -199,8 +202,8 @@ class ChainFinder {
   static_assert(kFewest == 4);
   // Distances may differ from the mean by such a part of it. Those of bars that were rounded to the
   // pixels of a picture which was enlarged differ most. So do the strokes of letters, but no word
-  // is longer than that.
-  static constexpr int kEven = 8, kUneven = 3, kLongestWord = 13;
+  // is that long.
+  static constexpr int kEven = 8, kUneven = 3;
 
   // Marks (255) the triples of runs that cannot belong to one chain. Distances count half pixels.
   KORVO_VECTORIZED static void FindStrays(const int* __restrict edges, int count,
@@ -303,7 +306,9 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
   BarLine line(steps.size());
   const auto second = SecondLine::Beside(along, spacing, ink_);
   ChainFinder chains;
-  std::vector<Chain> found;
+  // Where there are few, what is no word is worth more than one try: halves of it, too.
+  constexpr size_t kFewChains = 100;
+  std::vector<Chain> found, halves;
   const auto look = [&](PointD from, int length) {
     const int x = static_cast<int>(from.x), y = static_cast<int>(from.y);
     const size_t start = size_t{1} * y * ink_.Width() + x;
@@ -329,8 +334,15 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
             second->DarkerBy(ink_, start + steps[(edges[2 * run] + edges[2 * run + 1]) / 2 * 2]);
       }
       const PointD aside = darker > 0 ? second->aside : PointD{};
-      const auto [left, right] = MiddleBars(edges, from, to);
-      found.push_back({to - from, {at(left) + aside, at(right) + aside}});
+      const auto add = [&](int first, int last, std::vector<Chain>& chains) {
+        const auto [left, right] = MiddleBars(edges, first, last);
+        chains.push_back({last - first, {at(left) + aside, at(right) + aside}});
+      };
+      add(from, to, found);
+      if (to - from < ChainFinder::kLongestWord || found.size() > kFewChains) return;
+      const int middle = (from + to) / 2;
+      add(from, middle, halves);
+      add(middle, to, halves);
     });
   };
   const auto middleAt = [&](double offset) {
@@ -353,6 +365,7 @@ std::vector<BarRowSeed> BarRowFinder::FindSeeds(double degrees, int spacing) con
       }
     });
   }
+  if (found.size() <= kFewChains) found.insert(found.end(), halves.begin(), halves.end());
   return LongestFirst(std::move(found));
 }
 

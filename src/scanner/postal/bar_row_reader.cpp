@@ -31,7 +31,7 @@ class RowReader {
  public:
   RowReader(const BarRow& row, BarCodeReadType asked) : row_(row), asked_(asked) {}
 
-  std::optional<DecodeResult> Read() const {
+  RowReading Read() {
     std::optional<DecodeResult> result;
     if (row_.up.varies && row_.down.varies) result = ReadFourStates();
     // What lies beside a code may look like longer bars at its other end.
@@ -41,7 +41,7 @@ class RowReader {
     if (!result && row_.down.varies) {
       result = ReadTwoHeights(row_.down, {row_.common, row_.down.reach}, true);
     }
-    return result;
+    return {std::move(result), isPart_};
   }
 
  private:
@@ -68,7 +68,7 @@ class RowReader {
 
   // The right way up, all bars stand on one line.
   std::optional<DecodeResult> ReadTwoHeights(const BarRow::End& end, BarRow::Reach reach,
-                                             bool isUpsideDown) const {
+                                             bool isUpsideDown) {
     const auto isTall = HeightClasses(end);
     if (!isTall) return std::nullopt;
     std::string bars;
@@ -88,12 +88,13 @@ class RowReader {
 
   // With what stands behind a gap it may be as long as codes usually are. One of another length is
   // what is left of a longer one wherever something stands there.
-  bool IsPartOfLonger(bool isPlanet, BarRow::Reach reach) const {
+  bool IsPartOfLonger(bool isPlanet, BarRow::Reach reach) {
     const auto isUsual = [&](int before, int behind) {
       return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
     const auto [isWhole, isCutClose, before, behind] = row_.lookAround(reach);
     if (!isWhole) return true;
+    isPart_ = before > 0 || behind > 0;
     if (!isUsual(0, 0)) return isCutClose || before > 0 || behind > 0;
     return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
            (before > 0 && behind > 0 && isUsual(before, behind));
@@ -116,11 +117,12 @@ class RowReader {
 
   const BarRow& row_;
   const BarCodeReadType asked_;
+  bool isPart_ = false;
 };
 
 }  // namespace
 
-std::optional<DecodeResult> ReadBarRow(const BarRow& row, BarCodeReadType asked) {
+RowReading ReadBarRow(const BarRow& row, BarCodeReadType asked) {
   return RowReader(row, asked).Read();
 }
 

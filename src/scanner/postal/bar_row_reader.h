@@ -7,7 +7,14 @@
 
 namespace korvo::scanner {
 
+struct RowReading {
+  std::optional<DecodeResult> result;
+  // It says something, but seems to be the rest of a longer code. Seen a little less well it may
+  // seem whole.
+  bool isPart = false;
+};
+
 // What a row says, if it is a code that was asked for.
-std::optional<DecodeResult> ReadBarRow(const BarRow& row, BarCodeReadType asked);
+RowReading ReadBarRow(const BarRow& row, BarCodeReadType asked);
 
 }  // namespace korvo::scanner

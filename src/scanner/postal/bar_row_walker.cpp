@@ -187,13 +187,10 @@ class RowWalker {
   static bool StandsAlone(const BarColumn& ink) {
     constexpr int kPaper = BarColumn::kSteps / 2;  // half as much as to the next bar
     for (const int sign : {-1, 1}) {
-      int end = 0, paper = 0;
-      while (end < BarColumn::kReach && ink.At(sign * end) > 0.5f) ++end;
-      while (end < BarColumn::kReach && paper < kPaper && ink.At(sign * end) <= 0.5f) {
-        ++end;
-        ++paper;
+      const int end = ink.LastStep(sign, 0);
+      for (int i = 1; i <= kPaper && std::abs(end + sign * i) < BarColumn::kReach; ++i) {
+        if (ink.At(end + sign * i) > BarColumn::kHalf) return false;
       }
-      if (end < BarColumn::kReach && paper < kPaper) return false;
     }
     return true;
   }
@@ -208,7 +205,8 @@ class RowWalker {
     white_ += (lightest - white_) / 2;
     ToInk(column);
     for (const int sign : {-1, 1}) {
-      if (column.At(sign * BarColumn::kReach) > kLeastInk) CutAtEdge(column, middle, sign);
+      const bool hasEnd = std::abs(column.LastStep(sign, 0)) + 1 < BarColumn::kReach;
+      if (!hasEnd) CutAtEdge(column, middle, sign);
     }
     return column;
   }

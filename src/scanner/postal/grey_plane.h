@@ -19,6 +19,7 @@ struct BarColumn {
   static constexpr int kSteps = 4;   // to the next bar
   static constexpr int kReach = 21;  // steps up and down, past the ends of any code
   static constexpr int kSize = 2 * kReach + 1;
+  static constexpr float kHalf = 0.5f;  // of black
   std::array<float, kSize> values;
 
   // Downwards from the middle of the row.
@@ -34,8 +35,8 @@ struct BarColumn {
   void DropSpecks() {
     const auto light = values;
     for (int i = 1; i + 1 < kSize; ++i) {
-      const auto [least, most] = std::minmax(light[i - 1], light[i + 1]);
-      values[i] = std::clamp(light[i], least, most);
+      const float before = light[i - 1], after = light[i + 1];
+      values[i] = std::max(std::min(before, after), std::min(std::max(before, after), light[i]));
     }
   }
 
@@ -51,15 +52,20 @@ struct BarColumn {
     for (float& value : values) value = std::min(value, paper);
   }
 
-  // Of ink, 1 where it is black: where the bar near that step ends, upwards with -1, downwards with
-  // 1, in distances from bar to bar below the middle.
-  double End(int sign, int near) const {
+  // Of ink, 1 where it is black: the last step of the bar near that one, upwards with -1, downwards
+  // with 1.
+  int LastStep(int sign, int near) const {
     constexpr int kMostAside = 5;  // steps from there to the bar
-    constexpr float kHalf = 0.5f;
     constexpr int kFarthest = kReach - 1 - kMostAside;
     int i = std::clamp(near, -kFarthest, kFarthest);
     for (int way = 1; way <= 2 * kMostAside && At(i) < kHalf; ++way) i += way % 2 ? way : -way;
     while (std::abs(i + sign) < kReach && At(i + sign) >= kHalf) i += sign;
+    return i;
+  }
+
+  // Where exactly the bar ends, in distances from bar to bar below the middle.
+  double End(int sign, int near) const {
+    const int i = LastStep(sign, near);
     const float here = At(i), beyond = At(i + sign);
     const double part = here > kHalf && beyond < kHalf ? (here - kHalf) / (here - beyond) : 0;
     return (i + sign * part) / kSteps;

@@ -165,15 +165,12 @@ class PostalScanEngine {
   void ReadFrom(const BarRowSeed& seed) {
     const std::vector<WalkedBar> bars = WalkBarRow(plane_, seed, leastContrast_);
     const bool isMeasured = IsPostalLength(bars.size());
-    std::optional<DecodeResult> result;
-    if (isMeasured) result = ReadBarRow(MeasureBarRow(plane_, bars), context_.ReadTypeMask());
-    if (!result) {
-      if (isMeasured) context_.Note([&] { return NoteOf(bars); });
-      // A shorter one may be a code that only a better line reads.
-      if (bars.size() >= kMostWalkedBars) tries_.Close(bars);
-      return;
-    }
-    AddUnique(std::move(*result));
+    RowReading reading;
+    if (isMeasured) reading = ReadBarRow(MeasureBarRow(plane_, bars), context_.ReadTypeMask());
+    if (reading.result) return AddUnique(std::move(*reading.result));
+    if (isMeasured) context_.Note([&] { return NoteOf(bars); });
+    // A shorter one may be a code that only a better line reads.
+    if (reading.isPart || bars.size() >= kMostWalkedBars) tries_.Close(bars);
   }
 
   // Lines that meet only the ends of its bars may read a row again. The same code elsewhere stands

@@ -308,6 +308,23 @@ TEST(PostalRecognizer, ReadsFineBarsInABlackFrame) {
   }
 }
 
+// Their gaps are hardly lighter than the bars, and far from white.
+TEST(PostalRecognizer, ReadsFineBarsOnDarkPaper) {
+  std::mt19937 random(4);
+  int read = 0, all = 0;
+  for (int i = 0; i < 20; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 2);
+      const auto fine = peers::ResizeSmoothly(peers::Recolor(symbol, 35, 107), 0.6);
+      const DecodeResultList results = Read(fine);
+      for (const auto& result : results) EXPECT_EQ(ToUtf8(result.Text()), code.expected);
+      read += results.size() == 1;
+      ++all;
+    }
+  }
+  EXPECT_GE(read, all * 90 / 100) << "of " << all;
+}
+
 // Many labels have a line around them that comes closer than posts allow.
 TEST(PostalRecognizer, ReadsBarsBetweenTheLinesOfALabel) {
   constexpr int kBar = 4, kAbove = 5, kBeside = 30, kLine = 3;
