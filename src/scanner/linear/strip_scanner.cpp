@@ -212,8 +212,9 @@ bool StripScanner::ScanHard(std::vector<BarPlace> places, int number) {
 
 bool StripScanner::ScanWhole(const BarPlace& place, int number) {
   constexpr double kLeastShare = 2 / 3.0, kLeastWidth = 15, kHighest = 50;  // pixels; by versus
+  constexpr int kMostInVain = 6;  // one after the other: textures are full of low places
   if (place.Length() > kHighest || place.share < kLeastShare) return false;
-  if (context_.Plain().MayBeDrawn()) return false;
+  if (followedInVain_ >= kMostInVain || context_.Plain().MayBeDrawn()) return false;
   std::vector<std::vector<Point>> known;
   for (const double part : {0.5, 0.3, 0.7}) {
     const BarPlace across = Part(place, part * place.Length(), 0);
@@ -227,9 +228,16 @@ bool StripScanner::ScanWhole(const BarPlace& place, int number) {
     if (Length(ToDouble(bars[1] - bars[0])) < kLeastWidth) continue;
     WholeLine line(context_, bars);
     line.lineNumber = number;
-    if (HasRead(ReadBothWays(line, plain_))) return true;
-    line.WeighBars();
-    if (HasRead(ReadBothWays(line, plain_))) return true;
+    const auto reads = [&] { return HasRead(ReadBothWays(line, plain_)); };
+    const auto weighs = [&] {
+      line.WeighBars();
+      return reads();
+    };
+    if (reads() || weighs()) {
+      followedInVain_ = 0;
+      return true;
+    }
+    ++followedInVain_;
   }
   return false;
 }

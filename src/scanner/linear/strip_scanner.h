@@ -85,7 +85,7 @@ class StripScanner {
   std::vector<Scanned> scanned_;
   std::vector<BarPlace> vainPlaces_;
   int stripsOfBars_ = 0;  // see RegionScanLine::HasManyBars()
-  int placesRead_ = 0, lines_ = 0;
+  int placesRead_ = 0, lines_ = 0, followedInVain_ = 0;
 };
 
 }  // namespace korvo::scanner
