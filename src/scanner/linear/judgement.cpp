@@ -264,6 +264,22 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
          (behind >= kFewestBars && !HasSymbolBeside(context, result, around, false));
 }
 
+// Whether a UPC-E may be the left half of an EAN-13, which has the same patterns where the number
+// begins with 1. The other half stands right beside it, or a line aslant met this one alone.
+bool MayBeLeftHalf(ScanContext& context, const DecodeResult& result) {
+  constexpr double kBeside = 14;  // modules, of which an add-on shows fewer bars
+  constexpr int kFewestRuns = 6;
+  if (!result.Text().starts_with(u'1')) return false;
+  const Surroundings around(context.Gray(), result);
+  RegionScanLine line(context, around.StripAcross(0.3, 0.5, kBeside * result.module));
+  line.lineNumber = 0;
+  for (const DecodeResult& same :
+       ReaderRegistry::CreateReaderSet(result.readType).DecodeLine(line)) {
+    if (std::ssize(line.GetRuns()) - same.endRun > kFewestRuns) return true;
+  }
+  return result.VoteCount() <= kFewestLines && CountLines(context, result) < kFewestLines;
+}
+
 // Whether every second run, from one to another, is as wide as the narrow ones or as the wide ones.
 bool AreOfTwoWidths(const ScanLine& line, int first, int last) {
   constexpr float kMostOff = 0.35f;  // of what parts wide from narrow
@@ -420,9 +436,7 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
         (CountLines(context, result) < kFewestRereadings || ArePieces(context, result, 0.1, 0.9))) {
       return "stripes look like that";
     }
-    // Its patterns are those of an EAN-13's left half, which a line aslant may meet alone.
-    if (result.readType == BarCodeReadType::UPCE && result.Text().starts_with(u'1') &&
-        result.VoteCount() <= kFewestLines && CountLines(context, result) < kFewestLines) {
+    if (result.readType == BarCodeReadType::UPCE && MayBeLeftHalf(context, result)) {
       return "the left half of an EAN-13 looks like that";
     }
     if (traits.isProved) {
