@@ -87,6 +87,21 @@ GrayPicture PaveWithPdf417(int count, int wrongOneIn) {
   return page;
 }
 
+// What was read is covered before others look beside it: no lighter than the paper, which would
+// seem to be ink.
+TEST(CloseSymbols, AreReadOnGreyPaper) {
+  for (const int grey : {255, 200, 140}) {
+    const GrayPicture matrix = peers::DrawZint({.symbology = 71}, "A Data Matrix symbol", 6, 1);
+    const GrayPicture bars = peers::DrawZint({.symbology = 40}, "12345678901", 4, 3);
+    GrayPicture page(bars.width + matrix.width, bars.height + matrix.height + 60);
+    peers::Paste(page, bars, matrix.width / 2, 30);
+    peers::Paste(page, matrix, 10, 10 + bars.height);
+    ScanContext context(GrayImage(peers::Recolor(page, 0, grey).pixels, page.width));
+    ScanPipeline(context.ReadTypeMask()).Process(context);
+    EXPECT_EQ(context.Results().size(), 2) << grey;
+  }
+}
+
 // No time-out is set: whether they cost enough does not depend on the machine.
 TEST(CloseSymbols, CostNoMoreThanTheirPageIsWorth) {
   const auto costsTooMuch = [](const GrayPicture& page) {
