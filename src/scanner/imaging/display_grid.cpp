@@ -23,6 +23,15 @@ constexpr int kInk = 25, kFewOfInk = 10;
 // differ from each other at most, and those between them at least.
 constexpr double kLeastSpread = 3, kMostOff = 0.3, kLeastChange = 0.8;
 
+// Whether a page is dark but for what stands on it: there is no paper that a grid could shade, and
+// rows of light symbols would be taken for one.
+bool IsMostlyInk(const GrayImage& image, int darkest) {
+  constexpr int kMostInk = 60;  // of a hundred pixels
+  const auto ink =
+      std::ranges::count_if(image.Data(), [&](uint8_t pixel) { return pixel < darkest + kInk; });
+  return 100 * ink > kMostInk * std::ssize(image.Data());
+}
+
 // The lightest pixel near each line.
 std::vector<uint8_t> PaperAround(std::span<const uint8_t> lightest) {
   const int count = static_cast<int>(lightest.size());
@@ -90,6 +99,7 @@ std::optional<GrayImage> WithoutDisplayGrid(const GrayImage& image) {
   const LightestLines lightest = FindLightest(image);
   if (!AreRepeated(lightest.rows) && !AreRepeated(lightest.columns)) return std::nullopt;
   const int darkest = std::ranges::min(image.Data());
+  if (IsMostlyInk(image, darkest)) return std::nullopt;
   std::vector<float> rows = GainsOf(lightest.rows, darkest);
   std::vector<float> columns = GainsOf(lightest.columns, darkest);
   if (rows.empty() && columns.empty()) return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "tests/support/wear.h"
@@ -44,6 +45,20 @@ TEST(DisplayGrid, IsNoneOfBars) {
   for (const GrayPicture& picture : {bars, peers::Recolor(bars, 60, 190), peers::Blur(bars, 1)}) {
     EXPECT_FALSE(WithoutDisplayGrid(ToImage(picture)).has_value());
   }
+}
+
+// Light on dark, with a speck of dust between the rows.
+TEST(DisplayGrid, IsNoneOfSymbolsInATable) {
+  constexpr int kPitch = 24, kMicroQr = 97;
+  GrayPicture page(5 * kPitch, 8 * kPitch);
+  for (int y = 0; y < page.height; y += kPitch) {
+    for (int x = 0; x < page.width; x += kPitch) {
+      peers::Paste(page, peers::DrawZint({.symbology = kMicroQr}, "12345", 1, 0), x, y);
+    }
+  }
+  for (uint8_t& pixel : page.pixels) pixel = 255 - pixel;
+  for (int y = 0; y < page.height; ++y) page.At(20, y) = std::max<uint8_t>(page.At(20, y), 60);
+  EXPECT_FALSE(WithoutDisplayGrid(ToImage(page)).has_value());
 }
 
 }  // namespace
