@@ -37,7 +37,7 @@ std::optional<QrSymbol> QrDrawnReader::Read(const ImageView& view, int size, Poi
 }
 
 std::optional<QrSymbol> QrDrawnReader::ReadMicro(const PointQuad& pattern) {
-  constexpr size_t kMostGuesses = 2;  // more read 1 in 100 of them
+  constexpr size_t kMostGuesses = 4;  // all sixteen read 1 in 100 more
   if (IsKnown(kFinderSize, pattern)) return std::nullopt;
   // Light modules surround the pattern, whatever the symbol says.
   constexpr int kSize = kFinderSize + 2;

@@ -15,9 +15,10 @@ using Runs = std::array<float, 5>;
 
 // How well five runs keep their widths; 0 where they are no finder pattern's. Print and threshold
 // widen dark runs at the cost of light ones, so a run and its neighbour are measured together.
-float Score(const Runs& r, float tolerance) {
+float Score(const Runs& r, float tolerance, LeastMiddle leastMiddle) {
   const float module = (r[0] + 2 * (r[1] + r[2] + r[3]) + r[4]) / 12;
-  if (r[2] < 1.6f * std::max(std::max(r[0], r[4]), std::max(r[1], r[3]))) return 0;
+  const float widest = std::max(std::max(r[0], r[4]), std::max(r[1], r[3]));
+  if (10 * r[2] < static_cast<float>(leastMiddle) * widest) return 0;
   if (r[2] > 4.6f * module) return 0;
   const float limit = tolerance * module + 0.7f;
   float worst = 0;
@@ -34,7 +35,8 @@ struct Crossing {
 };
 
 // The way across a pattern through one of its middle pixels; none where the runs are no pattern's.
-std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
+std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun,
+                                   LeastMiddle leastMiddle) {
   const int from = ToInt(place), most = ToInt(mostRun);
   std::array<int, 3> back, ahead;
   if (!line.FindRunEnds(from, -1, most, back) || !line.FindRunEnds(from, 1, most, ahead)) {
@@ -43,7 +45,7 @@ std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mos
   const int edges[] = {back[2], back[1], back[0], ahead[0], ahead[1], ahead[2]};
   Runs runs;
   for (int i = 0; i < 5; ++i) runs[i] = static_cast<float>(edges[i + 1] - edges[i]);
-  const float score = Score(runs, 0.7f);
+  const float score = Score(runs, 0.7f, leastMiddle);
   if (score == 0) return std::nullopt;
   return Crossing{(edges[0] + edges[5]) / 2.0f, static_cast<float>(edges[5] - edges[0]), score};
 }
@@ -68,14 +70,15 @@ struct FinderMatch {
 };
 
 // Looks at the place from all sides.
-std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatch& match) {
+std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatch& match,
+                                       LeastMiddle leastMiddle) {
   const int width = binary.Width();
   const float mostRun = 0.7f * match.length;
   const PixelLine column{binary.Row(0) + ToInt(match.centre.x), width, binary.Height()};
-  const auto down = CrossingAt(column, match.centre.y, mostRun);
+  const auto down = CrossingAt(column, match.centre.y, mostRun, leastMiddle);
   if (!down || !AcceptCross(match.length, down->length)) return std::nullopt;
   const PixelLine row{binary.Row(ToInt(down->middle)), 1, width};
-  const auto across = CrossingAt(row, match.centre.x, mostRun);
+  const auto across = CrossingAt(row, match.centre.x, mostRun, leastMiddle);
   if (!across) return std::nullopt;
 
   PointF at{across->middle, down->middle};
@@ -134,22 +137,24 @@ class TakenPlaces {
 };
 
 // `edges` has room for those of a row, `matches` is filled anew.
-void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
-                       std::vector<FinderMatch>& matches) {
+void FindFinderMatches(const GrayImage& binary, int y, LeastMiddle leastMiddle,
+                       std::vector<int>& edges, std::vector<FinderMatch>& matches) {
   matches.clear();
   const uint8_t* row = binary.Row(y);
   const int* last = FindEdges(row, binary.Width(), edges.data());
   for (const int* e = edges.data(); e + 5 <= last; ++e) {
     const int length = e[5] - e[0], stone = e[3] - e[2];
     // Most places end here.
-    if (5 * stone < 8 * (e[2] - e[1]) || 5 * stone < 8 * (e[4] - e[3])) continue;
-    if (5 * stone < 8 * std::max(e[1] - e[0], e[5] - e[4]) || length < 7) continue;
+    const int widest = 10 * stone / leastMiddle;
+    if (e[2] - e[1] > widest || e[4] - e[3] > widest) continue;
+    if (std::max(e[1] - e[0], e[5] - e[4]) > widest || length < 7) continue;
     // So do most others: Score() allows both halves to differ by a module and a little more.
     const int halves = std::abs(e[2] - e[0] - (e[5] - e[3]));
     const int gaps = std::abs(e[2] - e[1] - (e[4] - e[3]));
     if (6 * std::max(halves, gaps) > length + 9) continue;
     const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
-    const float score = Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f);
+    const float score =
+        Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f, leastMiddle);
     if (score == 0) continue;
     const PointF centre{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
     matches.push_back({centre, static_cast<float>(length), score, row[e[2]] != 0});
@@ -159,7 +164,7 @@ void FindFinderMatches(const GrayImage& binary, int y, std::vector<int>& edges,
 }  // namespace
 
 void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
-                    bool isEnlarged) {
+                    bool isEnlarged, LeastMiddle leastMiddle) {
   std::vector<int> edges(binary.Width() + 1);
   std::vector<FinderMatch> matches;
   TakenPlaces taken(binary, candidates);
@@ -169,10 +174,10 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   const size_t most = std::max<size_t>(1500, binary.Data().size() / 1000);
   // Where twice as many are found, hardly any belongs to a symbol.
   for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {
-    FindFinderMatches(binary, y, edges, matches);
+    FindFinderMatches(binary, y, leastMiddle, edges, matches);
     for (const FinderMatch& match : matches) {
       if (taken.Contains(match.centre, match.length / 7)) continue;
-      const auto candidate = Measure(binary, match);
+      const auto candidate = Measure(binary, match, leastMiddle);
       if (!candidate) continue;
       if (taken.Contains(candidate->centre, QrModuleEstimate::OfFinder(*candidate))) continue;
       candidates.push_back(*candidate);

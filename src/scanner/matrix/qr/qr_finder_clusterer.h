@@ -10,9 +10,16 @@
 // modules long, however the symbol is turned or tilted.
 namespace korvo::scanner::QrFinderClusterer {
 
+// What is looked at as a finder pattern: its middle is so many tenths as wide as the widest of the
+// runs around it, which has a third of its modules.
+enum LeastMiddle : int {
+  kUsual = 16,  // textures are full of others
+  kTiny = 15,   // modules of hardly more than a pixel, some of which were rounded to two
+};
+
 // All of a thresholded picture that are not among `candidates` yet, dark on light and light on
 // dark, from top to bottom. In an enlarged picture no module has less than two pixels.
 void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
-                    bool isEnlarged = false);
+                    bool isEnlarged = false, LeastMiddle leastMiddle = kUsual);
 
 }  // namespace korvo::scanner::QrFinderClusterer

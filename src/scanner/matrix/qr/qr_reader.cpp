@@ -115,8 +115,13 @@ struct Findings {
 
 class Pass {
  public:
-  Pass(const ImageView& view, const ScanContext& context, QrDrawnReader& drawn)
-      : view_(view), image_(view.Image()), context_(context), drawn_(drawn) {}
+  Pass(const ImageView& view, bool isForMicroAlone, const ScanContext& context,
+       QrDrawnReader& drawn)
+      : view_(view),
+        image_(view.Image()),
+        isForMicroAlone_(isForMicroAlone),
+        context_(context),
+        drawn_(drawn) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
   Findings TakeFindings() {
@@ -133,7 +138,11 @@ class Pass {
   // Adds those that stand out at this level.
   void FindFinders(float level) {
     known_ = finders_.size();
-    QrFinderClusterer::FindCandidates(view_.Threshold(level), finders_, view_.Scale() > 1);
+    // Noise is full of runs of two and three pixels, which cost the others too much.
+    const bool mayBeTiny = isForMicroAlone_ || (view_.Scale() == 1 && view_.MayBeDrawn());
+    QrFinderClusterer::FindCandidates(
+        view_.Threshold(level), finders_, view_.Scale() > 1,
+        mayBeTiny ? QrFinderClusterer::kTiny : QrFinderClusterer::kUsual);
   }
 
   // The symbols of finder patterns that were found last.
@@ -318,6 +327,7 @@ class Pass {
   const ImageView& view_;
   const GrayImage& image_;
   GrayImage inverted_;
+  const bool isForMicroAlone_;
   const ScanContext& context_;
   QrDrawnReader& drawn_;
   std::vector<FinderCandidate> finders_;
@@ -337,7 +347,7 @@ class Pass {
 
 Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr, bool micro,
                   const ScanContext& context, QrDrawnReader& drawn) {
-  Pass pass(view, context, drawn);
+  Pass pass(view, micro && !qr, context, drawn);
   for (const float level : levels) {
     if (context.IsTimedOut()) break;
     pass.FindFinders(level);
@@ -381,7 +391,10 @@ class Search {
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle);
-    if ((!hasFound_ || hasOthers_) && context_.Smoothed()) Look(*context_.Smoothed(), kMiddle);
+    const auto isWorthIt = [&] { return (!hasFound_ || hasOthers_) && !context_.IsLarge(); };
+    if (isWorthIt()) Look(*context_.Smoothed(), kMiddle);
+    // Of QR Codes it hardly shows more.
+    if (micro_ && isWorthIt()) Look(*context_.Enlarged(), kMiddle);
   }
 
   bool HasFound() const { return hasFound_; }

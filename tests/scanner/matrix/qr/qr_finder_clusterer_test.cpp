@@ -40,6 +40,21 @@ TEST(QrFinderClusterer, FindsTheCornersAtEveryTurn) {
   }
 }
 
+// As programs draw it that move edges to the next pixel.
+TEST(QrFinderClusterer, FindsTinyPatternsWithAModuleOfTwoPixels) {
+  constexpr int kQuietZone = 4;
+  const auto symbol = peers::DrawZint({.symbology = 97}, "12", 1, kQuietZone);
+  GrayImage binary(symbol.width + 1, symbol.height);
+  for (int y = 0; y < binary.Height(); ++y) {
+    for (int x = 0; x < binary.Width(); ++x) {
+      binary.Row(y)[x] = symbol.At(x > kQuietZone ? x - 1 : x, y);
+    }
+  }
+  std::vector<FinderCandidate> found;
+  QrFinderClusterer::FindCandidates(binary, found, false, QrFinderClusterer::kTiny);
+  EXPECT_EQ(found.size(), 1u);
+}
+
 // Frames and text around a symbol may look like a larger pattern.
 TEST(QrFinderClusterer, FindsPatternsBesideTheMiddleOfALargerOne) {
   const auto symbol = peers::DrawZint({.symbology = 97}, "12", 3, 4);
