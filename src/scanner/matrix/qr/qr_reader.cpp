@@ -393,8 +393,8 @@ class Search {
     Look(context_.Sharpened(), kMiddle);
     const auto isWorthIt = [&] { return (!hasFound_ || hasOthers_) && !context_.IsLarge(); };
     if (isWorthIt()) Look(*context_.Smoothed(), kMiddle);
-    // Of QR Codes it hardly shows more.
-    if (micro_ && isWorthIt()) Look(*context_.Enlarged(), kMiddle);
+    // Of QR Codes on larger pages it hardly shows more.
+    if (isWorthIt() && (micro_ || context_.IsCutOut())) Look(*context_.Enlarged(), kMiddle);
   }
 
   bool HasFound() const { return hasFound_; }
