@@ -15,7 +15,9 @@ class ScanContext;
 // symbology. BarTracer follows what was read to the ends of its bars, so that further strips vote
 // for the same symbol. `judgement.h` decides which texts are told.
 //
-// What such strips don't read gets the looks of a plan, `looks.h`, one after the other. Where
+// Where such strips read nothing and the bars are low, BarTracer finds their ends, too, and a
+// WholeLine is the mean of all lines between. What is left gets the looks of a plan, `looks.h`, one
+// after the other. Where
 // narrow bars are too blurred or too thin to show their width, WeighRuns measures their ink; where
 // blur leaves no runs at all, ProfileDecoder draws symbols until one looks like the picture.
 struct LinearRecognizer {
