@@ -18,17 +18,10 @@
 namespace korvo::bench {
 namespace {
 
-constexpr const char* kStages[] = {"file",
-                                   "QR Code",
-                                   "Data Matrix",
-                                   "Aztec",
-                                   "stacked",
-                                   "linear",
-                                   "postal",
-                                   "Data Matrix, harder",
-                                   "QR Code, harder",
-                                   "stacked, harder",
-                                   "Aztec, harder"};
+constexpr const char* kStages[] = {
+    "file",         "QR Code", "Data Matrix",         "Aztec",           "stacked",
+    "linear",       "postal",  "Data Matrix, harder", "QR Code, harder", "stacked, harder",
+    "Aztec, harder"};
 
 // The time that passes from one call to the next, in milliseconds.
 class Watch {

@@ -17,9 +17,9 @@ class ScanContext;
 //
 // Where such strips read nothing and the bars are low, BarTracer finds their ends, too, and a
 // WholeLine is the mean of all lines between. What is left gets the looks of a plan, `looks.h`, one
-// after the other. Where
-// narrow bars are too blurred or too thin to show their width, WeighRuns measures their ink; where
-// blur leaves no runs at all, ProfileDecoder draws symbols until one looks like the picture.
+// after the other. Where narrow bars are too blurred or too thin to show their width, WeighRuns
+// measures their ink; where blur leaves no runs at all, ProfileDecoder draws symbols until one
+// looks like the picture.
 struct LinearRecognizer {
   static void Process(ScanContext& context);
   // All that its lines read and nothing speaks against: often several readings of one symbol, of
