@@ -7,6 +7,7 @@
 
 #include "common/text.h"
 #include "scanner/shapes/fine_areas.h"
+#include "tests/support/gray_image.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -15,8 +16,6 @@ namespace korvo::scanner {
 namespace {
 
 using peers::GrayPicture;
-
-GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
 
 // However large modules are, each symbol is told once, and where it stands.
 TEST(Sizes, AreAllRead) {

@@ -15,8 +15,8 @@ class BlockContrast {
   // With a higher `level` than 0.5 pale ink counts as dark beside black; with a lower one paper in
   // a shadow counts as light beside bright paper.
   GrayImage Threshold(float level = 0.5f) const;
-  // Dark (0) below one level, light (255) above the other, and grey between:
-  // as clearly where paper and ink hardly differ as where they are white and black.
+  // Dark (0) below one level, light (255) above the other, and grey between: as clearly where paper
+  // and ink hardly differ as where they are white and black.
   GrayImage Stretched(float black, float white) const;
 
   // Whether paper and ink are about as light everywhere as nearby: all levels show the same then.

@@ -16,8 +16,7 @@ namespace {
 // Guarded by `versus 150 crossed`.
 constexpr int kLongestPeriod = 60, kFewestPeriods = 4;
 constexpr int kReach = 12;  // pixels, within which there is paper between the lines
-// What is as dark as the darkest pixel, but for that, is ink; and of how many lines one may be
-// that.
+// What is as dark as the darkest pixel, but for that, is ink; one of so many lines may be.
 constexpr int kInk = 25, kFewOfInk = 10;
 // How much lines differ from their mean, at least; and as parts of that, how much repeated ones
 // differ from each other at most, and those between them at least.
@@ -65,15 +64,12 @@ bool AreRepeated(std::span<const uint8_t> lightest) {
   return false;
 }
 
-// How many times lighter the paper around each line is than that on it. Nothing for other lines
-// than those of a grid: bars may reach from one end of the image to the other, too.
+// How many times lighter the paper around each line of a grid is than that on it. Nothing where
+// many are ink: bars may reach from one end of the image to the other, too.
 std::vector<float> GainsOf(std::span<const uint8_t> lightest, int darkest) {
   const auto isInk = [&](uint8_t shade) { return shade < darkest + kInk; };
   const size_t count = lightest.size();
-  if (!AreRepeated(lightest) ||
-      kFewOfInk * std::ranges::count_if(lightest, isInk) > std::ssize(lightest)) {
-    return {};
-  }
+  if (kFewOfInk * std::ranges::count_if(lightest, isInk) > std::ssize(lightest)) return {};
   const std::vector<uint8_t> paper = PaperAround(lightest);
   std::vector<float> gains(count, 1.0F);
   for (size_t i = 0; i < count; ++i) {
@@ -97,11 +93,13 @@ KORVO_VECTORIZED void Lighten(GrayImage& image, std::span<const float> rows,
 
 std::optional<GrayImage> WithoutDisplayGrid(const GrayImage& image) {
   const LightestLines lightest = FindLightest(image);
-  if (!AreRepeated(lightest.rows) && !AreRepeated(lightest.columns)) return std::nullopt;
+  const bool areRows = AreRepeated(lightest.rows), areColumns = AreRepeated(lightest.columns);
+  if (!areRows && !areColumns) return std::nullopt;
   const int darkest = std::ranges::min(image.Data());
   if (IsMostlyInk(image, darkest)) return std::nullopt;
-  std::vector<float> rows = GainsOf(lightest.rows, darkest);
-  std::vector<float> columns = GainsOf(lightest.columns, darkest);
+  std::vector<float> rows, columns;
+  if (areRows) rows = GainsOf(lightest.rows, darkest);
+  if (areColumns) columns = GainsOf(lightest.columns, darkest);
   if (rows.empty() && columns.empty()) return std::nullopt;
   rows.resize(image.Height(), 1.0F);
   columns.resize(image.Width(), 1.0F);

@@ -65,15 +65,17 @@ bool IsLow(const DecodeResult& result) {
   return HeightOf(result) <= kHighestLetter * result.module;
 }
 
+bool Reads(const ReaderSet& readers, ScanLine& line, const Text& text) {
+  const DecodeResultList found = readers.DecodeLine(line);
+  return std::ranges::find(found, text, &DecodeResult::Text) != found.end();
+}
+
 // How many of the lines across the bars, from their upper end to the lower one, read the same.
 int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
               double margin) {
   int lines = 0;
   const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
-  const auto read = [&](RegionScanLine& line) {
-    const DecodeResultList found = reader.DecodeLine(line);
-    return std::ranges::find(found, result.Text(), &DecodeResult::Text) != found.end();
-  };
+  const auto read = [&](ScanLine& line) { return Reads(reader, line, result.Text()); };
   // Those of few bars that are fine may make another symbol.
   constexpr double kClearElement = 4;  // in pixels
   const bool hasClearEdges =
@@ -209,16 +211,12 @@ int CountLines(ScanContext& context, const DecodeResult& result) {
 // noisy for that.
 bool AreHalvesAlike(ScanContext& context, const DecodeResult& result) {
   const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
-  const auto readsSame = [&](ScanLine& line) {
-    const DecodeResultList found = reader.DecodeLine(line);
-    return std::ranges::find(found, result.Text(), &DecodeResult::Text) != found.end();
-  };
   return std::ranges::all_of(std::array{0.0, 0.5}, [&](double from) {
     WholeLine half(context, result.points, from, from + 0.5);
     half.lineNumber = 0;
-    if (readsSame(half)) return true;
+    if (Reads(reader, half, result.Text())) return true;
     half.WeighBars();
-    return readsSame(half);
+    return Reads(reader, half, result.Text());
   });
 }
 

@@ -93,8 +93,7 @@ bool StripScanner::Scan(const BarPlace& place, int number) {
   }
   const int stripsBefore = stripsOfBars_;
   const bool found = ScanClosely(place, number, hasManyBars);
-  if (hasManyBars && stripsOfBars_ > stripsBefore && !place.isPart)
-    scanned_.push_back({place, number});
+  if (hasManyBars && stripsOfBars_ > stripsBefore) scanned_.push_back({place, number});
   return found;
 }
 

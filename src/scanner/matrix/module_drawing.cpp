@@ -363,6 +363,13 @@ void ModuleDrawing::Decide() {
   }
 }
 
+bool ModuleDrawing::SettleIfAlike(int rounds, float leastAtFirst, float least) {
+  Settle(1);
+  if (Likeness() < leastAtFirst) return false;
+  Settle(rounds - 1);
+  return Likeness() >= least;
+}
+
 void ModuleDrawing::Settle(int rounds) {
   const auto isKnown = [&](int x, int y) {
     for (int i = 0; i < 9; ++i) {

@@ -27,6 +27,9 @@ class ModuleDrawing {
 
   // Moves the corners by the fixed modules alone, however little is known of the others.
   void Settle(int rounds);
+  // The same for what may be no such symbol: stops after one round where the drawing is too little
+  // like the picture by then. Returns whether it is enough like it in the end.
+  bool SettleIfAlike(int rounds, float leastAtFirst, float least);
   // Finds the modules where the corners are.
   void Fill();
   // Does both, by all modules. One round is mostly enough, and each costs as much.

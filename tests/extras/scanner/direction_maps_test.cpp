@@ -5,15 +5,12 @@
 #include <cmath>
 
 #include "scanner/imaging/geometry.h"
+#include "tests/support/gray_image.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {
-
-GrayImage ToImage(const peers::GrayPicture& picture) {
-  return GrayImage(picture.pixels, picture.width);
-}
 
 TEST(DirectionMaps, TellTheAngleOfBars) {
   const auto symbol = peers::DrawZint({.height = 60}, "DIRECTIONS", 3);

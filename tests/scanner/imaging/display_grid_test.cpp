@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tests/support/gray_image.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
@@ -12,8 +13,6 @@ namespace korvo::scanner {
 namespace {
 
 using peers::GrayPicture;
-
-GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
 
 // Lines may fall between the camera's pixels, and then look different from one to the next.
 TEST(DisplayGrid, GoesFromPhotographs) {

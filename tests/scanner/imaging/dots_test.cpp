@@ -6,6 +6,7 @@
 #include <string>
 
 #include "common/text.h"
+#include "tests/support/gray_image.h"
 #include "tests/support/pages.h"
 #include "tests/support/read_picture.h"
 #include "tests/support/wear.h"
@@ -15,8 +16,6 @@ namespace korvo::scanner {
 namespace {
 
 using peers::GrayPicture;
-
-GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
 
 TEST(Dots, HideNoSymbols) {
   constexpr int kWhite = 255, kColoured = 215;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/gray_image.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
@@ -10,8 +11,6 @@ namespace korvo::scanner {
 namespace {
 
 using peers::GrayPicture;
-
-GrayImage ToImage(const GrayPicture& picture) { return {picture.pixels, picture.width}; }
 
 // Dust takes light away: what is darker stays as it is.
 void AddStreak(GrayPicture& page, int x, int shade) {

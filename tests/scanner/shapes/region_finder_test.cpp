@@ -6,16 +6,13 @@
 #include <cmath>
 
 #include "scanner/imaging/geometry.h"
+#include "tests/support/gray_image.h"
 #include "tests/support/pages.h"
 #include "tests/support/wear.h"
 #include "tests/support/zint_peer.h"
 
 namespace korvo::scanner {
 namespace {
-
-GrayImage ToImage(const peers::GrayPicture& picture) {
-  return GrayImage(picture.pixels, picture.width);
-}
 
 // Whether the place holds the symbol's bars and little else.
 void ExpectIsSymbol(const BarPlace& place, double degrees, const peers::GrayPicture& symbol) {

@@ -4,7 +4,6 @@
 #include <span>
 
 #include "scanner/linear/matching/scan_line.h"
-#include "scanner/linear/matching/weighed_runs.h"
 
 namespace korvo::scanner {
 
@@ -28,8 +27,6 @@ class RegionScanLine : public ScanLine {
   // Finds the runs of a line that IsDrawn() as those of all others: a program may have put it
   // together of parts.
   void MeasureEdges();
-  // Measures bars by their ink, see WeighRuns().
-  void WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
   // A program may have moved bars to whole pixels before the picture was turned: where nearly all
   // runs of a turned line are about as wide, they become so again.
   void RoundToPixels();

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "scanner/linear/matching/weighed_runs.h"
+
 namespace korvo::scanner {
 void ScanLineBase::SetRuns(RunLengthList runs) {
   runs_ = std::move(runs);
@@ -44,6 +46,8 @@ void ScanLine::Turn() {
   matched_.clear();
   blurred_.reset();
 }
+
+void ScanLine::WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
 
 void ScanLine::Locate(DecodeResult& result) const {
   SetResultCorners(result);

@@ -110,6 +110,8 @@ class ScanLine : public ScanLineBase {
   // To the same line from its other end. Every reader sees each line from both.
   void Turn();
   bool IsTurned() const { return turned_; }
+  // Measures bars by their ink, see WeighRuns().
+  void WeighBars();
 
   // Whether bars may run into each other, so that it is worth the time to look for symbols without
   // clear runs.

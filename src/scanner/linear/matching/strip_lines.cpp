@@ -95,7 +95,7 @@ std::vector<uint8_t> StripLines::Median() const {
   for (size_t k = 0; k < median.size(); ++k) {
     for (int i = 0; i < count; ++i) greys[i] = lines[i][k];
     std::ranges::nth_element(greys, greys.begin() + count / 2);
-    median[k] = static_cast<uint8_t>(greys[count / 2] / 256);
+    median[k] = static_cast<uint8_t>((greys[count / 2] + 128) / 256);
   }
   return median;
 }

@@ -9,7 +9,6 @@
 #include "common/numbers.h"
 #include "scanner/imaging/line_sampler.h"
 #include "scanner/linear/matching/region_scan_line.h"
-#include "scanner/linear/matching/weighed_runs.h"
 
 namespace korvo::scanner {
 namespace {
@@ -41,15 +40,24 @@ Greys Mean(const GrayImage& image, const std::array<PointD, 4>& corners) {
   return greys;
 }
 
-// Adds what blurring takes away, again and again.
-Greys Sharpen(const Greys& seen) {
+constexpr int kReach = 5;  // samples that blur spreads to
+using Kernel = std::array<float, 2 * kReach + 1>;
+
+// What each of them gets, 1 in all.
+Kernel BlurKernel() {
   constexpr double kSigma = kBlur * kPerPixel;
-  constexpr int kReach = 5;  // samples
-  std::array<float, 2 * kReach + 1> kernel;
+  Kernel kernel;
   for (int i = -kReach; i <= kReach; ++i) {
     kernel[i + kReach] = static_cast<float>(std::exp(-i * i / (2 * kSigma * kSigma)));
   }
   const float all = std::accumulate(kernel.begin(), kernel.end(), 0.0F);
+  for (float& part : kernel) part /= all;
+  return kernel;
+}
+
+// Adds what blurring takes away, again and again.
+Greys Sharpen(const Greys& seen) {
+  static const Kernel kernel = BlurKernel();
   const int last = static_cast<int>(seen.size()) - 1;
   Greys sharp = seen;
   for (int time = 0; time < kTimes; ++time) {
@@ -59,7 +67,7 @@ Greys Sharpen(const Greys& seen) {
       for (int k = -kReach; k <= kReach; ++k) {
         blurred += kernel[k + kReach] * sharp[std::clamp(i + k, 0, last)];
       }
-      next[i] = std::clamp(sharp[i] + seen[i] - blurred / all, 0.0F, 255.0F);
+      next[i] = std::clamp(sharp[i] + seen[i] - blurred, 0.0F, 255.0F);
     }
     sharp = std::move(next);
   }
@@ -72,7 +80,8 @@ std::array<PointD, 4> WithMargins(std::span<const Point> bars, double from, doub
       return Between(ToDouble(bars[upper]), ToDouble(bars[3 - upper]), down);
     };
     const PointD outermost = between(end), inwards = between(other) - outermost;
-    return outermost - inwards * (kMargin / Length(inwards));
+    // Bars that run together end in one point.
+    return outermost - inwards * (kMargin / std::max(Length(inwards), 1.0));
   };
   return {at(0, 1, from), at(1, 0, from), at(1, 0, to), at(0, 1, to)};
 }
@@ -88,7 +97,5 @@ WholeLine::WholeLine(ScanContext& context, std::span<const Point> bars, double f
   constexpr double kNoise = 2;  // that is left
   SetRuns(RegionScanLine::BuildRuns(samples_, kNoise, RegionScanLine::kClear));
 }
-
-void WholeLine::WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
 
 }  // namespace korvo::scanner

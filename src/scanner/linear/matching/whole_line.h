@@ -14,9 +14,6 @@ class WholeLine : public ScanLine {
   // `bars` are their corners, which go round from where the line begins. A part of their height may
   // do.
   WholeLine(ScanContext& context, std::span<const Point> bars, double from = 0, double to = 1);
-
-  // See WeighRuns().
-  void WeighBars();
 };
 
 }  // namespace korvo::scanner

@@ -112,10 +112,7 @@ std::optional<AztecSymbol> Read(const Square& core, const GrayImage& image) {
   for (const bool isFull : {false, true}) {
     const GrayImage rings = RingsAndMore(isFull ? kFullRings : kCompactRings);
     ModuleDrawing drawing(image, core.Resized(rings.Width()).corners, rings, ModuleGrid::kUnknown);
-    drawing.Settle(1);
-    if (drawing.Likeness() < kLeastAtFirst) continue;
-    drawing.Settle(3);
-    if (drawing.Likeness() < kLeastLikeness) continue;
+    if (!drawing.SettleIfAlike(4, kLeastAtFirst, kLeastLikeness)) continue;
     drawing.Fill();
     auto candidate = ReadCore(drawing.DecidedModules(), isFull);
     if (!candidate) candidate = ReadCore(drawing.Modules(), isFull);
@@ -151,10 +148,7 @@ std::vector<Core> FindCores(const ImageView& view, const ScanContext& context) {
     failures.Guard([&] {
       const Square square = CoreAround(centre).Resized(rings.Width());
       ModuleDrawing drawing(context.Gray(), square.corners, rings, ModuleGrid::kUnknown);
-      for (const int rounds : {1, 2}) {
-        drawing.Settle(rounds);
-        if (drawing.Likeness() < (rounds == 1 ? kLeastAtFirst : kLeastLikeness)) return;
-      }
+      if (!drawing.SettleIfAlike(3, kLeastAtFirst, kLeastLikeness)) return;
       cores.push_back({square, drawing.Likeness()});
     });
   }

@@ -45,10 +45,7 @@ std::optional<QrSymbol> QrDrawnReader::ReadMicro(const PointQuad& pattern) {
       GrayImageOps::Pad(MicroQrDetector::FixedModules(kFinderSize), 1, ModuleGrid::kLight);
   const ModuleGrid seen({kSize, kSize}, MiddleSquare(kSize, kFinderSize), pattern);
   ModuleDrawing drawing(context_.Gray(), seen.Corners(), fixed, ModuleGrid::kUnknown);
-  drawing.Settle(1);
-  if (drawing.Likeness() < kLeastAtFirst) return std::nullopt;
-  drawing.Settle(2);
-  if (drawing.Likeness() < kLeastLikeness) return std::nullopt;
+  if (!drawing.SettleIfAlike(3, kLeastAtFirst, kLeastLikeness)) return std::nullopt;
   const ModuleGrid finder({kFinderSize, kFinderSize}, MiddleSquare(kFinderSize, kSize),
                           drawing.Corners());
   const auto guesses = MicroQrDetector::GuessAll(finder, context_.Gray());
