@@ -44,20 +44,18 @@ const std::array<uint8_t, 1024>& Addresses() {
   return addresses;
 }
 
-// The pixels on both sides of an edge.
-struct Greys {
-  uint8_t before, behind;
-};
-
-// Of all edges of a line, where grey(i) tells its pixels.
+// The pixels before and behind each edge of a line, where grey(i) tells its pixels.
 template <typename Grey>
-std::vector<Greys> GreysOf(std::span<const int> edges, Grey grey) {
-  std::vector<Greys> greys(edges.size());
-  for (size_t i = 0; i < edges.size(); ++i) greys[i] = {grey(edges[i] - 1), grey(edges[i])};
+std::vector<uint8_t> GreysOf(std::span<const int> edges, Grey grey) {
+  std::vector<uint8_t> greys(2 * edges.size());
+  for (size_t i = 0; i < edges.size(); ++i) {
+    greys[2 * i] = grey(edges[i] - 1);
+    greys[2 * i + 1] = grey(edges[i]);
+  }
   return greys;
 }
 
-std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
+std::vector<uint8_t> GreysOf(const EdgeLine& line, const GrayImage& image) {
   const bool isRow = line.way.y == 0;
   if (!isRow && line.way.x != 0) {
     return GreysOf(line.edges, [&](int i) -> uint8_t {
@@ -78,113 +76,111 @@ std::vector<Greys> GreysOf(const EdgeLine& line, const GrayImage& image) {
   });
 }
 
-// Elements from one edge of a line on, measured in grey: where the image is sharp, an edge lies as
-// far into a pixel as the pixel is dark.
-class Elements {
- public:
-  Elements(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign)
-      : edges_(&line.edges[first]), greys_(&greys[first]), sign_(sign) {
-    const Greys* leftmost = sign > 0 ? greys_ : greys_ - kElements;
-    uint8_t darkest = 255, lightest = 0;
-    for (int i = 0; i <= kElements; ++i) {
-      const auto [before, behind] = leftmost[i];
-      darkest = std::min(darkest, std::min(before, behind));
-      lightest = std::max(lightest, std::max(before, behind));
-    }
-    middle_ = static_cast<float>(darkest + lightest) / 2;
-  }
+constexpr int kModules = kAddress + kCodeword;
 
-  float Place(int i) const {
-    const auto [before, behind] = greys_[sign_ * i];
-    const float part =
-        before == behind ? 0.5f : (middle_ - before) / static_cast<float>(behind - before);
-    return static_cast<float>(sign_) *
-           (static_cast<float>(edges_[sign_ * i]) - 0.5f + std::clamp(part, 0.0f, 1.0f));
-  }
-  float Width(int from, int to) const { return Place(to) - Place(from); }
+// What lies between some edges of a line, measured in grey: where the image is sharp, an edge lies
+// as far into a pixel as the pixel is dark.
+struct Elements {
+  std::array<float, kElements + 1> edges;
+  std::array<int, kElements> modules;  // of each element
+  float module;                        // one's width, where these are an address and a codeword
 
- private:
-  const int* edges_;
-  const Greys* greys_;
-  int sign_;
-  float middle_;
+  // Of elements from one on, counted against the line where `sign` is -1.
+  float Place(int i, int sign) const { return sign > 0 ? edges[i] : edges[kElements - i]; }
+  int Modules(int i, int sign) const { return modules[sign > 0 ? i : kElements - 1 - i]; }
 };
 
-// 0 where the elements from this one on are no address.
-int AddressAt(const Elements& elements, int first, float module) {
-  std::array<int, kAddressElements> widths;
-  int all = 0;
-  float place = elements.Place(first);
-  for (int i = 0; i < kAddressElements; ++i) {
-    const float begin = std::exchange(place, elements.Place(first + i + 1));
-    widths[i] = std::max(1, static_cast<int>((place - begin) / module + 0.5f));
-    if (widths[i] > 4) return 0;
-    all += widths[i];
+// The compiler works on many at once where there are eight: some are worked out twice.
+KORVO_VECTORIZED void Measure(const int* __restrict edges, const uint8_t* __restrict greys,
+                              Elements& __restrict elements) {
+  constexpr int kHalf = 8, kOtherEdges = kElements + 1 - kHalf;
+  uint8_t darkest = 255, lightest = 0;
+  for (int i = 0; i < 2 * kHalf; ++i) {
+    darkest = std::min(darkest, std::min(greys[i], greys[i + 2 * kOtherEdges]));
+    lightest = std::max(lightest, std::max(greys[i], greys[i + 2 * kOtherEdges]));
   }
-  return all == kAddress ? Addresses()[KeyOf(widths)] : 0;
+  const float middle = static_cast<float>(darkest + lightest) / 2;
+  for (const int first : {0, kOtherEdges}) {
+    for (int i = first; i < first + kHalf; ++i) {
+      const int before = greys[2 * i], contrast = greys[2 * i + 1] - before;
+      const float part =
+          (middle - static_cast<float>(before)) / static_cast<float>(contrast + (contrast == 0));
+      const float inside = contrast == 0 ? 0.5f : std::clamp(part, 0.0f, 1.0f);
+      elements.edges[i] = static_cast<float>(edges[i]) - 0.5f + inside;
+    }
+  }
+  const float module = (elements.edges[kElements] - elements.edges[0]) / kModules;
+  for (const int first : {0, kElements - kHalf}) {
+    for (int i = first; i < first + kHalf; ++i) {
+      const float width = elements.edges[i + 1] - elements.edges[i];
+      elements.modules[i] = std::max(1, static_cast<int>(width / module + 0.5f));
+    }
+  }
+  elements.module = module;
+}
+
+// 0 where the elements from this one on are no address.
+int AddressAt(const Elements& elements, int sign, int first) {
+  std::array<int, kAddressElements> widths;
+  int all = 0, widest = 0;
+  for (int i = 0; i < kAddressElements; ++i) {
+    widths[i] = elements.Modules(first + i, sign);
+    all += widths[i];
+    widest = std::max(widest, widths[i]);
+  }
+  return all == kAddress && widest <= 4 ? Addresses()[KeyOf(widths)] : 0;
 }
 
 // The table of codewords that the elements belong to, by ways from edge to like edge, which do not
 // change where ink spreads; -1 where there is none.
-int TableAt(const Elements& elements, int first, float module) {
+int TableAt(const Elements& elements, int sign, int first) {
   const auto pair = [&](int i) {
-    return static_cast<int>(elements.Width(first + i, first + i + 2) / module + 0.5f);
+    const float width = elements.Place(first + i + 2, sign) - elements.Place(first + i, sign);
+    return static_cast<int>(std::abs(width) / elements.module + 0.5f);
   };
   const int cluster = (pair(0) - pair(1) + pair(4) - pair(5) + 18) % 9;
   return cluster % 3 == 0 ? cluster / 3 : -1;
 }
 
-constexpr int kModules = kAddress + kCodeword;
-
-// Where the first of so many elements from each edge on, or the last ones, are as wide together as
-// an address beside a codeword: few are, and no others need a closer look.
+// Where the first of so many elements from each edge on, or the last ones, may be an address beside
+// a codeword: few are, and no others need a closer look.
 enum Fit : uint8_t { kNone, kAtBegin, kAtEnd, kBoth };
 KORVO_VECTORIZED void FindFits(const int* __restrict edges, uint8_t* __restrict fits, int count) {
   for (int i = 0; i < count; ++i) {
     const int all = edges[i + kElements] - edges[i];
-    // Places may be off by half a module and one more pixel.
-    const int begin = 2 * kModules * (edges[i + kAddressElements] - edges[i]) - 2 * kAddress * all;
-    const int end = 2 * kModules * (edges[i + kCodewordElements] - edges[i]) - 2 * kCodeword * all;
-    const int most = all + 2 * kModules;
+    const auto mayBeAddress = [&](const int* from) {
+      int widest = 0;
+      for (int e = 0; e < kAddressElements; ++e) widest = std::max(widest, from[e + 1] - from[e]);
+      const int off = 2 * kModules * (from[kAddressElements] - from[0]) - 2 * kAddress * all;
+      // Places may be off by half a module and one more pixel; no element has over four modules.
+      return (std::abs(off) < all + 2 * kModules) & (2 * kModules * (widest - 1) < 9 * all);
+    };
     // Less than a pixel a module cannot be told apart.
     const bool isWide = all >= kModules;
-    fits[i] = static_cast<uint8_t>((isWide & (std::abs(begin) < most)) * kAtBegin |
-                                   (isWide & (std::abs(end) < most)) * kAtEnd);
+    fits[i] = static_cast<uint8_t>((isWide & mayBeAddress(edges + i)) * kAtBegin |
+                                   (isWide & mayBeAddress(edges + i + kCodewordElements)) * kAtEnd);
   }
 }
 
-// Looks along the line, or back where `sign` is -1.
-void LookFrom(const EdgeLine& line, const std::vector<Greys>& greys, size_t first, int sign,
+// Looks along the line from an edge on, or back to it where `sign` is -1.
+void LookFrom(const EdgeLine& line, const std::vector<uint8_t>& greys, size_t first, int sign,
               int fit, SightingChains& chains) {
-  const int* edges = &line.edges[sign > 0 ? first : first - kElements];
-  // None of an address is wider than four modules.
-  const auto isNarrow = [edges](int element) {
-    int widest = 0;
-    for (int i = 0; i < kAddressElements; ++i) {
-      widest = std::max(widest, edges[element + i + 1] - edges[element + i]);
-    }
-    return 2 * kModules * (widest - 1) < 9 * (edges[kElements] - edges[0]);
-  };
-  const bool isAtBegin = (fit & kAtBegin) && isNarrow(0);
-  const bool isAtEnd = (fit & kAtEnd) && isNarrow(kCodewordElements);
-  const bool isLeft = sign > 0 ? isAtBegin : isAtEnd, isRight = sign > 0 ? isAtEnd : isAtBegin;
-  if (!isLeft && !isRight) return;
   WorkLimit::Count(50);
-  const Elements elements(line, greys, first, sign);
-  const float module = elements.Width(0, kElements) / kModules;
+  Elements elements;
+  Measure(&line.edges[first], &greys[2 * first], elements);
   const auto add = [&](Sighting::Kind kind, int element, int address) {
-    chains.Add(line.number, {kind, line.At(sign * elements.Place(element)),
-                             line.way * (sign * module), address});
+    chains.Add(line.number, {kind, line.At(elements.Place(element, sign)),
+                             line.way * (sign * elements.module), address});
   };
-  if (isLeft) {
-    const int address = AddressAt(elements, 0, module);
-    if (address && TableAt(elements, kAddressElements, module) == (address - 1) % 3) {
+  if (fit & (sign > 0 ? kAtBegin : kAtEnd)) {
+    const int address = AddressAt(elements, sign, 0);
+    if (address && TableAt(elements, sign, kAddressElements) == (address - 1) % 3) {
       add(Sighting::kLeftAddress, 0, address);
     }
   }
-  if (isRight) {
-    const int address = AddressAt(elements, kCodewordElements, module);
-    if (address && TableAt(elements, 0, module) >= 0)
+  if (fit & (sign > 0 ? kAtEnd : kAtBegin)) {
+    const int address = AddressAt(elements, sign, kCodewordElements);
+    if (address && TableAt(elements, sign, 0) >= 0)
       add(Sighting::kRightAddress, kCodewordElements, address);
   }
 }
@@ -259,12 +255,11 @@ void Look(const EdgeLine& line, const GrayImage& image, SightingChains& chains) 
   if (line.edges.size() <= kElements) return;
   std::vector<uint8_t> fits(line.edges.size() - kElements);
   FindFits(line.edges.data(), fits.data(), static_cast<int>(fits.size()));
-  const std::vector<Greys> greys = GreysOf(line, image);
+  const std::vector<uint8_t> greys = GreysOf(line, image);
   // A bar begins at each second edge. Seen from behind, it does at the others.
   for (size_t i = 0; i < fits.size(); ++i) {
     if (fits[i] == kNone) continue;
-    const bool isBack = i % 2 == 1;
-    LookFrom(line, greys, isBack ? i + kElements : i, isBack ? -1 : 1, fits[i], chains);
+    LookFrom(line, greys, i, i % 2 == 0 ? 1 : -1, fits[i], chains);
   }
 }
 

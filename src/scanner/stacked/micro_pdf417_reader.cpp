@@ -78,10 +78,12 @@ class Attempt {
                          reader.Corners(0, layout.modules)};
   }
 
-  LikelyPattern ReadAddress(double place, bool isLeft, int blur) const {
+  Modules ModulesAt(double place, bool isLeft) const {
     const double from = isLeft ? 0 : frame_.modules - kAddress - 1;
-    return StackedPatterns::OuterAddresses(blur).Match(
-        ReadModules(image_, frame_.LineAt(place, place), from, kAddress));
+    return ReadModules(image_, frame_.LineAt(place, place), from, kAddress);
+  }
+  LikelyPattern ReadAddress(double place, bool isLeft, int blur) const {
+    return StackedPatterns::OuterAddresses(blur).Match(ModulesAt(place, isLeft));
   }
 
   // Of one of a few lines from top to bottom. In the middle of equal parts all of them would run
@@ -89,13 +91,22 @@ class Attempt {
   static constexpr int kLines = 6;
   static double PlaceOf(int line) { return (line + 0.35) / kLines; }
 
-  // How plain the addresses are.
-  float Clarity(int blur) const {
-    float clarity = 0;
+  // The modules of their addresses.
+  using Lines = std::array<std::array<Modules, 2>, kLines>;
+  Lines ReadLines() const {
+    Lines lines;
     for (int i = 0; i < kLines; ++i) {
-      const double place = PlaceOf(i);
-      clarity +=
-          ReadAddress(place, true, blur).Certainty() + ReadAddress(place, false, blur).Certainty();
+      lines[i] = {ModulesAt(PlaceOf(i), true), ModulesAt(PlaceOf(i), false)};
+    }
+    return lines;
+  }
+
+  // How plain the addresses are.
+  static float Clarity(const Lines& lines, int blur) {
+    const PatternSet& addresses = StackedPatterns::OuterAddresses(blur);
+    float clarity = 0;
+    for (const auto& [left, right] : lines) {
+      clarity += addresses.Match(left).Certainty() + addresses.Match(right).Certainty();
     }
     return clarity / static_cast<float>(2 * kLines);
   }
@@ -127,8 +138,9 @@ class Attempt {
 
   // Tries each so many degrees of blur.
   void ChooseBlur(int step) {
+    const Lines lines = ReadLines();
     for (int blur = 0; blur < StackedPatterns::kBlurs; blur += step) {
-      const float clarity = Clarity(blur);
+      const float clarity = Clarity(lines, blur);
       if (clarity <= clarity_) continue;
       clarity_ = clarity;
       blur_ = blur;
@@ -141,7 +153,7 @@ class Attempt {
     const PointD module = Unit(frame_.right.top - frame_.left.top) * frame_.left.module;
     for (const double step : {0.5, 0.25, 0.12}) {
       const auto attempt = [&](auto change) {
-        TryBothWays(frame_, clarity_, 1, step, change, [&] { return Clarity(blur_); });
+        TryBothWays(frame_, clarity_, 1, step, change, [&] { return Clarity(ReadLines(), blur_); });
       };
       attempt([&](double way) { frame_.left.Move(module * way); });
       attempt([&](double way) { frame_.right.Move(module * way); });

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/imaging/gray_image.h"
 #include "scanner/imaging/vectors.h"
 #include "scanner/stacked/pattern_matcher.h"
@@ -61,12 +62,24 @@ class ModuleLine {
   std::vector<float> sums_;  // up to each sample
 };
 
-// The same for `count` modules from `from` on, where it is known where they begin.
+// The same for `count` modules from `from` on, where it is known where they begin: two at a time.
 inline Modules ReadModules(const GrayImage& image, const FrameLine& line, double from, int count) {
-  const auto dark = [&](double module) { return 255 - image.Bilinear(line.At(module)); };
+  const FourSampler sampler(image);
+  const PointD way = line.to - line.from;
   Modules modules;
   WorkLimit::Count(14 * count);
-  for (int i = 0; i < count; ++i) modules[i] = dark(from + i + 0.25) + dark(from + i + 0.75);
+  for (int i = 0; i < count; i += 2) {
+    const double first = from + i, second = from + (i + 1);
+    const FourDoubles places =
+        FourDoubles{first, first, second, second} + FourDoubles{0.25, 0.75, 0.25, 0.75};
+    const FourDoubles part = line.bend * places / (line.modules + (line.bend - 1) * places);
+    const FourFloats light =
+        sampler.Bilinear({__builtin_convertvector(line.from.x + way.x * part, FourFloats),
+                          __builtin_convertvector(line.from.y + way.y * part, FourFloats)});
+    const FourFloats dark = 255 - light;
+    modules[i] = dark[0] + dark[1];
+    modules[i + 1] = dark[2] + dark[3];
+  }
   return modules;
 }
 

@@ -64,12 +64,12 @@ inline void AddProducts(const int16_t* values, int16_t module, Lanes& sums) {
 
 // The two greatest that were seen in each lane.
 struct TopLanes {
-  std::array<int16_t, kBlock> first, second;
+  std::array<int16_t, kLanes> first, second;
 
   // The greatest of all, and the next one.
   std::pair<int, int> Greatest() const {
     int most = 0, next = 0;
-    for (size_t lane = 0; lane < kBlock; ++lane) {
+    for (size_t lane = 0; lane < kLanes; ++lane) {
       next = std::max({next, std::min<int>(most, first[lane]), int{second[lane]}});
       most = std::max<int>(most, first[lane]);
     }
@@ -86,7 +86,7 @@ inline void Keep(const Lanes& likeness, Lanes& first, Lanes& second) {
 // The likeness of all patterns.
 KORVO_VECTORIZED void Correlate(const int16_t* values, const int16_t* modules, int count,
                                 size_t blocks, int16_t* likeness, TopLanes& top) {
-  Lanes firstLeft{}, firstRight{}, secondLeft{}, secondRight{};
+  Lanes first{}, second{};
   for (size_t block = 0; block < blocks; ++block) {
     Lanes left{}, right{};
     for (int i = 0; i < count; ++i) {
@@ -94,16 +94,14 @@ KORVO_VECTORIZED void Correlate(const int16_t* values, const int16_t* modules, i
       AddProducts(values + kLanes, modules[i], right);
       values += kBlock;
     }
-    Keep(left, firstLeft, secondLeft);
-    Keep(right, firstRight, secondRight);
+    Keep(left, first, second);
+    Keep(right, first, second);
     std::memcpy(likeness, &left, sizeof left);
     std::memcpy(likeness + kLanes, &right, sizeof right);
     likeness += kBlock;
   }
-  std::memcpy(top.first.data(), &firstLeft, sizeof firstLeft);
-  std::memcpy(top.first.data() + kLanes, &firstRight, sizeof firstRight);
-  std::memcpy(top.second.data(), &secondLeft, sizeof secondLeft);
-  std::memcpy(top.second.data() + kLanes, &secondRight, sizeof secondRight);
+  std::memcpy(top.first.data(), &first, sizeof first);
+  std::memcpy(top.second.data(), &second, sizeof second);
 }
 
 using StackedPatterns::PrintOf;
@@ -219,9 +217,9 @@ LikelyPattern PatternSet::Match(const Modules& modules) const {
   if (most <= kMostOff) return {};  // blank paper is as like one as any other
   const int least = next - kMostOff;
   LikelyPattern match;
-  for (size_t lane = 0; lane < kBlock; ++lane) {
+  for (size_t lane = 0; lane < kLanes; ++lane) {
     if (top.first[lane] < least) continue;
-    for (size_t p = lane; p < count_; p += kBlock) {
+    for (size_t p = lane; p < count_; p += kLanes) {
       if (likeness[p] < least) continue;
       const float score = Ink(static_cast<int>(p), modules) / spread;
       match.second = std::max(match.second, std::min(match.score, score));
