@@ -1,12 +1,15 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "common/geometry.h"
+#include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/gray_image.h"
 
 // Squares around a common centre, as symbols have them to be found by, in black and white.
@@ -22,6 +25,7 @@ struct PixelLine {
   ptrdiff_t stride;
   int length;
 
+  bool IsDark(int i) const { return first[i * stride] == 0; }
   // Where a run and those after it end, going from a pixel in steps of 1 or -1. False when one of
   // them is longer than `most`, or the image ends before the last.
   bool FindRunEnds(int from, int step, int most, std::span<int> ends) const {
@@ -38,6 +42,48 @@ struct PixelLine {
     }
     return true;
   }
+};
+
+// A column as a row of bits, too: 64 pixels mostly show all that is asked for.
+struct PixelColumn : PixelLine {
+  const uint64_t* bits;
+
+  bool FindRunEnds(int from, int step, int most, std::span<int> ends) const {
+    const int word = from / 64, bit = from % 64;
+    // Those from there on, the first one lowest or, going back, highest, and where they change.
+    const uint64_t next = step > 0 ? (word < length / 64 ? bits[word + 1] << 1 << (63 - bit) : 0)
+                                   : (word > 0 ? bits[word - 1] >> 1 >> bit : 0);
+    const uint64_t pixels = (step > 0 ? bits[word] >> bit : bits[word] << (63 - bit)) | next;
+    uint64_t changes =
+        step > 0 ? (pixels ^ pixels << 1) >> 1 << 1 : (pixels ^ pixels >> 1) << 1 >> 1;
+    bool areShort = true;
+    int last = 0;
+    for (int& end : ends) {
+      if (changes == 0) return PixelLine::FindRunEnds(from, step, most, ends);
+      const int off = step > 0 ? std::countr_zero(changes) : std::countl_zero(changes);
+      changes ^= step > 0 ? uint64_t{1} << off : uint64_t{1} << 63 >> off;
+      areShort &= off - last <= most;
+      last = off;
+      end = step > 0 ? from + off : from - off + 1;
+    }
+    return areShort;
+  }
+};
+
+// The columns of a black and white image. The bits are made when somebody first asks.
+class PixelColumns {
+ public:
+  // The image must outlive it.
+  explicit PixelColumns(const GrayImage& binary) : binary_(binary) {}
+  PixelColumn At(int x) {
+    if (columns_.Height() == 0) columns_ = BitImage(binary_).Columns();
+    return {{binary_.Row(0) + x, binary_.Width(), binary_.Height()},
+            std::as_const(columns_).Row(x)};
+  }
+
+ private:
+  const GrayImage& binary_;
+  BitImage columns_;
 };
 
 // A row and a column cross slanted bars as they cross rings. `across` and `down` are how long the

@@ -79,8 +79,8 @@ bool AreRings(const Edges& e) {
   const auto isNear = [&](int run, int modules) {
     return std::abs(28 * run - 4 * modules * length) <= length + 42;
   };
-  return length >= 7 && isNear(e[2] - e[0], 2) && isNear(e[5] - e[3], 2) &&
-         isNear(e[3] - e[1], 4) && isNear(e[4] - e[2], 4);
+  return (length >= 7) & isNear(e[2] - e[0], 2) & isNear(e[5] - e[3], 2) & isNear(e[3] - e[1], 4) &
+         isNear(e[4] - e[2], 4);
 }
 
 // The rings that a row crosses from the edge `e` on, if it does. Most places are refused here.
@@ -126,11 +126,12 @@ bool AreOfOneInk(const Crossing& across, const Crossing& down) {
 }
 
 // The way across the rings through a pixel in their middle; none where there are none.
-std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun) {
+template <typename Line>
+std::optional<Crossing> CrossingAt(const Line& line, float place, float mostRun) {
   const int from = static_cast<int>(place), most = static_cast<int>(mostRun);
   std::array<int, 4> back, ahead;
   // Blur may swallow the module in the middle.
-  const int first = line.first[from * line.stride] == 0 ? 0 : 1;
+  const int first = line.IsDark(from) ? 0 : 1;
   if (!line.FindRunEnds(from, -1, most, std::span(back).subspan(first)) ||
       !line.FindRunEnds(from, 1, most, std::span(ahead).subspan(first))) {
     return std::nullopt;
@@ -251,12 +252,13 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
                  int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
+  PixelColumns columns(binary);
   float symbols = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     if (!GoOn(binary, e, y)) return;
     WorkLimit::Count(100);
     const int x = (e[2] + e[3]) / 2, length = e[5] - e[0];
-    const auto down = CrossingAt({binary.Row(0) + x, width, height}, y, 0.7f * length);
+    const auto down = CrossingAt(columns.At(x), y, 0.7f * length);
     if (!down || !AreOfOneInk(Crossing(e), *down)) return;
     WorkLimit::Count(500);
     const PointF place{(e[2] + e[3]) / 2.0f, down->middle};

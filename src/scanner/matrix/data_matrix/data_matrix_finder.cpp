@@ -170,7 +170,11 @@ class EdgeFollower {
       const int ahead = found < kLeastLength ? way : kStride * way;
       const bool isNearEnd = found < kLeastLength && std::abs(last.step - step_) >= kLeastLength;
       const float aside = isNearEnd ? 0 : cone->Aside(ahead);
-      const int expected = static_cast<int>(static_cast<float>(last.place) + aside + 0.5f);
+      // Mostly it leads to the same place, which the processor guesses sooner than it could tell.
+      int expected = last.place;
+      if (std::abs(aside) > 0.49f) [[unlikely]] {
+        expected = static_cast<int>(static_cast<float>(last.place) + aside + 0.5f);
+      }
       const int step = last.step + ahead + way * missing;
       if (step >= 0 && step < rows_.Count() && HasNoGap(last, {step, expected})) {
         if (const auto at = Find(*cone, step, last.place, expected)) {

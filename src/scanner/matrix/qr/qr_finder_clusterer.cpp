@@ -35,7 +35,8 @@ struct Crossing {
 };
 
 // The way across a pattern through one of its middle pixels; none where the runs are no pattern's.
-std::optional<Crossing> CrossingAt(const PixelLine& line, float place, float mostRun,
+template <typename Line>
+std::optional<Crossing> CrossingAt(const Line& line, float place, float mostRun,
                                    LeastMiddle leastMiddle) {
   const int from = ToInt(place), most = ToInt(mostRun);
   std::array<int, 3> back, ahead;
@@ -70,14 +71,13 @@ struct FinderMatch {
 };
 
 // Looks at the place from all sides.
-std::optional<FinderCandidate> Measure(const GrayImage& binary, const FinderMatch& match,
-                                       LeastMiddle leastMiddle) {
-  const int width = binary.Width();
+std::optional<FinderCandidate> Measure(const GrayImage& binary, PixelColumns& columns,
+                                       const FinderMatch& match, LeastMiddle leastMiddle) {
   const float mostRun = 0.7f * match.length;
-  const PixelLine column{binary.Row(0) + ToInt(match.centre.x), width, binary.Height()};
+  const PixelColumn column = columns.At(ToInt(match.centre.x));
   const auto down = CrossingAt(column, match.centre.y, mostRun, leastMiddle);
   if (!down || !AcceptCross(match.length, down->length)) return std::nullopt;
-  const PixelLine row{binary.Row(ToInt(down->middle)), 1, width};
+  const PixelLine row{binary.Row(ToInt(down->middle)), 1, binary.Width()};
   const auto across = CrossingAt(row, match.centre.x, mostRun, leastMiddle);
   if (!across) return std::nullopt;
 
@@ -167,6 +167,7 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
                     bool isEnlarged, LeastMiddle leastMiddle) {
   std::vector<int> edges(binary.Width() + 1);
   std::vector<FinderMatch> matches;
+  PixelColumns columns(binary);
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
   const int step = binary.Height() < (isEnlarged ? 400 : 1000) ? 2 : 3;
@@ -177,7 +178,7 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
     FindFinderMatches(binary, y, leastMiddle, edges, matches);
     for (const FinderMatch& match : matches) {
       if (taken.Contains(match.centre, match.length / 7)) continue;
-      const auto candidate = Measure(binary, match, leastMiddle);
+      const auto candidate = Measure(binary, columns, match, leastMiddle);
       if (!candidate) continue;
       if (taken.Contains(candidate->centre, QrModuleEstimate::OfFinder(*candidate))) continue;
       candidates.push_back(*candidate);
