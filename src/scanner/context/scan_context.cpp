@@ -36,6 +36,7 @@ ScanContext ScanContext::Halve() const {
 
 void ScanContext::LimitToQuarterOf(const ScanContext& other) {
   work_ = std::make_shared<WorkLimit>(other.work_->Quarter());
+  isSecondLook_ = true;
 }
 
 DecodeResultList ScanContext::ResultsIn(const ScanContext& other) const {

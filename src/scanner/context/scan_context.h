@@ -31,8 +31,9 @@ class ScanContext {
   BarCodeReadType ReadTypeMask() const { return types_; }
   // Whether the picture has cost this reader enough.
   bool IsTimedOut() const { return work_->IsReached(); }
-  // It may cost a quarter of what another one may.
+  // It shows the same as another one, smaller, and may cost a quarter of what that one may.
   void LimitToQuarterOf(const ScanContext& other);
+  bool IsSecondLook() const { return isSecondLook_; }
   // Each reader may cost so much.
   WorkLimit::Turn BeginTurn() { return WorkLimit::Turn(*work_); }
 
@@ -106,6 +107,7 @@ class ScanContext {
   std::vector<ScanNote>* notes_ = nullptr;
   Point origin_;   // of a part, in the whole image
   int scale_ = 1;  // pixels of that for each of its own
+  bool isSecondLook_ = false;
 };
 
 // Leaves out the results that something speaks against: `doubtAbout` tells what, or null. All are

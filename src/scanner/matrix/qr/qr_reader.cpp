@@ -504,7 +504,10 @@ std::vector<QrSymbol> ReadAll(ScanContext& context, bool qr, bool micro) {
   search.Look(context.Plain(), kMiddle);
   // Noise may hide the finder patterns of another one even where one was found.
   const bool areAllRead = search.Look(context.Filled(), kAllLevels);
-  if (!areAllRead || search.HasFound() || context.IsCutOut()) search.LookHarder();
+  // A page's smallest copies are no symbols that were cut out, and of QR Codes they hide more than
+  // they show.
+  const bool isCutOut = context.IsCutOut() && (micro || !context.IsSecondLook());
+  if (!areAllRead || search.HasFound() || isCutOut) search.LookHarder();
   return search.TakeSymbols();
 }
 
