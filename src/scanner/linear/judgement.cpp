@@ -263,19 +263,20 @@ bool MayBePart(ScanContext& context, const DecodeResult& result, const Surroundi
 }
 
 // Whether a UPC-E may be the left half of an EAN-13, which has the same patterns where the number
-// begins with 1. The other half stands right beside it, or a line aslant met this one alone.
+// begins with 1. The other half stands right behind it, or a little farther away than printed.
 bool MayBeLeftHalf(ScanContext& context, const DecodeResult& result) {
-  constexpr double kBeside = 14;  // modules, of which an add-on shows fewer bars
+  constexpr double kRightBehind = 6;  // modules, less than a quiet zone
+  constexpr double kBehind = 14;      // modules, of which an add-on shows fewer bars
   constexpr int kFewestRuns = 6;
   if (!result.Text().starts_with(u'1')) return false;
   const Surroundings around(context.Gray(), result);
-  RegionScanLine line(context, around.StripAcross(0.3, 0.5, kBeside * result.module));
+  if (around.IsDarkBehind(kRightBehind * result.module)) return true;
+  RegionScanLine line(context, around.StripAcross(0.3, 0.5, kBehind * result.module));
   line.lineNumber = 0;
-  for (const DecodeResult& same :
-       ReaderRegistry::CreateReaderSet(result.readType).DecodeLine(line)) {
-    if (std::ssize(line.GetRuns()) - same.endRun > kFewestRuns) return true;
-  }
-  return result.VoteCount() <= kFewestLines && CountLines(context, result) < kFewestLines;
+  const DecodeResultList found = ReaderRegistry::CreateReaderSet(result.readType).DecodeLine(line);
+  return std::ranges::any_of(found, [&](const DecodeResult& same) {
+    return std::ssize(line.GetRuns()) - same.endRun > kFewestRuns;
+  });
 }
 
 // Whether every second run, from one to another, is as wide as the narrow ones or as the wide ones.

@@ -162,6 +162,10 @@ bool Surroundings::EndAtPaper(double end, double width, double guards) const {
   return 2 * dark < all || kLetters * between >= dark;
 }
 
+bool Surroundings::IsDarkBehind(double width) const {
+  return std::ranges::min(Mean(kMiddle, 1 + edge_, 1 + std::max(width / width_, edge_))) < middle_;
+}
+
 std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
   width /= width_;
   return {CountBars(-width, -edge_), CountBars(1 + edge_, 1 + width)};

@@ -27,6 +27,8 @@ class Surroundings {
   // rows. Where the outer bars are longer than the others they alone tell it: `guards` is how wide
   // they are at each end, and else 0.
   bool EndAtPaper(double end, double width, double guards) const;
+  // Whether something as dark as bars stands so near behind them.
+  bool IsDarkBehind(double width) const;
   // How many other bars as high as these stand before them, and how many behind.
   std::array<int, 2> CountBarsBeside(double width) const;
   // A strip as high as this part of the bars, from them on to one side or the other, as far as the
