@@ -70,16 +70,29 @@ bool Reads(const ReaderSet& readers, ScanLine& line, const Text& text) {
   return std::ranges::find(found, text, &DecodeResult::Text) != found.end();
 }
 
-// How many of the lines across the bars, from their upper end to the lower one, read the same.
+const ReaderSet& ReadersOfFewBars() {
+  static const ReaderSet readers =
+      ReaderRegistry::CreateReaderSet(BarCodeReadType::AllSupportedTypes, Bars::Few);
+  return readers;
+}
+
+// How many of the lines across the bars, from their upper end to the lower one, read the same. Of
+// few bars, the dots of a dithered page and a grid beside them may leave nothing to read on a line
+// that shows the same as all others: where some read them, that counts, too.
 int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
               double margin) {
-  int lines = 0;
+  constexpr int kFewestRead = 2;
+  int lines = 0, alike = 0;
   const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
   const auto read = [&](ScanLine& line) { return Reads(reader, line, result.Text()); };
   // Those of few bars that are fine may make another symbol.
   constexpr double kClearElement = 4;  // in pixels
   const bool hasClearEdges =
       !IsOfFewBars(result) || WidthOf(result) > kClearElement * 2 * BarsOf(result);
+  // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few. Its
+  // spaces are as wide as each other.
+  const auto fault =
+      IsOfFewBars(result) ? RegionScanLine::Fault::Slits : RegionScanLine::Fault::Specks;
   // Corners may be a pixel off, and lines across the ends of low bars then miss one of them.
   constexpr double kCorner = 1;
   const double end = kCorner / std::max(HeightOf(result), 4 * kCorner);
@@ -95,20 +108,21 @@ int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundin
       line.MeasureEdges();
       isSame = read(line);
     }
-    // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few.
-    if (!isSame && !IsOfFewBars(result)) {
+    if (!isSame) {
       RegionScanLine clean(context, strip);
       clean.lineNumber = 0;
       clean.MeasureEdges();
-      isSame = clean.Mend(RegionScanLine::Fault::Specks) && read(clean);
+      isSame = clean.Mend(fault) && read(clean);
     }
     if (!isSame && line.IsFine()) {
       line.WeighBars();
       isSame = read(line);
     }
     lines += isSame;
+    alike += !isSame && IsOfFewBars(result) && ReadersOfFewBars().DecodeLine(line).empty() &&
+             around.ShowsSameBars(i / double{kRereadings}, (i + 1) / double{kRereadings});
   }
-  return lines;
+  return lines < kFewestRead ? lines : lines + alike;
 }
 
 const ReaderSet& AllReaders() {

@@ -47,6 +47,8 @@ class Surroundings {
   bool StandOnPaper(double width) const;
   // Whether so many bars run all the way down: those of a grid do not.
   bool HasBarsEverywhere(size_t bars) const;
+  // Whether the bars between these heights look like all of them.
+  bool ShowsSameBars(double from, double to) const;
   // Whether the bars end at one height, with nothing dark right behind.
   bool HasEnds() const;
 
