@@ -83,30 +83,57 @@ bool AreRings(const Edges& e) {
          isNear(e[4] - e[2], 4);
 }
 
-// The rings that a row crosses from the edge `e` on, if it does. Most places are refused here.
-std::optional<Edges> RingsFrom(const int* e, const int* last) {
-  const int outer = e[2] - e[0], next = e[3] - e[2];
-  Edges rings = {e[0], e[1], e[2], e[3], e[4], e[5]};
-  if (next <= outer) {
-    if (e + 7 > last) return std::nullopt;
-    const int middle = e[5] - e[2], dot = e[4] - e[3], offside = std::abs(next - (e[5] - e[4]));
-    if (3 * dot > 2 * middle + 2 || 2 * offside > middle + 2) return std::nullopt;
-    rings = {e[0], e[1], e[2], e[5], e[6], e[7]};
+// Whether the module in the middle of rings shows in a row that crosses them from its edge `e` on.
+inline bool HasDot(const int* e) { return e[3] - e[2] <= e[2] - e[0]; }
+
+// The rings that it may cross there. Two edges are that module's.
+inline Edges RingsFrom(const int* e) {
+  const int ifDot = -static_cast<int>(HasDot(e));  // all bits or none: the compiler wants no choice
+  const auto edge = [&](int i) { return e[i] + (ifDot & (e[i + 2] - e[i])); };
+  return {e[0], e[1], e[2], edge(3), edge(4), edge(5)};
+}
+
+// What a row may show from one of its edges on: rings, nothing of the kind, or nothing as large or
+// small as was asked for.
+enum Sight { kOtherSize = 0, kNoRings = 1, kRings = 2 };
+
+// Tells that from each of so many edges on, many at once, and whether there are any rings: most
+// places end here. Two more edges follow the last one, in its place.
+KORVO_VECTORIZED bool FindRings(const int* __restrict edges, int count, int least, int most,
+                                int* __restrict sights) {
+  const auto look = [&](const int* e, bool mayHaveDot) {
+    const Edges rings = RingsFrom(e);
+    const int middle = e[5] - e[2], dot = e[4] - e[3];
+    const int offside = std::abs(e[3] - e[2] - (e[5] - e[4]));
+    const bool isDot = mayHaveDot & (3 * dot <= 2 * middle + 2) & (2 * offside <= middle + 2);
+    const bool areRings = (isDot | !HasDot(e)) & AreRings(rings);
+    const bool isAsked = (e[5] - e[0] < most) & (e[7] - e[0] >= least) &
+                         (!areRings | (rings[5] - rings[0] >= least));
+    return isAsked * (kNoRings + areRings);
+  };
+  int all = 0;
+  for (int i = 0; i < count - 7; ++i) {
+    sights[i] = look(edges + i, true);
+    all |= sights[i];
   }
-  // What AreRings() asks of both ends together ends most of them.
-  const int length = rings[5] - rings[0];
-  if (14 * std::abs(rings[2] - rings[0] - (rings[5] - rings[3])) > length + 42) return std::nullopt;
-  return AreRings(rings) ? std::optional(rings) : std::nullopt;
+  for (int i = std::max(count - 7, 0); i < count - 5; ++i) {
+    sights[i] = look(edges + i, false);
+    all |= sights[i];
+  }
+  return (all & kRings) != 0;
 }
 
 // Whether the row above or below crosses the same rings. In noise hardly any does.
 bool GoOn(const GrayImage& binary, const Edges& e, int y) {
+  const int outer = (e[0] + e[1]) / 2, dark = (e[1] + e[2]) / 2;
+  const int otherDark = (e[3] + e[4]) / 2, otherOuter = (e[4] + e[5]) / 2;
   const auto shows = [&](const uint8_t* row) {
-    return row[(e[0] + e[1]) / 2] != 0 && row[(e[1] + e[2]) / 2] == 0 &&
-           row[(e[3] + e[4]) / 2] == 0 && row[(e[4] + e[5]) / 2] != 0;
+    return (row[outer] & row[otherOuter] & ~(row[dark] | row[otherDark])) != 0;
   };
-  return (y > 0 && shows(binary.Row(y - 1))) ||
-         (y + 1 < binary.Height() && shows(binary.Row(y + 1)));
+  // Noise decides: the processor could not guess what comes of it.
+  const int above = y > 0 ? shows(binary.Row(y - 1)) : 0;
+  const int below = y + 1 < binary.Height() ? shows(binary.Row(y + 1)) : 0;
+  return (above | below) != 0;
 }
 
 struct Crossing {
@@ -287,7 +314,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
   };
   // The rings are seen from three modules' height, and two rows are enough.
   const int step = std::max(3 * leastModule / 2, 1);
-  std::vector<int> edges(width + 1);
+  std::vector<int> edges(width + 3), sights(width + 1);
   // Every fourth of these rows is enough where modules are four times as high, every second for
   // twice. Large rings come first, for they are rarely noise.
   int most = width + 1;
@@ -300,16 +327,16 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
       const int number = y / step;
       if (number % 32 == 0 && stop()) return;
       const uint8_t* row = binary.Row(y);
-      const int* last = FindEdges(row, width, edges.data());
+      int* last = FindEdges(row, width, edges.data());
+      std::fill_n(last + 1, 2, width);
       const int mostHere = number == 0 ? most : std::min(most, 14 * step * (number & -number));
+      const int count = static_cast<int>(last - edges.data()) + 1;
+      if (!FindRings(edges.data(), count, least, mostHere, sights.data())) continue;
       int inARow = 0;  // what looks like rings, one after the other
       // Each light run may be the first one.
-      for (const int* e = edges.data() + (row[0] == 0 ? 1 : 0); e + 5 <= last; e += 2) {
-        if (e[5] - e[0] >= mostHere || e[std::min<ptrdiff_t>(7, last - e)] - e[0] < least) continue;
-        const auto rings = RingsFrom(e, last);
-        if (rings && (*rings)[5] - (*rings)[0] < least) continue;
-        inARow = rings ? inARow + 1 : 0;
-        if (rings && inARow <= kMostInARow) look(*rings, y);
+      for (int i = row[0] == 0 ? 1 : 0; i + 5 < count; i += 2) {
+        inARow = sights[i] == kNoRings ? 0 : inARow;
+        if (sights[i] == kRings && ++inARow <= kMostInARow) look(RingsFrom(&edges[i]), y);
       }
     }
     most = least;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "common/vectorized.h"
 #include "scanner/matrix/qr/qr_module_estimate.h"
 #include "scanner/matrix/ray_outline.h"
 
@@ -136,37 +137,68 @@ class TakenPlaces {
   GrayImage cells_;  // the least size of modules in each
 };
 
-// `edges` has room for those of a row, `matches` is filled anew.
-void FindFinderMatches(const GrayImage& binary, int y, LeastMiddle leastMiddle,
-                       std::vector<int>& edges, std::vector<FinderMatch>& matches) {
-  matches.clear();
-  const uint8_t* row = binary.Row(y);
-  const int* last = FindEdges(row, binary.Width(), edges.data());
-  for (const int* e = edges.data(); e + 5 <= last; ++e) {
-    const int length = e[5] - e[0], stone = e[3] - e[2];
-    // Most places end here.
-    const int widest = 10 * stone / leastMiddle;
-    if (e[2] - e[1] > widest || e[4] - e[3] > widest) continue;
-    if (std::max(e[1] - e[0], e[5] - e[4]) > widest || length < 7) continue;
-    // So do most others: Score() allows both halves to differ by a module and a little more.
+// Tells from which of a row's edges on five runs may cross a pattern, as Score() will ask more
+// closely, and whether there are any: most places end here, many at once.
+KORVO_VECTORIZED bool FindLikely(const int* __restrict edges, int count, int leastMiddle,
+                                 int* __restrict areLikely) {
+  int any = 0;
+  for (int i = 0; i < count - 5; ++i) {
+    const int* e = edges + i;
+    const int length = e[5] - e[0], middle = e[3] - e[2];
+    const int widest =
+        std::max(std::max(e[1] - e[0], e[5] - e[4]), std::max(e[2] - e[1], e[4] - e[3]));
+    // Both halves may differ by a module and a little more.
     const int halves = std::abs(e[2] - e[0] - (e[5] - e[3]));
     const int gaps = std::abs(e[2] - e[1] - (e[4] - e[3]));
-    if (6 * std::max(halves, gaps) > length + 9) continue;
-    const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
-    const float score =
-        Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f, leastMiddle);
-    if (score == 0) continue;
-    const PointF centre{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
-    matches.push_back({centre, static_cast<float>(length), score, row[e[2]] != 0});
+    areLikely[i] = (leastMiddle * widest <= 10 * middle) & (length >= 7) &
+                   (6 * std::max(halves, gaps) <= length + 9);
+    any |= areLikely[i];
   }
+  return any != 0;
 }
+
+// The matches of a row.
+class RowMatches {
+ public:
+  RowMatches(const GrayImage& binary, LeastMiddle leastMiddle)
+      : binary_(binary),
+        leastMiddle_(leastMiddle),
+        edges_(binary.Width() + 1),
+        areLikely_(binary.Width() + 1) {}
+
+  // Until the next call.
+  const std::vector<FinderMatch>& Find(int y) {
+    matches_.clear();
+    const uint8_t* row = binary_.Row(y);
+    const int* last = FindEdges(row, binary_.Width(), edges_.data());
+    const int count = static_cast<int>(last - edges_.data()) + 1;
+    if (!FindLikely(edges_.data(), count, leastMiddle_, areLikely_.data())) return matches_;
+    for (int i = 0; i < count - 5; ++i) {
+      if (!areLikely_[i]) continue;
+      const int* e = &edges_[i];
+      const auto width = [&](int run) { return static_cast<float>(e[run + 1] - e[run]); };
+      const float score =
+          Score({width(0), width(1), width(2), width(3), width(4)}, 0.5f, leastMiddle_);
+      if (score == 0) continue;
+      const PointF centre{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
+      const float length = static_cast<float>(e[5] - e[0]);
+      matches_.push_back({centre, length, score, row[e[2]] != 0});
+    }
+    return matches_;
+  }
+
+ private:
+  const GrayImage& binary_;
+  const LeastMiddle leastMiddle_;
+  std::vector<int> edges_, areLikely_;
+  std::vector<FinderMatch> matches_;
+};
 
 }  // namespace
 
 void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
                     bool isEnlarged, LeastMiddle leastMiddle) {
-  std::vector<int> edges(binary.Width() + 1);
-  std::vector<FinderMatch> matches;
+  RowMatches row(binary, leastMiddle);
   PixelColumns columns(binary);
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
@@ -175,8 +207,7 @@ void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candi
   const size_t most = std::max<size_t>(1500, binary.Data().size() / 1000);
   // Where twice as many are found, hardly any belongs to a symbol.
   for (int y = 0; y < binary.Height() && candidates.size() < 2 * most; y += step) {
-    FindFinderMatches(binary, y, leastMiddle, edges, matches);
-    for (const FinderMatch& match : matches) {
+    for (const FinderMatch& match : row.Find(y)) {
       if (taken.Contains(match.centre, match.length / 7)) continue;
       const auto candidate = Measure(binary, columns, match, leastMiddle);
       if (!candidate) continue;
