@@ -68,18 +68,22 @@ void Spread(const float* __restrict from, ptrdiff_t step, const std::array<float
   }
 }
 
-// All values of a part, around which there are N / 2 more to each side.
+// All values of a part and of N / 2 rows above and below it. There are as many more to each side.
 template <size_t N>
-KORVO_VECTORIZED void SpreadAll(const FloatImage& from, const Rectangle& part,
-                                const std::array<float, N>& across,
-                                const std::array<float, N>& down, FloatImage& spare,
-                                FloatImage& to) {
+KORVO_VECTORIZED void SpreadAcross(const FloatImage& from, const Rectangle& part,
+                                   const std::array<float, N>& taps, FloatImage& to) {
   constexpr int kEdge = N / 2;
   for (int y = part.y - kEdge; y < part.Bottom() + kEdge; ++y) {
-    Spread(from.Row(y) + part.x, 1, across, spare.Row(y) + part.x, part.width);
+    Spread(from.Row(y) + part.x, 1, taps, to.Row(y) + part.x, part.width);
   }
+}
+
+// And then down those of the part alone.
+template <size_t N>
+KORVO_VECTORIZED void SpreadDown(const FloatImage& from, const Rectangle& part,
+                                 const std::array<float, N>& taps, FloatImage& to) {
   for (int y = part.y; y < part.Bottom(); ++y) {
-    Spread(spare.Row(y) + part.x, from.Width(), down, to.Row(y) + part.x, part.width);
+    Spread(from.Row(y) + part.x, from.Width(), taps, to.Row(y) + part.x, part.width);
   }
 }
 
@@ -131,7 +135,9 @@ ModuleDrawing::ModuleDrawing(const GrayImage& image, const PointQuad& corners,
   }
   for (FloatImage& samples : samples_) samples = FloatImage(dark_.Width(), dark_.Height());
   weights_ = FloatImage(dark_.Width(), dark_.Height(), 1.0f);
-  rest_ = spare_ = weights_;
+  rest_ = weights_;
+  shades_.fill(weights_);
+  slopes_.fill(weights_);
   // Nothing writes on their edges, which stay empty.
   for (FloatImage& drawn : drawn_) drawn = FloatImage(dark_.Width(), dark_.Height());
 }
@@ -182,17 +188,23 @@ void ModuleDrawing::Look(const Rectangle& part) {
   }
 }
 
-const FloatImage& ModuleDrawing::Draw(const FloatImage& dark, const Taps& across, const Taps& down,
-                                      int number) {
+void ModuleDrawing::BlurAcross(const std::array<Taps, kSide>& taps, Across& across) {
+  for (int column = 0; column < kSide; ++column) {
+    SpreadAcross(dark_, part_, taps[column], across[column]);
+  }
+}
+
+const FloatImage& ModuleDrawing::BlurDown(const FloatImage& across, const Taps& taps, int number) {
   WorkLimit::Count(8 * int64_t{part_.width} * part_.height);
-  SpreadAll(dark, part_, across, down, spare_, drawn_[number]);
+  SpreadDown(across, part_, taps, drawn_[number]);
   return drawn_[number];
 }
 
 ModuleDrawing::Levels ModuleDrawing::Compare(const Blur& blur) {
   double count = 0, shades = 0, squares = 0, grays = 0, graySquares = 0, products = 0;
+  BlurAcross(blur.shade, shades_);
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    const FloatImage& drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
+    const FloatImage& drawing = BlurDown(shades_[column], blur.shade[row]);
     for (int y = part_.y; y < part_.Bottom(); ++y) {
       const float *shade = drawing.Row(y), *gray = samples.Row(y), *weight = weights_.Row(y);
       float sums[6] = {};
@@ -235,8 +247,9 @@ void ModuleDrawing::FindRest() {
   const Blur& blur = ThisBlur();
   Look(Whole());
   std::ranges::fill(rest_.Data(), 0.0f);
+  BlurAcross(blur.shade, shades_);
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    Draw(dark_, blur.shade[column], blur.shade[row]);
+    BlurDown(shades_[column], blur.shade[row]);
     FloatImage& missing = drawn_[0];
     for (int y = part_.y; y < part_.Bottom(); ++y) {
       const float* gray = samples.Row(y);
@@ -245,8 +258,8 @@ void ModuleDrawing::FindRest() {
         shade[x] = (levels_.light - gray[x]) / levels_.contrast - shade[x];
       }
     }
-    const FloatImage& back =
-        Draw(missing, Reversed(blur.shade[column]), Reversed(blur.shade[row]), 1);
+    SpreadAcross(missing, part_, Reversed(blur.shade[column]), slopes_[0]);
+    const FloatImage& back = BlurDown(slopes_[0], Reversed(blur.shade[row]), 1);
     for (size_t i = 0; i < rest_.Data().size(); ++i) rest_.Data()[i] += back.Data()[i];
   });
 }
@@ -288,10 +301,12 @@ void ModuleDrawing::Align() {
   const ModuleGrid grid(modules_, corners_);
   const auto normal = [](double place, int modules) { return 2 * place / modules - 1; };
   LeastSquares<8> equations;
+  BlurAcross(blur.shade, shades_);
+  BlurAcross(blur.slope, slopes_);
   ForEachSampleGrid([&](int column, int row, const FloatImage& samples) {
-    const FloatImage& drawing = Draw(dark_, blur.shade[column], blur.shade[row]);
-    const FloatImage& slopesX = Draw(dark_, blur.slope[column], blur.shade[row], 1);
-    const FloatImage& slopesY = Draw(dark_, blur.shade[column], blur.slope[row], 2);
+    const FloatImage& drawing = BlurDown(shades_[column], blur.shade[row]);
+    const FloatImage& slopesX = BlurDown(slopes_[column], blur.shade[row], 1);
+    const FloatImage& slopesY = BlurDown(shades_[column], blur.slope[row], 2);
     for (int i = part_.y; i < part_.Bottom(); ++i) {
       const double y = normal(i - kMargin + (row + 0.5) / kSide, modules_.height);
       for (int k = part_.x; k < part_.Right(); ++k) {

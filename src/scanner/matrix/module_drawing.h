@@ -64,9 +64,11 @@ class ModuleDrawing {
   Rectangle Whole() const;
   // Takes samples of a part, which is all that is drawn and compared from now on.
   void Look(const Rectangle& part);
-  // Shows dark modules as blurred, in one of the images that are kept for it.
-  const FloatImage& Draw(const FloatImage& dark, const Taps& across, const Taps& down,
-                         int number = 0);
+  // Shows the part's dark modules blurred along rows, for the samples of each column in a module;
+  // then one of these along columns, too, in one of the images that are kept for it.
+  using Across = std::array<FloatImage, kSide>;
+  void BlurAcross(const std::array<Taps, kSide>& taps, Across& across);
+  const FloatImage& BlurDown(const FloatImage& across, const Taps& taps, int number = 0);
   Levels Compare(const Blur& blur);
 
   void FindBlur();
@@ -89,7 +91,7 @@ class ModuleDrawing {
   Rectangle part_;                                 // where they were taken; none after a move
   FloatImage weights_;                             // of the samples there, in what is compared
   FloatImage rest_;                                // how much darker the picture is around each
-  FloatImage spare_;
+  Across shades_, slopes_;
   std::array<FloatImage, 3> drawn_;
   size_t blur_ = 4;
   Levels levels_{};

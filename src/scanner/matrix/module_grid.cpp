@@ -221,6 +221,10 @@ PointQuad ModuleGrid::Corners() const {
   return corners;
 }
 
+float ModuleGrid::ShareOfEdges(const GrayImage& image, const GrayImage& pattern) const {
+  return FindEdges(*this, image, pattern).Share();
+}
+
 float ModuleGrid::Fit(const GrayImage& image, const GrayImage& pattern) {
   const EdgeList edges = FindEdges(*this, image, pattern);
   // A projective map near the identity has eight parameters, two of them shared by x and y: what

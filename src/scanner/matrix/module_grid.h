@@ -79,7 +79,9 @@ class ModuleGrid {
   // Moves the grid so that the edges between dark and light modules of `pattern` fall on edges of
   // the picture. Returns the share of the edges that were there already.
   float Fit(const GrayImage& image, const GrayImage& pattern);
-  // The same for a symbol on a surface that is not flat. Takes edges all over the symbol.
+  // That share alone.
+  float ShareOfEdges(const GrayImage& image, const GrayImage& pattern) const;
+  // Fits the grid to a symbol on a surface that is not flat. Takes edges all over the symbol.
   float Bend(const GrayImage& image, const GrayImage& pattern);
 
   // What stands at `place` in the grid was found `offset` modules from there.

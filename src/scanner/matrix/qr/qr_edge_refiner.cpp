@@ -143,7 +143,8 @@ GrayImage FixedModules(int size) {
 bool MayBeSymbol(ModuleGrid grid, const GrayImage& image) {
   constexpr float kLeastAtFirst = 0.45f;  // by camera
   const GrayImage finders = QrFinderModules::Draw(grid.Modules().width);
-  return grid.Bend(image, finders) >= kLeastAtFirst || grid.Bend(image, finders) >= kLeastShare;
+  return grid.Bend(image, finders) >= kLeastAtFirst ||
+         grid.ShareOfEdges(image, finders) >= kLeastShare;
 }
 
 std::optional<FittedGrid> RefineState(const QrDetectorState& state, const GrayImage& image) {
