@@ -162,6 +162,11 @@ class RowPicture {
     }
   }
 
+  BarRow::Ends MeasureEnds() const { return {MeasureEnd(-1), MeasureEnd(1)}; }
+
+ private:
+  static constexpr int kReach = BarColumn::kReach;
+
   // Upwards with -1, downwards with 1.
   BarRow::End MeasureEnd(int sign) const {
     constexpr float kLeastSwing = 0.2f, kPaper = 0.12f;  // by sharp
@@ -189,9 +194,6 @@ class RowPicture {
     end.reach = static_cast<double>(reach) / BarColumn::kSteps;
     return end;
   }
-
- private:
-  static constexpr int kReach = BarColumn::kReach;
 
   // From grey, by the light around each bar: its own middle is black, the lightest is paper.
   void ToInk() {
@@ -221,6 +223,28 @@ class RowPicture {
   std::vector<BarColumn> ink_;
   BarColumn mean_, swing_;
 };
+
+// As light as without shadows whose edges run along the row: at each height the lightest of a few
+// bars nearby shows the paper, unless all of them are black there.
+std::vector<BarColumn> WithoutShadows(const std::vector<BarColumn>& grey) {
+  constexpr int kAround = 4;             // bars to each side
+  constexpr float kDarkestPaper = 0.2f;  // of the lightest
+  const int count = static_cast<int>(grey.size());
+  std::vector<BarColumn> even = grey;
+  for (int i = 0; i < count; ++i) {
+    const int first = std::max(0, i - kAround), last = std::min(count - 1, i + kAround);
+    BarColumn paper = grey[first];
+    for (int j = first + 1; j <= last; ++j) paper.TakeLighter(grey[j]);
+    const float black = grey[i].MeanAround(0);
+    const float contrast = std::ranges::max(paper.values) - black;
+    for (int step = -BarColumn::kReach; step <= BarColumn::kReach; ++step) {
+      const float here = paper.At(step) - black;
+      if (here <= kDarkestPaper * contrast) continue;
+      even[i].At(step) = black + (grey[i].At(step) - black) * contrast / here;
+    }
+  }
+  return even;
+}
 
 // 100 where all bars stand at equal distances. The first and the last may be worn.
 double PitchRegularity(const std::vector<WalkedBar>& bars) {
@@ -254,7 +278,14 @@ class RowEnd {
          BarRow::Reach reach, int side)
       : plane_(plane), course_(course), up_(reach.up), down_(reach.down), side_(side) {
     black_ = std::min(LightAt(0, 0), LightAt(-1, 0));
-    paper_ = std::max(LightAt(-0.5, -up_ - kBeyond), LightAt(-0.5, down_ + kBeyond));
+    const auto [darker, lighter] =
+        std::minmax({LightAt(-0.5, -up_ - kBeyond), LightAt(-0.5, down_ + kBeyond)});
+    paper_ = lighter;
+    // As light as the lightest of a few gaps, which blur makes darker.
+    constexpr int kGaps = 6;
+    commonPaper_ = darker;
+    for (int i = 0; i < kGaps; ++i) commonPaper_ = std::max(commonPaper_, LightAt(-0.5 - i, 0));
+    commonPaper_ = std::min(commonPaper_, paper_);
     const size_t others = lights.size() - 1;
     width_ = ToInk(side < 0 ? lights.front() : lights.back());
     least_ = ToInk(std::ranges::max(side < 0 ? lights.last(others) : lights.first(others)));
@@ -349,7 +380,8 @@ class RowEnd {
   // Where all bars are black.
   float InkAt(double away) const {
     const Place place = PlaceAt(away);
-    return ToInk((LightAt(place, -0.2) + LightAt(place, 0) + LightAt(place, 0.2)) / 3);
+    const float light = LightAt(place, -0.2) + LightAt(place, 0) + LightAt(place, 0.2);
+    return (commonPaper_ - light / 3) / std::max(commonPaper_ - black_, 1.f);
   }
 
   // At either end of the bars or between: of some only the tips may be left.
@@ -369,6 +401,7 @@ class RowEnd {
   const double up_, down_;
   const int side_;
   float black_, paper_;
+  float commonPaper_;  // where all bars are black: there may be a shadow
   // Of the last bar, and the least of the others: as parts of the way from bar to bar.
   double width_, least_;
 };
@@ -401,26 +434,28 @@ BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
 
 }  // namespace
 
+BarRow::Ends BarRow::MeasureEnds() const { return RowPicture(grey).MeasureEnds(); }
+
+BarRow::Ends BarRow::MeasureShadedEnds() const {
+  return RowPicture(WithoutShadows(grey)).MeasureEnds();
+}
+
 BarRow MeasureBarRow(const GreyPlane& plane, const std::vector<WalkedBar>& bars) {
   constexpr double kAside = 0.12;  // as far as every bar is black; by sharp
   const RowCourse course(plane, bars);
-  std::vector<BarColumn> grey;
-  grey.reserve(bars.size());
+  BarRow row;
+  row.grey.reserve(bars.size());
   for (size_t i = 0; i < bars.size(); ++i) {
     const auto bar = static_cast<double>(i);
     const PointD middle = course.At(bar), down = course.DownAt(bar);
     const PointD side = (course.At(bar + kAside) - course.At(bar - kAside)) * 0.5;
-    BarColumn& column = grey.emplace_back(plane.Column(middle, down));
+    BarColumn& column = row.grey.emplace_back(plane.Column(middle, down));
     const BarColumn left = plane.Column(middle + side, down);
     const BarColumn right = plane.Column(middle - side, down);
     for (int step = 0; step < BarColumn::kSize; ++step) {
       column.values[step] = (column.values[step] + left.values[step] + right.values[step]) / 3;
     }
   }
-  const RowPicture picture(std::move(grey));
-  BarRow row;
-  row.up = picture.MeasureEnd(-1);
-  row.down = picture.MeasureEnd(1);
   row.common = course.Common();
   row.corners = [course](BarRow::Reach reach) { return SymbolBox(course, reach); };
   row.lookAround = [&plane, course](BarRow::Reach reach) {

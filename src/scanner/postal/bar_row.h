@@ -18,8 +18,16 @@ struct BarRow {
     bool varies = false;     // whether there are long and short ones
     double reach = 0;        // of the long ones, from the middle, in distances from bar to bar
   };
-  End up, down;
-  double common = 0;  // how far all of them reach up and down
+  struct Ends {
+    End up, down;
+  };
+  Ends MeasureEnds() const;
+  // The same where the edge of a shadow may run along the row: shorter bars nearby tell how light
+  // the paper is at each height.
+  Ends MeasureShadedEnds() const;
+
+  std::vector<BarColumn> grey;  // of each bar, across its middle part
+  double common = 0;            // how far all of them reach up and down
   // So far do bars reach from the middle of the row, where it is read as a code: what lies beside
   // it may look like longer bars.
   struct Reach {
@@ -40,7 +48,7 @@ struct BarRow {
   // Round the bars: above the first, above the last, below the last, below the first.
   std::function<std::array<Point, 4>(Reach)> corners;
 
-  size_t Size() const { return up.ink.size(); }
+  size_t Size() const { return grey.size(); }
 };
 
 // Measures the walked bars in the grey picture: blur makes bars run into each other, but only in

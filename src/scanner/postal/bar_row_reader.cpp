@@ -29,24 +29,27 @@ std::optional<std::vector<bool>> HeightClasses(const BarRow::End& end) {
 
 class RowReader {
  public:
-  RowReader(const BarRow& row, BarCodeReadType asked) : row_(row), asked_(asked) {}
+  RowReader(const BarRow& row, const BarRow::Ends& ends, BarCodeReadType asked)
+      : row_(row), up_(ends.up), down_(ends.down), asked_(asked) {}
 
   RowReading Read() {
     std::optional<DecodeResult> result;
-    if (row_.up.varies && row_.down.varies) result = ReadFourStates();
+    if (up_.varies && down_.varies) result = ReadFourStates();
     // What lies beside a code may look like longer bars at its other end.
-    if (!result && row_.up.varies) {
-      result = ReadTwoHeights(row_.up, {row_.up.reach, row_.common}, false);
+    if (!result && up_.varies) {
+      result = ReadTwoHeights(up_, {up_.reach, row_.common}, false);
     }
-    if (!result && row_.down.varies) {
-      result = ReadTwoHeights(row_.down, {row_.common, row_.down.reach}, true);
+    if (!result && down_.varies) {
+      result = ReadTwoHeights(down_, {row_.common, down_.reach}, true);
     }
     return {std::move(result), isPart_};
   }
+  // Not even what a part of a code would say.
+  bool SaysNothing() const { return saysNothing_; }
 
  private:
   std::optional<DecodeResult> ReadFourStates() const {
-    const auto rises = HeightClasses(row_.up), descends = HeightClasses(row_.down);
+    const auto rises = HeightClasses(up_), descends = HeightClasses(down_);
     if (!rises || !descends) return std::nullopt;
     std::string bars;
     for (size_t i = 0; i < row_.Size(); ++i) {
@@ -56,7 +59,7 @@ class RowReader {
       if (!Contains(asked_, type)) return std::nullopt;
       const std::optional<PostalText> text = decode(bars);
       if (!text) return std::nullopt;
-      return ResultOf(*text, type, {row_.up.reach, row_.down.reach});
+      return ResultOf(*text, type, {up_.reach, down_.reach});
     };
     auto result = read(BarCodeReadType::OneCode, IntelligentMailDecoder::DecodeOriented);
     if (!result) {
@@ -78,8 +81,10 @@ class RowReader {
       if (!Contains(asked_, type)) continue;
       const bool isPlanet = type == BarCodeReadType::Planet;
       std::optional<PostalText> text = PostnetDigitTables::Decode(bars, isPlanet);
+      if (!text) continue;
       // A part of such a code is one itself for every tenth check digit.
-      if (!text || IsPartOfLonger(isPlanet, reach)) continue;
+      saysNothing_ = false;
+      if (IsPartOfLonger(isPlanet, reach)) continue;
       text->isUpsideDown = isUpsideDown;
       return ResultOf(*text, type, reach);
     }
@@ -116,14 +121,20 @@ class RowReader {
   }
 
   const BarRow& row_;
+  const BarRow::End &up_, &down_;
   const BarCodeReadType asked_;
-  bool isPart_ = false;
+  bool saysNothing_ = true, isPart_ = false;
 };
 
 }  // namespace
 
 RowReading ReadBarRow(const BarRow& row, BarCodeReadType asked) {
-  return RowReader(row, asked).Read();
+  const BarRow::Ends ends = row.MeasureEnds();
+  RowReader reader(row, ends, asked);
+  RowReading reading = reader.Read();
+  if (reading.result || !reader.SaysNothing()) return reading;
+  const BarRow::Ends shadedEnds = row.MeasureShadedEnds();
+  return RowReader(row, shadedEnds, asked).Read();
 }
 
 }  // namespace korvo::scanner

@@ -18,12 +18,11 @@ class CommonZone {
   // So many steps to both sides of the middle.
   explicit CommonZone(int reach) : first_(-std::min(reach, BarColumn::kReach)), last_(-first_) {}
 
-  bool Meets(const BarColumn& ink) const {
-    constexpr float kLeastMean = 0.4f;  // fine bars are longer than dots
-    for (int i = first_; i <= last_; ++i) {
-      if (ink.MeanAround(i) > kLeastMean) return true;
-    }
-    return false;
+  // The darkest ink there. Fine bars are longer than dots.
+  float Darkest(const BarColumn& ink) const {
+    float most = 0;
+    for (int i = first_; i <= last_; ++i) most = std::max(most, ink.MeanAround(i));
+    return most;
   }
   void Add(const BarColumn& ink) {
     // Not beyond paper, for there may be text above and a frame below, both darker than fine bars.
@@ -49,6 +48,37 @@ class CommonZone {
 
  private:
   int first_ = -BarColumn::kReach, last_ = BarColumn::kReach;
+};
+
+// How light the latest bars of a row are, and the gaps between them: what is white may be none of
+// their paper, which may lie in a shadow or under the grid of a display.
+class LatestBars {
+ public:
+  // Of ink and paper.
+  explicit LatestBars(float contrast) : leastContrast_(kBlurred * contrast) {}
+
+  // Whether it is about as light where a bar is expected as in the gaps, and half way to the next
+  // one, too.
+  bool EndAt(float light, float gap) const {
+    constexpr float kMostOff = 0.15f;
+    const float contrast = gap_ - bar_, most = kMostOff * contrast;
+    return contrast > leastContrast_ && light > gap_ - most && gap - light < most;
+  }
+  void Add(float light, float gap) {
+    Follow(bar_, light, light < bar_);
+    Follow(gap_, gap, gap > gap_);
+  }
+
+ private:
+  static constexpr float kBlurred = 0.3f;  // what remains of the contrast
+
+  // Slowly where there is less of it: fine bars may melt into their gaps for a while.
+  static void Follow(float& level, float now, bool isMore) {
+    level += (now - level) / (isMore ? 2 : 8);
+  }
+
+  const float leastContrast_;
+  float bar_ = 255, gap_ = 0;
 };
 
 class RowWalker {
@@ -229,6 +259,7 @@ class RowWalker {
   struct NearestBar {
     double offset = 0;  // of its middle along the row, as a part of a step
     float swing = 0;    // between it and the gaps, in levels of grey
+    float gap = 0;      // how light it is half way to the next bars, on the darker side
   };
 
   // Tells no offset where the bar does not stand out from its neighbours. Looks so far up and down,
@@ -245,9 +276,10 @@ class RowWalker {
     }
     const auto darkest = std::ranges::min_element(grey);
     const float least = *darkest, most = *std::ranges::max_element(grey);
+    const float gap = std::min(grey.front(), grey.back()) / middles.size();
     // Beyond the end of the row only the last bar is near.
     const bool isAside = darkest == grey.begin() || darkest + 1 == grey.end();
-    if (isAside || most - least < leastSwing) return {0, most - least};
+    if (isAside || most - least < leastSwing) return {0, most - least, gap};
     // Its own ink alone: its neighbours may reach into the line, too.
     const float middle = (least + most) / 2;
     auto first = darkest, last = darkest;
@@ -258,7 +290,7 @@ class RowWalker {
       sum += middle - *ink;
       moment += (middle - *ink) * static_cast<double>(ink - grey.begin() - kSteps);
     }
-    return {moment / sum * 0.5 / kSteps, most - least};
+    return {moment / sum * 0.5 / kSteps, most - least, gap};
   }
 
   // Among so many bars every code has longer and shorter ones, but only of two lengths at each end.
@@ -284,7 +316,10 @@ class RowWalker {
 
   // From the start on, in one direction. The walker ends up at the end of the row.
   std::vector<WalkedBar> Follow(int sign) {
+    constexpr float kLeastMean = 0.4f;
     std::vector<WalkedBar> bars;
+    LatestBars latest(Contrast());
+    bool wasPaper = false;
     PointD middle = start_;
     while (bars.size() < kMostWalkedBars && plane_.Contains(middle)) {
       const PointD centre = middle + down_ * zone_.Middle();
@@ -294,8 +329,19 @@ class RowWalker {
       middle = middle + step_ * (0.5 * offset);
       // More than a little of it would follow the pixels of small pictures instead of the bars.
       step_ = step_ * (1 + sign * 0.04 * offset);
-      if (!ink || !zone_.Meets(*ink)) break;
-      zone_.Add(*ink);
+      const float darkest = ink ? zone_.Darkest(*ink) : 0;
+      if (darkest <= kLeastMean) break;
+      const float light = white_ - darkest * Contrast();
+      const bool isPaper = latest.EndAt(light, bar.gap);
+      if (isPaper && wasPaper) {
+        bars.pop_back();
+        break;
+      }
+      wasPaper = isPaper;
+      if (!isPaper) {
+        latest.Add(light, bar.gap);
+        zone_.Add(*ink);
+      }
       black_ += (plane_.At(middle + down_ * zone_.Middle()) - black_) / 4;
       const auto [top, foot] = EndsOf(*ink);
       bars.push_back({middle, down_, top, foot});

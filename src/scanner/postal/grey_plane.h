@@ -31,6 +31,10 @@ struct BarColumn {
     return (At(inside - 1) + At(inside) + At(inside + 1)) / 3;
   }
 
+  void TakeLighter(const BarColumn& other) {
+    for (int i = 0; i < kSize; ++i) values[i] = std::max(values[i], other.values[i]);
+  }
+
   // Takes out what is no longer than a step: dots on the paper, and lines across the bars.
   void DropSpecks() {
     const auto light = values;

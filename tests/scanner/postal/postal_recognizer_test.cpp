@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 
 #include "scanner/context/read_types.h"
@@ -286,7 +287,7 @@ TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
   const auto walked = WalkBarRow(plane, {bar(10), bar(15)}, kLeastBarContrast);
   ASSERT_EQ(walked.size(), kBarsOfFive);
   const BarRow row = MeasureBarRow(plane, walked);
-  EXPECT_EQ(row.lookAround({row.up.reach, row.common}).behind, 0);
+  EXPECT_EQ(row.lookAround({row.MeasureEnds().up.reach, row.common}).behind, 0);
 }
 
 // It is darker than bars that lie between the pixels.
@@ -323,6 +324,38 @@ TEST(PostalRecognizer, ReadsFineBarsOnDarkPaper) {
     }
   }
   EXPECT_GE(read, all * 90 / 100) << "of " << all;
+}
+
+// What is lightest nearby is not their paper: the edge of a shadow runs along the bars or across
+// them, or a photographed display shows its grid.
+TEST(PostalRecognizer, ReadsBarsOnUnevenPaper) {
+  std::mt19937 random(9);
+  for (int i = 0; i < 5; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 4, 20);
+      const auto grid = [](int place) { return place % 4 == 0 ? 0.5 : 1.0; };
+      const struct {
+        const char* name;
+        std::function<double(int x, int y)> light;
+        int degrees;
+      } papers[] = {
+          {"along", [&](int x, int y) { return 30 * y > 14 * symbol.height + x ? 0.5 : 1; }, 0},
+          {"across", [](int x, int) { return x > 60 ? 0.35 : 1; }, 0},
+          {"display", [&](int x, int y) { return grid(x) * grid(y); }, 15},
+      };
+      for (const auto& [name, light, degrees] : papers) {
+        peers::GrayPicture page = symbol;
+        for (int y = 0; y < page.height; ++y) {
+          for (int x = 0; x < page.width; ++x) {
+            page.At(x, y) = static_cast<uint8_t>(page.At(x, y) * light(x, y));
+          }
+        }
+        const DecodeResultList results = Read(peers::Turn(page, degrees));
+        ASSERT_EQ(results.size(), 1) << code.expected << ", " << name;
+        EXPECT_EQ(ToUtf8(results[0].Text()), code.expected);
+      }
+    }
+  }
 }
 
 // Many labels have a line around them that comes closer than posts allow.
@@ -376,8 +409,8 @@ TEST(PostalRecognizer, TakesNoTallBarsForTheWholeRow) {
   for (double y = kTop + 1; y < kTop + 12; ++y) {
     const auto walked = WalkBarRow(plane, {bar(13, y), bar(18, y)}, kLeastBarContrast);
     ASSERT_EQ(walked.size(), bars.size()) << y;
-    const BarRow row = MeasureBarRow(plane, walked);
-    EXPECT_TRUE(row.up.varies && !row.down.varies) << y;
+    const BarRow::Ends ends = MeasureBarRow(plane, walked).MeasureEnds();
+    EXPECT_TRUE(ends.up.varies && !ends.down.varies) << y;
   }
 }
 
