@@ -44,11 +44,12 @@ struct PixelLine {
   }
 };
 
-// A column as a row of bits, too: 64 pixels mostly show all that is asked for.
+// A column that may be a row of bits, too: 64 pixels mostly show all that is asked for.
 struct PixelColumn : PixelLine {
-  const uint64_t* bits;
+  const uint64_t* bits;  // null where it is none
 
   bool FindRunEnds(int from, int step, int most, std::span<int> ends) const {
+    if (!bits) return PixelLine::FindRunEnds(from, step, most, ends);
     const int word = from / 64, bit = from % 64;
     // Those from there on, the first one lowest or, going back, highest, and where they change.
     const uint64_t next = step > 0 ? (word < length / 64 ? bits[word + 1] << 1 << (63 - bit) : 0)
@@ -70,20 +71,25 @@ struct PixelColumn : PixelLine {
   }
 };
 
-// The columns of a black and white image. The bits are made when somebody first asks.
+// The columns of a black and white image: as bits once so many were asked for that it takes less
+// time to make them.
 class PixelColumns {
  public:
   // The image must outlive it.
   explicit PixelColumns(const GrayImage& binary) : binary_(binary) {}
   PixelColumn At(int x) {
-    if (columns_.Height() == 0) columns_ = BitImage(binary_).Columns();
+    constexpr int64_t kPixelsForOne = 2000;
+    if (bits_.Height() == 0 && kPixelsForOne * ++asked_ > std::ssize(binary_.Data())) {
+      bits_ = BitImage(binary_).Columns();
+    }
     return {{binary_.Row(0) + x, binary_.Width(), binary_.Height()},
-            std::as_const(columns_).Row(x)};
+            bits_.Height() == 0 ? nullptr : std::as_const(bits_).Row(x)};
   }
 
  private:
   const GrayImage& binary_;
-  BitImage columns_;
+  BitImage bits_;
+  int64_t asked_ = 0;
 };
 
 // A row and a column cross slanted bars as they cross rings. `across` and `down` are how long the

@@ -36,10 +36,9 @@ inline void Add(uint64_t a, uint64_t b, uint64_t c, uint64_t d, uint64_t& all, u
   even += Count(Even(a, b, c, d));
 }
 
-// Of a row and those around it. The sums are those of all words for one way, then for the next.
-// `upright` keeps the changes that are in all rows, `level` counts the rows that change everywhere
-// in a tile. Two loops: the compiler turns none into vector instructions that writes to so many
-// places.
+// Of a row and those around it, to the right and down. The sums are those of all words for one way,
+// then for the next. `upright` keeps the changes that are in all rows, `level` counts the rows that
+// change everywhere in a tile.
 KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_t* __restrict row,
                                  const uint64_t* __restrict below, const uint64_t* __restrict last,
                                  uint64_t* __restrict all, uint64_t* __restrict even,
@@ -55,7 +54,14 @@ KORVO_VECTORIZED void AddChanges(const uint64_t* __restrict above, const uint64_
     even[words + i] += down - CountAll(~kInside);
     level[i] += down >> 4 & 0x0001000100010001;
   }
-  all += 2 * words, even += 2 * words;
+}
+
+// The same for both ways at 45 degrees.
+KORVO_VECTORIZED void AddChangesAslant(const uint64_t* __restrict above,
+                                       const uint64_t* __restrict row,
+                                       const uint64_t* __restrict below,
+                                       const uint64_t* __restrict last, uint64_t* __restrict all,
+                                       uint64_t* __restrict even, int words) {
   for (int i = 0; i < words; ++i) {
     const uint64_t a = above[i], b = row[i], c = below[i], d = last[i];
     Add(a << 1, b, c >> 1, d >> 2, all[i], even[i]);
@@ -114,22 +120,32 @@ Raster<uint8_t> Spread(const Raster<uint8_t>& tiles) {
 
 }  // namespace
 
-BarTiles::BarTiles(const BitImage& dark)
+BarTiles::BarTiles(const BitImage& dark, std::span<const PointD> ways)
     : dark_(dark),
       all_(kWays * dark.Words(), (dark.Height() + kTile - 1) / kTile),
       even_(all_.Width(), all_.Height()) {
+  const auto isAslant = [](PointD way) { return WayNear(way) >= kRightDown; };
+  const bool isAnyAslant = std::ranges::any_of(ways, isAslant);
+  const bool areAllAslant = std::ranges::all_of(ways, isAslant);
   const int words = dark.Words();
   std::vector<uint64_t> upright(words), level(words);
   for (int row = 0; row < all_.Height(); ++row) {
     std::ranges::fill(upright, ~uint64_t{0});
     std::ranges::fill(level, 0);
-    uint64_t* even = even_.Row(row);
+    uint64_t *all = all_.Row(row), *even = even_.Row(row);
     const int first = std::max(row * kTile, 1);
     const int end = std::min((row + 1) * kTile, dark.Height() - 2);
     for (int y = first; y < end; ++y) {
-      AddChanges(dark.Row(y - 1), dark.Row(y), dark.Row(y + 1), dark.Row(y + 2), all_.Row(row),
-                 even, upright.data(), level.data(), words);
+      const uint64_t *above = dark.Row(y - 1), *here = dark.Row(y);
+      const uint64_t *below = dark.Row(y + 1), *last = dark.Row(y + 2);
+      if (!areAllAslant) {
+        AddChanges(above, here, below, last, all, even, upright.data(), level.data(), words);
+      }
+      if (isAnyAslant) {
+        AddChangesAslant(above, here, below, last, all + 2 * words, even + 2 * words, words);
+      }
     }
+    if (areAllAslant) continue;
     // Tiles at the end of the image may hold too little of some bars to tell.
     if (end - first < kTile - 1) continue;
     for (int tile = 0; tile < dark.Width() / kTile; ++tile) {
@@ -139,14 +155,16 @@ BarTiles::BarTiles(const BitImage& dark)
   }
 }
 
-BitImage BarTiles::Crossing(PointD way, double leastRatio) const {
+BarTiles::Way BarTiles::WayNear(PointD way) {
   constexpr double kFlat = 0.414;  // slopes below lie nearer to 0 than to half a right angle
   const double slope = std::abs(way.y / way.x);
-  const Way across = slope < kFlat       ? kRight
-                     : slope > 1 / kFlat ? kDown
-                     : way.x * way.y > 0 ? kRightDown
-                                         : kLeftDown;
-  const Raster<uint8_t> mayBeBars = Spread(FindBars(across, leastRatio));
+  if (slope < kFlat) return kRight;
+  if (slope > 1 / kFlat) return kDown;
+  return way.x * way.y > 0 ? kRightDown : kLeftDown;
+}
+
+BitImage BarTiles::Crossing(PointD way, double leastRatio) const {
+  const Raster<uint8_t> mayBeBars = Spread(FindBars(WayNear(way), leastRatio));
   BitImage bars = dark_;
   std::vector<uint64_t> mask(dark_.Words());
   for (int row = 0; row < mayBeBars.Height(); ++row) {

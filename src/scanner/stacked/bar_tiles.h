@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/vectors.h"
@@ -11,8 +12,8 @@ namespace korvo::scanner {
 // change more often than along them, while leaves, cloth and noise change alike in all directions.
 class BarTiles {
  public:
-  // The image must outlive it.
-  explicit BarTiles(const BitImage& dark);
+  // For lines that run these ways. The image must outlive it.
+  BarTiles(const BitImage& dark, std::span<const PointD> ways);
 
   // The image without what cannot be bars that lines along `way` cross: colours change less than
   // `leastRatio` times as often that way as square to it.
@@ -21,6 +22,7 @@ class BarTiles {
  private:
   // In pairs that are square to each other.
   enum Way { kRight, kDown, kRightDown, kLeftDown, kWays };
+  static Way WayNear(PointD way);
   // Where such bars begin, or may: 1 for the top left one of some tiles that show them.
   Raster<uint8_t> FindBars(Way across, double leastRatio) const;
 

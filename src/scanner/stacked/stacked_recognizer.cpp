@@ -75,7 +75,7 @@ std::vector<SightingChain> LookAtLines(const BitImage& dark, Point corner,
                                        std::span<const PointD> ways, const Effort& effort,
                                        const ScanContext& context, Look look) {
   SightingChains chains;
-  const BarTiles tiles(dark);
+  const BarTiles tiles(dark, ways);
   for (const PointD way : ways) {
     EdgeLines lines(tiles.Crossing(way, effort.leastRatio), corner, way,
                     IsStraight(way) ? effort.step : effort.aslantStep);
