@@ -1,7 +1,5 @@
 #include "scanner/matrix/ray_outline.h"
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -13,32 +11,17 @@
 
 namespace korvo::scanner {
 
-int* FindEdges(const uint8_t* row, int width, int* edge) {
-  constexpr int kStep = sizeof(__m128i), kSteps = 4;  // pixels at once, and how often in a round
-  // 255 for each pixel that differs from the one before.
-  const auto changesAt = [&](int x) {
-    const __m128i here = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x));
-    const __m128i before = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + x - 1));
-    return _mm_xor_si128(here, before);
-  };
+int* FindEdges(const BitImage& dark, int y, int* edge) {
   *edge++ = 0;
-  int x = 1;
-  for (; x + kSteps * kStep <= width; x += kSteps * kStep) {
-    const __m128i changes[] = {changesAt(x), changesAt(x + kStep), changesAt(x + 2 * kStep),
-                               changesAt(x + 3 * kStep)};
-    const __m128i any =
-        _mm_or_si128(_mm_or_si128(changes[0], changes[1]), _mm_or_si128(changes[2], changes[3]));
-    if (_mm_movemask_epi8(any) == 0) continue;
-    uint64_t places = 0;
-    for (int i = 0; i < kSteps; ++i) {
-      places |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(changes[i]))} << i * kStep;
-    }
-    for (; places != 0; places &= places - 1) *edge++ = x + std::countr_zero(places);
+  uint64_t before = dark.Row(y)[0] & 1;
+  for (int i = 0; i < dark.Words(); ++i) {
+    const uint64_t pixels = dark.Row(y)[i];
+    ForEachBit(pixels ^ (pixels << 1 | before), 64 * i, [&](int x) { *edge++ = x; });
+    before = pixels >> 63;
   }
-  for (; x < width; ++x) {
-    if (row[x] != row[x - 1]) *edge++ = x;
-  }
-  *edge = width;
+  // Light pixels follow the last one.
+  if (edge[-1] == dark.Width()) --edge;
+  *edge = dark.Width();
   return edge;
 }
 

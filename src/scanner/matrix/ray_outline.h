@@ -16,8 +16,8 @@
 namespace korvo::scanner {
 
 // Writes down where the colour changes along a row, from 0 to the width; returns the last one's
-// place in the list, which has room for all.
-int* FindEdges(const uint8_t* row, int width, int* edge);
+// place in the list, which has room for one more than there may be.
+int* FindEdges(const BitImage& dark, int y, int* edge);
 
 // A row or column of an image.
 struct PixelLine {
@@ -76,11 +76,11 @@ struct PixelColumn : PixelLine {
 class PixelColumns {
  public:
   // The image must outlive it.
-  explicit PixelColumns(const GrayImage& binary) : binary_(binary) {}
+  PixelColumns(const GrayImage& binary, const BitImage& dark) : binary_(binary), dark_(dark) {}
   PixelColumn At(int x) {
     constexpr int64_t kPixelsForOne = 2000;
     if (bits_.Height() == 0 && kPixelsForOne * ++asked_ > std::ssize(binary_.Data())) {
-      bits_ = BitImage(binary_).Columns();
+      bits_ = dark_.Columns();
     }
     return {{binary_.Row(0) + x, binary_.Width(), binary_.Height()},
             bits_.Height() == 0 ? nullptr : std::as_const(bits_).Row(x)};
@@ -88,6 +88,7 @@ class PixelColumns {
 
  private:
   const GrayImage& binary_;
+  const BitImage& dark_;
   BitImage bits_;
   int64_t asked_ = 0;
 };

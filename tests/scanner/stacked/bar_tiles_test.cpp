@@ -51,7 +51,7 @@ TEST(BarTiles, KeepsBarsThatLinesCrossAndNothingElse) {
                 {upright, {1, 0}, true},  {upright, {0, 1}, false}, {aslant, {1, 1}, true},
                 {aslant, {1, -1}, false}, {ends, {1, 0}, true}};
   for (const auto& [image, way, isKept] : kCases) {
-    const int left = CountDark(BarTiles(image).Crossing(way, kRatio));
+    const int left = CountDark(BarTiles(image, {&way, 1}).Crossing(way, kRatio));
     EXPECT_EQ(left, isKept ? CountDark(image) : 0) << way.x << " " << way.y;
   }
 }

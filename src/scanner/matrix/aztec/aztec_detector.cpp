@@ -279,7 +279,8 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
                  int leastModule, const std::function<bool()>& stop,
                  const std::function<bool(const AztecCentreCandidate&)>& read) {
   const int width = binary.Width(), height = binary.Height();
-  PixelColumns columns(binary);
+  const BitImage dark(binary);
+  PixelColumns columns(binary, dark);
   float symbols = 0, vainLooks = 0;
   const auto look = [&](const Edges& e, int y) {
     if (!GoOn(binary, e, y)) return;
@@ -326,15 +327,14 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
       if (every == 1 && isVain(y)) continue;
       const int number = y / step;
       if (number % 32 == 0 && stop()) return;
-      const uint8_t* row = binary.Row(y);
-      int* last = FindEdges(row, width, edges.data());
+      int* last = FindEdges(dark, y, edges.data());
       std::fill_n(last + 1, 2, width);
       const int mostHere = number == 0 ? most : std::min(most, 14 * step * (number & -number));
       const int count = static_cast<int>(last - edges.data()) + 1;
       if (!FindRings(edges.data(), count, least, mostHere, sights.data())) continue;
       int inARow = 0;  // what looks like rings, one after the other
       // Each light run may be the first one.
-      for (int i = row[0] == 0 ? 1 : 0; i + 5 < count; i += 2) {
+      for (int i = dark.IsDark(0, y) ? 1 : 0; i + 5 < count; i += 2) {
         inARow = sights[i] == kNoRings ? 0 : inARow;
         if (sights[i] == kRings && ++inARow <= kMostInARow) look(RingsFrom(&edges[i]), y);
       }

@@ -160,17 +160,16 @@ KORVO_VECTORIZED bool FindLikely(const int* __restrict edges, int count, int lea
 // The matches of a row.
 class RowMatches {
  public:
-  RowMatches(const GrayImage& binary, LeastMiddle leastMiddle)
-      : binary_(binary),
+  RowMatches(const BitImage& dark, LeastMiddle leastMiddle)
+      : dark_(dark),
         leastMiddle_(leastMiddle),
-        edges_(binary.Width() + 1),
-        areLikely_(binary.Width() + 1) {}
+        edges_(dark.Width() + 2),
+        areLikely_(dark.Width() + 2) {}
 
   // Until the next call.
   const std::vector<FinderMatch>& Find(int y) {
     matches_.clear();
-    const uint8_t* row = binary_.Row(y);
-    const int* last = FindEdges(row, binary_.Width(), edges_.data());
+    const int* last = FindEdges(dark_, y, edges_.data());
     const int count = static_cast<int>(last - edges_.data()) + 1;
     if (!FindLikely(edges_.data(), count, leastMiddle_, areLikely_.data())) return matches_;
     for (int i = 0; i < count - 5; ++i) {
@@ -182,13 +181,13 @@ class RowMatches {
       if (score == 0) continue;
       const PointF centre{(e[1] + e[2] + e[3] + e[4]) / 4.0f, y + 0.5f};
       const float length = static_cast<float>(e[5] - e[0]);
-      matches_.push_back({centre, length, score, row[e[2]] != 0});
+      matches_.push_back({centre, length, score, !dark_.IsDark(e[2], y)});
     }
     return matches_;
   }
 
  private:
-  const GrayImage& binary_;
+  const BitImage& dark_;
   const LeastMiddle leastMiddle_;
   std::vector<int> edges_, areLikely_;
   std::vector<FinderMatch> matches_;
@@ -198,8 +197,9 @@ class RowMatches {
 
 void FindCandidates(const GrayImage& binary, std::vector<FinderCandidate>& candidates,
                     bool isEnlarged, LeastMiddle leastMiddle) {
-  RowMatches row(binary, leastMiddle);
-  PixelColumns columns(binary);
+  const BitImage dark(binary);
+  RowMatches row(dark, leastMiddle);
+  PixelColumns columns(binary, dark);
   TakenPlaces taken(binary, candidates);
   // The middle of a pattern is three modules high, and few of them are tiny in a large picture.
   const int step = binary.Height() < (isEnlarged ? 400 : 1000) ? 2 : 3;

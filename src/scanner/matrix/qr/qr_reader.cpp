@@ -435,13 +435,13 @@ float FindDotPitch(const GrayImage& binary) {
   constexpr size_t kLeast = 50, kEnough = 20'000;  // dots, as rows meet them
   constexpr int kLeastPitch = 3;
   constexpr float kLeastDark = 0.07f;  // noise has less
-  std::vector<int> edges(binary.Width() + 1), widths, distances;
+  const BitImage bits(binary);
+  std::vector<int> edges(binary.Width() + 2), widths, distances;
   std::vector<Point> some;  // places in dots
   int dark = 0, all = 0;
   for (int y = 0; y < binary.Height() && widths.size() < kEnough; y += 2) {
-    const uint8_t* row = binary.Row(y);
-    const int* last = FindEdges(row, binary.Width(), edges.data());
-    for (const int* e = edges.data() + (row[0] == 0 ? 0 : 1); e + 2 < last; e += 2) {
+    const int* last = FindEdges(bits, y, edges.data());
+    for (const int* e = edges.data() + (bits.IsDark(0, y) ? 0 : 1); e + 2 < last; e += 2) {
       if (widths.size() % 16 == 0) some.push_back({(e[0] + e[1]) / 2, y});
       widths.push_back(e[1] - e[0]);
       distances.push_back(e[2] - e[0]);
