@@ -345,8 +345,9 @@ std::vector<AztecSymbol> ReadAll(ScanContext& context) {
   };
   look(context.Plain(), kMiddle);
   const bool areOthersRead = !context.Results().empty();
-  // Where other symbols were read, the plain image is good enough.
-  if (symbols.empty() && unread.empty() && areOthersRead) return symbols;
+  // Where other symbols were read, the plain image is good enough, and a smaller copy of a page is.
+  const bool isGoodEnough = areOthersRead || context.IsSecondLook();
+  if (symbols.empty() && unread.empty() && isGoodEnough) return symbols;
   // One that was read may stand among others that noise hides there.
   look(context.Filled(), symbols.empty() ? kAllLevels : kMiddle);
   // Turned ones with small modules are plain in some places only: twice as large, all are.
