@@ -154,11 +154,11 @@ void ScanPipeline::RecognizeDots(ScanContext& page, Failures& failures) const {
   const auto isPure = [](uint8_t pixel) { return pixel == 0 || pixel == 255; };
   const bool arePure = std::ranges::all_of(page.Gray().Data(), isPure);
   const BitImage bits = arePure ? BitImage(page.Gray()) : BitImage();
-  GrayImage dots = arePure ? GrayImage() : page.Gray();
-  page.SetGray(MixDots(page.Gray()));
+  GrayImage mixedLittle = arePure ? GrayImage() : MixDots(page.Gray(), Mix::kLittle);
+  page.SetGray(MixDots(page.Gray(), Mix::kWell));
   RecognizeSizes(page, failures);
   DecodeResultList known = std::exchange(page.Results(), {});
-  page.SetGray(arePure ? bits.ToGray() : std::move(dots));
+  page.SetGray(arePure ? MixDots(bits.ToGray(), Mix::kLittle) : std::move(mixedLittle));
   CoverClear(known, page);
   RecognizePage(page, failures);
   AddNew(std::move(known), page.Results());

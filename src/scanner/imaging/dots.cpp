@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 #include "common/vectorized.h"
-#include "scanner/imaging/gray_image_ops.h"
 
 namespace korvo::scanner {
 namespace {
@@ -48,6 +48,24 @@ KORVO_VECTORIZED Dots CountDots(const GrayImage& image, int step) {
   return sum;
 }
 
+// The mean of each pixel and those around it, beside which it weighs kOwn times as much in its row
+// and in its column.
+template <uint16_t kOwn>
+KORVO_VECTORIZED void MixRow(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                             const uint8_t* __restrict below, uint16_t* __restrict sums,
+                             uint8_t* __restrict mixed, int width) {
+  constexpr uint16_t kAll = (kOwn + 2) * (kOwn + 2);
+  for (int x = 0; x < width; ++x) {
+    sums[x + 1] = static_cast<uint16_t>(above[x] + kOwn * row[x] + below[x]);
+  }
+  sums[0] = sums[1];
+  sums[width + 1] = sums[width];
+  for (int x = 0; x < width; ++x) {
+    const auto sum = static_cast<uint16_t>(sums[x] + kOwn * sums[x + 1] + sums[x + 2] + kAll / 2);
+    mixed[x] = static_cast<uint8_t>(sum / kAll);
+  }
+}
+
 }  // namespace
 
 bool HasDots(const GrayImage& image) {
@@ -64,6 +82,17 @@ bool HasDots(const GrayImage& image) {
   return found.dots > greys && found.dots * kLeastDots > found.edges;
 }
 
-GrayImage MixDots(const GrayImage& image) { return GrayImageOps::BoxMean(image, 1); }
+GrayImage MixDots(const GrayImage& image, Mix mix) {
+  const int width = image.Width(), height = image.Height();
+  GrayImage mixed(width, height, kUnwritten);
+  // The picture goes on as it ends.
+  std::vector<uint16_t> sums(width + 2);
+  const auto mixRow = mix == Mix::kWell ? MixRow<2> : MixRow<5>;
+  for (int y = 0; y < height; ++y) {
+    mixRow(image.Row(std::max(y - 1, 0)), image.Row(y), image.Row(std::min(y + 1, height - 1)),
+           sums.data(), mixed.Row(y), width);
+  }
+  return mixed;
+}
 
 }  // namespace korvo::scanner

@@ -39,6 +39,23 @@ TEST(Dots, HideNoSymbols) {
   }
 }
 
+// Ink and paper are both grey, and edges are soft: dots are all that there is of each module.
+TEST(Dots, HideNoSmallModules) {
+  int read = 0, all = 0;
+  for (const int symbology : {20, 55, 58, 71, 92}) {
+    for (const double module : {1.6, 1.8, 2.0, 2.3}) {
+      for (const char* text : {"4711", "Lot 08/15", "A little more"}) {
+        const GrayPicture symbol = peers::DrawZint({.symbology = symbology}, text, module, 8);
+        const auto results =
+            ScanPicture(peers::Scatter(peers::Recolor(peers::Blur(symbol, 0.5), 50, 230)));
+        read += results.size() == 1 && ToUtf8(results[0].Text()) == text;
+        ++all;
+      }
+    }
+  }
+  EXPECT_GE(read, all - 2);
+}
+
 // Looking for symbols among dots takes long where a page is full of them.
 TEST(Dots, HideNoPageOfSymbols) {
   GrayPicture page(1100, 1300, 210);

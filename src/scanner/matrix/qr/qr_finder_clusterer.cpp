@@ -52,8 +52,10 @@ std::optional<Crossing> CrossingAt(const Line& line, float place, float mostRun,
   return Crossing{(edges[0] + edges[5]) / 2.0f, static_cast<float>(edges[5] - edges[0]), score};
 }
 
-bool AcceptShape(const RayOutline::Stray& stray) {
-  return std::min(stray.square, stray.round) < 0.15f;
+// Pixels make the outline of a small pattern rough, but not open.
+bool AcceptShape(const RayOutline& outline, float length) {
+  const float roughness = outline.seen >= RayOutline::kRays - 4 ? 0.9f / length : 0;
+  return std::min(outline.stray.square, outline.stray.round) < 0.15f + roughness;
 }
 
 // A tilt may shorten one side to a third of the other.
@@ -86,7 +88,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, PixelColumns& co
   if (IsOnBar(binary, at, across->length, down->length)) return std::nullopt;
   const float limit = 0.6f * std::max(match.length, down->length);
   const auto outline = RayOutline::Trace(binary, at, limit, false);
-  if (!outline || !AcceptShape(outline->stray)) return std::nullopt;
+  if (!outline || !AcceptShape(*outline, down->length)) return std::nullopt;
 
   FinderCandidate candidate;
   candidate.centre = at;
