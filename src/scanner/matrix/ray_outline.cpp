@@ -45,32 +45,40 @@ std::optional<std::array<float, N>> ScanLineRuns(const GrayImage& binary, PointF
     return static_cast<uint64_t>(column) < static_cast<uint64_t>(width) &&
            static_cast<uint64_t>(row) < static_cast<uint64_t>(height);
   };
-  const int64_t farthest = N * (most + int64_t{1});
-  const bool isInside = contains(x >> 16, y >> 16) &&
-                        contains((x + farthest * stepX) >> 16, (y + farthest * stepY) >> 16);
-  const auto at = [&] {
-    const int64_t column = x >> 16, row = y >> 16;
-    if (!isInside && !contains(column, row)) return -1;
-    return static_cast<int>(pixels[row * width + column]);
-  };
-  int colour = at();
-  if (colour < 0) return std::nullopt;
+  if (!contains(x >> 16, y >> 16)) return std::nullopt;
+  constexpr int kSome = 8;
+  const int64_t farthest = N * (most + int64_t{1}) + kSome;
+  const bool isInside = contains((x + farthest * stepX) >> 16, (y + farthest * stepY) >> 16);
+  // Some pixels at once: the processor could not guess where each run ends. Behind the image
+  // everything has another colour.
   std::array<float, N> ends;
-  int steps = 0, last = 0;
-  for (float& end : ends) {
-    int next;
-    while ((next = at()) == colour) {
-      if (++steps - last > most) return std::nullopt;
-      x += stepX;
-      y += stepY;
+  uint32_t before = pixels[(y >> 16) * width + (x >> 16)] & 1;
+  int last = 0;
+  size_t found = 0;
+  for (int first = 0; first - last <= most; first += kSome) {
+    uint32_t seen = 0;
+    int count = kSome;
+    for (int i = 0; i < kSome; ++i, x += stepX, y += stepY) {
+      if (!isInside && !contains(x >> 16, y >> 16)) {
+        count = i;
+        break;
+      }
+      seen |= (pixels[(y >> 16) * width + (x >> 16)] & 1u) << i;
     }
-    // The picture's edge ends the ring, but nothing before it.
-    if (next < 0 && &end != &ends.back()) return std::nullopt;
-    last = steps;
-    end = steps + kStart - 0.5f;
-    colour = next;
+    uint32_t changes = (seen ^ (seen << 1 | before)) & ((1u << count) - 1);
+    if (count < kSome) changes |= 1u << count;
+    for (; changes != 0; changes &= changes - 1) {
+      const int end = first + std::countr_zero(changes);
+      if (end - last > most) return std::nullopt;
+      last = end;
+      ends[found] = end + kStart - 0.5f;
+      if (++found == N) return ends;
+    }
+    // The picture's edge ends the last ring, but nothing before it.
+    if (count < kSome) return std::nullopt;
+    before = seen >> (kSome - 1);
   }
-  return ends;
+  return std::nullopt;
 }
 
 // The edges of the middle and the two rings around it.
