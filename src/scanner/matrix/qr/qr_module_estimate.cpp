@@ -16,6 +16,8 @@ namespace {
 
 using symbology::QrVersionTable;
 
+constexpr float kPlain = 1.4f;  // timing patterns, both together; by photographs
+
 // Bit 0 to 17 of the version information beside a finder pattern, `u` and `v` being the ways to the
 // next module away from the corner pattern and across: three modules wide, six long.
 int ReadVersionInfo(const GrayImage& image, PointF centre, PointF u, PointF v) {
@@ -104,17 +106,22 @@ QrModuleEstimate TryRoundedSize(const QrDetectorState& state, const GrayImage& i
   WorkLimit::Count(20 * size);
   QrModuleEstimate estimate{size};
   const ModuleGrid grid = QrCornerGeometry::ThroughFinders(state, size, 1, 1);
-  for (const float along : {0.0f, -half, half}) {
-    for (const float aside : {0.0f, -half, half}) {
-      const auto timing = [&](auto place) {
-        return LooksLikeTiming(TimingProbe(image, size, place), size);
-      };
-      const float row = timing([&](int i) { return grid.At(i + 0.5f + along, 6.5f + aside); });
-      const float column = timing([&](int i) { return grid.At(6.5f + aside, i + 0.5f + along); });
-      estimate.timingB = std::max(estimate.timingB, row);
-      estimate.timingC = std::max(estimate.timingC, column);
+  // `place` leads so far along and aside of the middle of a module.
+  const auto best = [&](auto place) {
+    float most = 0;
+    for (const float along : {0.0f, -half, half}) {
+      for (const float aside : {0.0f, -half, half}) {
+        const auto modules =
+            TimingProbe(image, size, [&](int i) { return place(i + 0.5f + along, 6.5f + aside); });
+        most = std::max(most, LooksLikeTiming(modules, size));
+      }
     }
-  }
+    return most;
+  };
+  estimate.timingB = best([&](float along, float aside) { return grid.At(along, aside); });
+  // Both together have to be plain.
+  if (estimate.timingB + 1 <= kPlain) return estimate;
+  estimate.timingC = best([&](float along, float aside) { return grid.At(aside, along); });
   return estimate;
 }
 
@@ -181,8 +188,8 @@ std::optional<QrModuleEstimate> QrModuleEstimate::ForTriple(const QrDetectorStat
   if (!sideB || !sideC) return std::nullopt;
   const float fewest = std::min(sideB->modules, sideC->modules) + 7,
               most = std::max(sideB->modules, sideC->modules) + 7, mean = (fewest + most) / 2;
-  constexpr float kPlain = 1.4f, kLeast = 0.5f;  // by photographs
-  constexpr float kSmall = 3;                    // pixels a module
+  constexpr float kLeast = 0.5f;  // by photographs
+  constexpr float kSmall = 3;     // pixels a module
   // Data of a symbol too small to tell its size may look like that.
   std::optional<QrModuleEstimate> told;
   const int toldSize = mean > 40 ? ToldSize(state, image) : 0;
