@@ -169,7 +169,8 @@ std::optional<Crossing> CrossingAt(const Line& line, float place, float mostRun)
 }
 
 // Whether both ways at 45 degrees through a place cross rings, too. Letters and textures are full
-// of places where only a row and a column do, and tracing an outline takes much longer.
+// of places where only a row and a column do, and tracing an outline takes much longer. But where
+// rings are large, a shadow or a reflection may end on one of the ways.
 bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
   const int width = binary.Width(), height = binary.Height();
   const int x = static_cast<int>(place.x), y = static_cast<int>(place.y);
@@ -181,7 +182,8 @@ bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
     // Steps are longer there.
     return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun).has_value();
   };
-  return crosses(1) && crosses(-1);
+  constexpr float kLarge = 17;  // of the longest run, in pixels
+  return mostRun < kLarge ? crosses(1) && crosses(-1) : crosses(1) || crosses(-1);
 }
 
 struct Rings {
