@@ -73,15 +73,30 @@ struct FinderMatch {
   bool lightOnDark;
 };
 
+// What `crossingOn` finds on a line through the middle of a pattern. A speck of dirt may break that
+// one: where the row is as plain as few others, the lines beside it are asked, too.
+template <typename CrossingOn>
+std::optional<Crossing> AnyCrossing(const FinderMatch& match, float middle, CrossingOn crossingOn) {
+  constexpr float kPlain = 0.85f;  // more patterns are found without that, which takes longer
+  const int line = ToInt(middle);
+  const auto crossing = crossingOn(line);
+  if (crossing || match.score < kPlain) return crossing;
+  const auto before = crossingOn(line - 1);
+  return before ? before : crossingOn(line + 1);
+}
+
 // Looks at the place from all sides.
 std::optional<FinderCandidate> Measure(const GrayImage& binary, PixelColumns& columns,
                                        const FinderMatch& match, LeastMiddle leastMiddle) {
   const float mostRun = 0.7f * match.length;
-  const PixelColumn column = columns.At(ToInt(match.centre.x));
-  const auto down = CrossingAt(column, match.centre.y, mostRun, leastMiddle);
+  const auto down = AnyCrossing(match, match.centre.x, [&](int x) {
+    return CrossingAt(columns.At(x), match.centre.y, mostRun, leastMiddle);
+  });
   if (!down || !AcceptCross(match.length, down->length)) return std::nullopt;
-  const PixelLine row{binary.Row(ToInt(down->middle)), 1, binary.Width()};
-  const auto across = CrossingAt(row, match.centre.x, mostRun, leastMiddle);
+  const auto across = AnyCrossing(match, down->middle, [&](int y) {
+    const PixelLine row{binary.Row(y), 1, binary.Width()};
+    return CrossingAt(row, match.centre.x, mostRun, leastMiddle);
+  });
   if (!across) return std::nullopt;
 
   PointF at{across->middle, down->middle};

@@ -391,7 +391,7 @@ class Search {
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle);
-    const auto isWorthIt = [&] { return (!hasFound_ || hasOthers_) && !context_.IsLarge(); };
+    const auto isWorthIt = [&] { return (!hasFound_ || hasOthers_ || context_.IsCutOut()) && !context_.IsLarge(); };
     if (isWorthIt()) Look(*context_.Smoothed(), kMiddle);
     // Of QR Codes on larger pages it hardly shows more.
     if (isWorthIt() && (micro_ || context_.IsCutOut())) Look(*context_.Enlarged(), kMiddle);
