@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "scanner/context/work_limit.h"
+#include "scanner/imaging/four_places.h"
 #include "scanner/matrix/qr/finder_frame.h"
 #include "scanner/matrix/qr/qr_corner_geometry.h"
 #include "scanner/matrix/qr/qr_version_estimator.h"
@@ -55,13 +56,16 @@ int ToldSize(const QrDetectorState& state, const GrayImage& image) {
 }
 
 // The modules between two finder patterns and their separators, by their place in the row or
-// column. `place` tells where module 7, 8 and so on lies in the image.
+// column. `place` tells where module 7, 8 and so on lie in the image, four at once.
 using TimingModules = std::array<uint8_t, 177>;
 
 template <typename Place>
 TimingModules TimingProbe(const GrayImage& image, int size, Place place) {
   TimingModules modules;
-  for (int i = 7; i <= size - 8; ++i) modules[i] = image.GetPixel(place(i));
+  for (int i = 7; i <= size - 8; i += 4) {
+    const FourPlaces four = place(kFirstFour + static_cast<float>(i));
+    for (int k = 0; k < 4; ++k) modules[i + k] = image.GetPixel(PointF{four.x[k], four.y[k]});
+  }
   return modules;
 }
 
@@ -85,7 +89,8 @@ QrModuleEstimate TrySize(const QrDetectorState& state, const GrayImage& image, i
   const auto look = [&](const QrDetectorState& from, float depth, float otherDepth) {
     const ModuleGrid grid = QrCornerGeometry::ThroughFinders(from, size, depth, otherDepth);
     const ModuleGrid::Line row(grid, 6.5f);
-    return LooksLikeTiming(TimingProbe(image, size, [&](int i) { return row.At(i + 0.5f); }), size);
+    return LooksLikeTiming(TimingProbe(image, size, [&](FourFloats i) { return row.At(i + 0.5f); }),
+                           size);
   };
   // A wrong depth shifts the middle of a side by a quarter of the error.
   const float step = 1.0f / size;
@@ -111,17 +116,20 @@ QrModuleEstimate TryRoundedSize(const QrDetectorState& state, const GrayImage& i
     float most = 0;
     for (const float along : {0.0f, -half, half}) {
       for (const float aside : {0.0f, -half, half}) {
-        const auto modules =
-            TimingProbe(image, size, [&](int i) { return place(i + 0.5f + along, 6.5f + aside); });
+        const auto modules = TimingProbe(image, size, [&](FourFloats i) {
+          return place(i + 0.5f + along, FourFloats{} + (6.5f + aside));
+        });
         most = std::max(most, LooksLikeTiming(modules, size));
       }
     }
     return most;
   };
-  estimate.timingB = best([&](float along, float aside) { return grid.At(along, aside); });
+  estimate.timingB =
+      best([&](FourFloats along, FourFloats aside) { return grid.At(along, aside); });
   // Both together have to be plain.
   if (estimate.timingB + 1 <= kPlain) return estimate;
-  estimate.timingC = best([&](float along, float aside) { return grid.At(aside, along); });
+  estimate.timingC =
+      best([&](FourFloats along, FourFloats aside) { return grid.At(aside, along); });
   return estimate;
 }
 
@@ -143,13 +151,13 @@ float LooksLikeBentTiming(const GrayImage& image, int size, const FinderCandidat
   const PointF first = RingCornerToward(from, leave, side(from, aside));
   const PointF last = RingCornerToward(to, back, side(to, aside));
   const float modules = static_cast<float>(size - 13);
-  const auto place = [&](int i) {
+  const auto place = [&](FourFloats i) {
     // Hermite's cubic.
-    const float t = (i - 6) / modules, s = 1 - t;
-    const float p = s * s * (1 + 2 * t), q = t * t * (1 + 2 * s);
-    const float u = t * s * s * modules, v = s * t * t * modules;
-    return PointF{p * first.x + q * last.x + u * leave.x + v * back.x,
-                  p * first.y + q * last.y + u * leave.y + v * back.y};
+    const FourFloats t = (i - 6) / modules, s = 1 - t;
+    const FourFloats p = s * s * (1 + 2 * t), q = t * t * (1 + 2 * s);
+    const FourFloats u = t * s * s * modules, v = s * t * t * modules;
+    return FourPlaces{p * first.x + q * last.x + u * leave.x + v * back.x,
+                      p * first.y + q * last.y + u * leave.y + v * back.y};
   };
   return LooksLikeTiming(TimingProbe(image, size, place), size);
 }
