@@ -28,6 +28,7 @@ struct FinderCandidate {
   double score = 1;
   bool lightOnDark = false;
   bool round = false;     // circles in place of squares: how it is turned is not known
+  bool rough = false;     // so small that noise has such outlines, too
   bool imagined = false;  // nobody saw it: others show where it would be
 
   void MoveTo(PointF newCentre);

@@ -52,10 +52,15 @@ std::optional<Crossing> CrossingAt(const Line& line, float place, float mostRun,
   return Crossing{(edges[0] + edges[5]) / 2.0f, static_cast<float>(edges[5] - edges[0]), score};
 }
 
+float Roughness(const RayOutline& outline) {
+  return std::min(outline.stray.square, outline.stray.round);
+}
+constexpr float kRough = 0.15f;
+
 // Pixels make the outline of a small pattern rough, but not open.
 bool AcceptShape(const RayOutline& outline, float length) {
-  const float roughness = outline.seen >= RayOutline::kRays - 4 ? 0.9f / length : 0;
-  return std::min(outline.stray.square, outline.stray.round) < 0.15f + roughness;
+  const float more = outline.seen >= RayOutline::kRays - 4 ? 0.9f / length : 0;
+  return Roughness(outline) < kRough + more;
 }
 
 // A tilt may shorten one side to a third of the other.
@@ -108,6 +113,7 @@ std::optional<FinderCandidate> Measure(const GrayImage& binary, PixelColumns& co
   FinderCandidate candidate;
   candidate.centre = at;
   candidate.lightOnDark = match.lightOnDark;
+  candidate.rough = Roughness(*outline) >= kRough;
   candidate.round = outline->stray.round < 0.5f * outline->stray.square;
   const float widening = candidate.round ? RayOutline::kRoundWidth : 1;
   candidate.crossingAlong = RunAlong(at, outline->sides[0], widening, across->score);

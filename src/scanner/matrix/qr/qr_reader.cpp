@@ -124,11 +124,15 @@ class Pass {
         drawn_(drawn) {}
 
   bool HasFindings() const { return !findings_.IsEmpty(); }
-  Findings TakeFindings() {
+  // Noise is full of rough finder patterns: they call for a closer look only where each may be all
+  // that a symbol has of them.
+  Findings TakeFindings(bool areRoughOnesWanted) {
     const ReadPlaces places = PlacesOf(findings_.Areas());
     for (const FinderCandidate& finder : finders_) {
       if (places.Contains(Geometry::RoundPoint(finder.centre))) continue;
-      findings_.others.push_back(MicroQrDetector::GridOn(finder).Corners());
+      if (!finder.rough || areRoughOnesWanted) {
+        findings_.others.push_back(MicroQrDetector::GridOn(finder).Corners());
+      }
       Note("a finder pattern that goes together with no others", {&finder.centre, 1});
     }
     if (findings_.IsEmpty() && finders_.empty() && silent_.empty()) Note("no finder pattern", {});
@@ -359,7 +363,7 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   pass.DrawUnclearQr();
   if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
   const bool isTexture = pass.IsTexture();
-  Findings findings = pass.TakeFindings();
+  Findings findings = pass.TakeFindings(micro);
   findings.isTexture = isTexture;
   const auto toScanned = [&](PointQuad& corners) {
     for (PointF& corner : corners) corner = view.ToScanned(corner);
