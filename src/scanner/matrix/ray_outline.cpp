@@ -27,31 +27,30 @@ int* FindEdges(const BitImage& dark, int y, int* edge) {
 
 namespace {
 
-// Goes from `from` in steps of (dx, dy) and notes how many it takes to leave the first colour, the
-// next, and those after it. None when one of them goes on for more than `limit` steps.
-template <size_t N>
-std::optional<std::array<float, N>> ScanLineRuns(const GrayImage& binary, PointF from, float dx,
-                                                 float dy, float limit) {
+// Goes from `from` in steps of this way and notes how many it takes to leave the first colour, the
+// next, and those after it. False when one of them goes on for more than `limit` steps.
+bool FindRunEnds(const GrayImage& binary, PointF from, PointF way, float limit,
+                 std::span<float> ends) {
   const int width = binary.Width(), height = binary.Height(), most = static_cast<int>(limit);
   const uint8_t* pixels = binary.Row(0);
   // Fixed point with 16 bits behind the point: no conversions in the loop.
   constexpr float kOne = 65536;
   // A quarter of a step ahead, as places between two pixels would belong to the left one.
   constexpr float kStart = 0.25f;
-  int64_t x = static_cast<int64_t>((from.x + kStart * dx) * kOne);
-  int64_t y = static_cast<int64_t>((from.y + kStart * dy) * kOne);
-  const int64_t stepX = static_cast<int64_t>(dx * kOne), stepY = static_cast<int64_t>(dy * kOne);
+  int64_t x = static_cast<int64_t>((from.x + kStart * way.x) * kOne);
+  int64_t y = static_cast<int64_t>((from.y + kStart * way.y) * kOne);
+  const int64_t stepX = static_cast<int64_t>(way.x * kOne),
+                stepY = static_cast<int64_t>(way.y * kOne);
   const auto contains = [&](int64_t column, int64_t row) {
     return static_cast<uint64_t>(column) < static_cast<uint64_t>(width) &&
            static_cast<uint64_t>(row) < static_cast<uint64_t>(height);
   };
-  if (!contains(x >> 16, y >> 16)) return std::nullopt;
+  if (!contains(x >> 16, y >> 16)) return false;
   constexpr int kSome = 8;
-  const int64_t farthest = N * (most + int64_t{1}) + kSome;
+  const int64_t farthest = std::ssize(ends) * (most + int64_t{1}) + kSome;
   const bool isInside = contains((x + farthest * stepX) >> 16, (y + farthest * stepY) >> 16);
   // Some pixels at once: the processor could not guess where each run ends. Behind the image
   // everything has another colour.
-  std::array<float, N> ends;
   uint32_t before = pixels[(y >> 16) * width + (x >> 16)] & 1;
   int last = 0;
   size_t found = 0;
@@ -69,25 +68,16 @@ std::optional<std::array<float, N>> ScanLineRuns(const GrayImage& binary, PointF
     if (count < kSome) changes |= 1u << count;
     for (; changes != 0; changes &= changes - 1) {
       const int end = first + std::countr_zero(changes);
-      if (end - last > most) return std::nullopt;
+      if (end - last > most) return false;
       last = end;
       ends[found] = end + kStart - 0.5f;
-      if (++found == N) return ends;
+      if (++found == ends.size()) return true;
     }
     // The picture's edge ends the last ring, but nothing before it.
-    if (count < kSome) return std::nullopt;
+    if (count < kSome) return false;
     before = seen >> (kSome - 1);
   }
-  return std::nullopt;
-}
-
-// The edges of the middle and the two rings around it.
-std::optional<std::array<float, 3>> FindRings(const GrayImage& binary, PointF centre, PointF way,
-                                              float limit, bool hasDot) {
-  if (!hasDot) return ScanLineRuns<3>(binary, centre, way.x, way.y, limit);
-  const auto ends = ScanLineRuns<4>(binary, centre, way.x, way.y, limit);
-  if (!ends) return std::nullopt;
-  return std::array{(*ends)[1], (*ends)[2], (*ends)[3]};
+  return false;
 }
 
 }  // namespace
@@ -126,9 +116,12 @@ RayOutline RayOutline::TraceOnce(const GrayImage& binary, PointF centre, float l
       mayHaveDot && binary.GetPixel(static_cast<int>(centre.x), static_cast<int>(centre.y)) == 0;
   RayOutline outline;
   const auto look = [&](int ray) {
-    const auto ends = FindRings(binary, centre, Directions()[ray], limit, hasDot);
-    if (!ends) return;
-    const auto& [stone, light, dark] = *ends;
+    // Of the dot, the middle and the two rings around it.
+    std::array<float, 4> ends;
+    if (!FindRunEnds(binary, centre, Directions()[ray], limit, std::span(ends).subspan(!hasDot))) {
+      return;
+    }
+    const float stone = ends[1], light = ends[2], dark = ends[3];
     // The middles between two edges lie 2 and 3 modules out, however wide the print is.
     const float inner = (stone + light) / 4, outer = (light + dark) / 6;
     if (std::abs(inner - outer) > 0.25f * outer + 0.35f) return;

@@ -337,7 +337,7 @@ void FindCentres(const GrayImage& image, const GrayImage& binary, AztecCentreMap
       int inARow = 0;  // what looks like rings, one after the other
       // Each light run may be the first one.
       for (int i = dark.IsDark(0, y) ? 1 : 0; i + 5 < count; i += 2) {
-        inARow = sights[i] == kNoRings ? 0 : inARow;
+        inARow *= sights[i] != kNoRings;
         if (sights[i] == kRings && ++inARow <= kMostInARow) look(RingsFrom(&edges[i]), y);
       }
     }
