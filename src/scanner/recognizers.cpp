@@ -32,7 +32,7 @@ std::span<const Recognizer> Recognizers() {
       {.types = kStacked,
        .process = StackedRecognizer::Process,
        .covers = true,
-       .leastCopy = 100'000},
+       .leastCopy = 20'000},
       {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 20'000},
       // Looks beside what others read.
       {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 3'000},
