@@ -259,11 +259,14 @@ class Pass {
       return Outcome::kUnseen;
     }
     auto [symbol, isPlain, why] = DecodeSymbol(fitted->grid, image);
+    constexpr float kLeastTiming = 0.3f;  // of what is worth a drawing
     const bool isLikely = state.timing > 0.5f;
     if (!symbol && !isPlain && isLikely && fitted->share > kBeyondDoubt) {
       symbol = DecodeSymbol(QrEdgeRefiner::FollowPaper(state, image), image).symbol;
     }
-    if (!symbol && !isPlain && isLikely) unclear_.push_back({state, fitted->grid.Corners()});
+    if (!symbol && !isPlain && state.timing > kLeastTiming) {
+      unclear_.push_back({state, fitted->grid.Corners()});
+    }
     // The finder patterns of one that cannot be read may be those of its neighbours in a table.
     if (symbol || isPlain) Use(state);
     if (isPlain) findings_.unreadable.push_back(fitted->grid.Corners());
@@ -361,7 +364,10 @@ Findings ReadPass(const ImageView& view, std::span<const float> levels, bool qr,
   // On a page full of them the search for damaged QR Codes would take all the time.
   if (micro) pass.ReadMicroQr();
   pass.DrawUnclearQr();
-  if (qr && !pass.IsTexture()) pass.ReadDamagedQr();
+  if (qr && !pass.IsTexture()) {
+    pass.ReadDamagedQr();
+    pass.DrawUnclearQr();
+  }
   const bool isTexture = pass.IsTexture();
   Findings findings = pass.TakeFindings(micro);
   findings.isTexture = isTexture;
@@ -395,7 +401,9 @@ class Search {
   // For finder patterns that are too small, blurred or noisy to be seen in the image itself.
   void LookHarder() {
     Look(context_.Sharpened(), kMiddle);
-    const auto isWorthIt = [&] { return (!hasFound_ || hasOthers_ || context_.IsCutOut()) && !context_.IsLarge(); };
+    const auto isWorthIt = [&] {
+      return (!hasFound_ || hasOthers_ || context_.IsCutOut()) && !context_.IsLarge();
+    };
     if (isWorthIt()) Look(*context_.Smoothed(), kMiddle);
     // Of QR Codes on larger pages it hardly shows more.
     if (isWorthIt() && (micro_ || context_.IsCutOut())) Look(*context_.Enlarged(), kMiddle);
