@@ -55,9 +55,9 @@ bool AreRepeated(std::span<const uint8_t> lightest) {
   bool hasChanged = false;
   const int longest = std::min(count / kFewestPeriods, kLongestPeriod);
   for (int period = 1; period <= longest; ++period) {
-    double off = 0;
-    for (int i = period; i < count; ++i) off += std::abs(shades[i] - shades[i - period]);
-    off /= spread * (count - period);
+    int sum = 0;
+    for (int i = period; i < count; ++i) sum += std::abs(shades[i] - shades[i - period]);
+    const double off = sum / (spread * (count - period));
     if (hasChanged && off <= kMostOff) return true;
     hasChanged |= off >= kLeastChange;
   }

@@ -1,6 +1,7 @@
 #include "scanner/imaging/drawn_image.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 namespace korvo::scanner {
@@ -14,9 +15,11 @@ bool MayBeDrawn(const GrayImage& image) {
   int beside = 0, below = 0;
   for (int i = 0; i < kLines; ++i) {
     const uint8_t* row = image.Row(i * lastY / kLines);
-    for (int k = 0; k < kLines; ++k) {
-      // Scattered, for a page may be ruled.
-      const int x = static_cast<int>((k + (i * 40503u & 0xFFFF) / 65536.0) * lastX / kLines);
+    // Scattered, for a page may be ruled.
+    const double first = (i * 40503u & 0xFFFF) / 65536.0;
+    std::array<int, kLines> places;
+    for (int k = 0; k < kLines; ++k) places[k] = static_cast<int>((k + first) * lastX / kLines);
+    for (const int x : places) {
       beside += row[x] == row[x + (lastX > 0)];
       below += row[x] == row[x + (lastY > 0 ? image.Width() : 0)];
     }

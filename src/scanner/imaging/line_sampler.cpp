@@ -121,15 +121,15 @@ void AddSamples(const GrayImage& image, PointD from, PointD to, std::span<int32_
 
 int CountTurns(std::span<const int32_t> line) {
   constexpr int kLeastChange = 8 * 256;  // as AddSamples counts them
-  int turns = 0, sign = 1;               // -1 while it gets darker
+  int turns = 0;
+  bool getsDarker = false;
   int32_t farthest = line[0];
   for (const int32_t grey : line) {
-    const int32_t back = sign * (farthest - grey);
-    if (back < 0) farthest = grey;
-    if (back < kLeastChange) continue;
+    farthest = getsDarker ? std::min(farthest, grey) : std::max(farthest, grey);
+    if (std::abs(farthest - grey) < kLeastChange) continue;
     ++turns;
     farthest = grey;
-    sign = -sign;
+    getsDarker = !getsDarker;
   }
   return turns;
 }

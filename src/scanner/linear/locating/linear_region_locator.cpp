@@ -289,7 +289,7 @@ bool ShowsLetters(const GrayImage& image, const BarPlace& place) {
     std::ranges::fill(sums, 0);
     const auto at = [&](double across) { return place.At(along + place.slant * across, across); };
     AddSamples(image, at(place.acrossMin), at(place.acrossMax), sums);
-    turns = std::max(turns, CountTurns(sums));
+    if (turns < kFewestTurns) turns = std::max(turns, CountTurns(sums));
     lines[i].assign(sums.begin(), sums.end());
   }
   if (turns < kFewestTurns) return true;
