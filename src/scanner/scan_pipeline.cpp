@@ -13,6 +13,7 @@
 #include "scanner/imaging/bit_image.h"
 #include "scanner/imaging/display_grid.h"
 #include "scanner/imaging/dots.h"
+#include "scanner/imaging/plain_noise.h"
 #include "scanner/imaging/streaks.h"
 #include "scanner/linear_result_refiner.h"
 #include "scanner/shapes/fine_areas.h"
@@ -139,6 +140,7 @@ void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const 
 }
 
 void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers readers) const {
+  if (IsPlainNoise(page.Gray())) return;
   page.Remember();
   Recognize(page, failures, readers);
   LinearResultRefiner::Process(page, page.Uncovered());
