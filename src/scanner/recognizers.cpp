@@ -35,7 +35,7 @@ std::span<const Recognizer> Recognizers() {
        .leastCopy = 20'000},
       {.types = ReadTypeMask::kLinear, .process = LinearRecognizer::Process, .leastCopy = 20'000},
       // Looks beside what others read.
-      {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 3'000},
+      {.types = ReadTypeMask::kPostal, .process = PostalRecognizer::Process, .leastCopy = 4'000},
       {.types = ReadTypeMask::kDataMatrix, .process = DataMatrixRecognizer::ProcessHard},
       {.types = ReadTypeMask::kQr, .process = QrRecognizer::ProcessHard},
       {.types = kStacked, .process = StackedRecognizer::ProcessHard, .leastCopy = 100'000},

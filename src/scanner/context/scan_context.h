@@ -25,6 +25,7 @@ class ScanContext {
   ScanContext CutOut(const Rectangle& area) const;
   // The image at half its size, which may cost as much as any picture of that size.
   ScanContext Halve() const;
+  bool IsCopy() const { return scale_ > 1; }
   // The results as they lie in another image that was made of the same one, or in that one.
   DecodeResultList ResultsIn(const ScanContext& other) const;
 

@@ -285,7 +285,9 @@ class RowEnd {
     constexpr int kGaps = 6;
     commonPaper_ = darker;
     for (int i = 0; i < kGaps; ++i) commonPaper_ = std::max(commonPaper_, LightAt(-0.5 - i, 0));
-    commonPaper_ = std::min(commonPaper_, paper_);
+    // What covers bars and gaps is no paper.
+    constexpr float kCovered = 0.8f;
+    commonPaper_ = ToInk(commonPaper_) < kCovered ? std::min(commonPaper_, paper_) : paper_;
     const size_t others = lights.size() - 1;
     width_ = ToInk(side < 0 ? lights.front() : lights.back());
     least_ = ToInk(std::ranges::max(side < 0 ? lights.last(others) : lights.first(others)));
@@ -293,6 +295,9 @@ class RowEnd {
 
   // Some of the other bars may be a pixel narrower than the rest.
   bool IsLastBarNarrow() const { return width_ < 0.65 * least_; }
+
+  // The picture may end there, or before the bar does.
+  bool MayGoOn() const { return IsLastBarNarrow() || !plane_.Contains(PlaceAt(1).middle); }
 
   // Nobody cut the row there. A drawing may end a pixel too early.
   bool IsWhole() const {
@@ -427,7 +432,7 @@ BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
   WorkLimit::Count(200 * std::ssize(lights));
   const RowEnd first(plane, course, lights, reach, -1), last(plane, course, lights, reach, 1);
   if (!first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
-  return {.isCutClose = first.IsLastBarNarrow() || last.IsLastBarNarrow(),
+  return {.mayGoOn = first.MayGoOn() || last.MayGoOn(),
           .before = first.BarBehindGap(),
           .behind = last.BarBehindGap()};
 }

@@ -35,8 +35,8 @@ struct BarRow {
   };
   // What stands where the row begins and ends.
   struct Surroundings {
-    bool isWhole = true;      // so are the first bar and the last, with paper beside them
-    bool isCutClose = false;  // but one of them may lack a pixel
+    bool isWhole = true;   // so are the first bar and the last, with paper beside them
+    bool mayGoOn = false;  // but one of them lacks a pixel, or stands at the picture's edge
     // So many bars before the first and behind the last one there is another that ends the row,
     // with a gap between; 0 where there is none. It may be another row's.
     int before = 0, behind = 0;

@@ -65,12 +65,13 @@ void TakeMeans(const uint8_t* __restrict first, const uint8_t* __restrict second
 // Two lines can be looked at in one: where the first meets what all bars of a row share, the second
 // meets the same bars or paper.
 struct SecondLine {
-  // Nothing between distant lines, where bars that lean are too far aside, nor on the diagonals,
-  // where the bars of sharp symbols touch those of the next line at their corners.
+  // Nothing where it is the next line, which shows the same, nor between distant ones, where bars
+  // that lean are too far aside, nor on the diagonals, where the bars of sharp symbols touch those
+  // of the next line at their corners.
   static std::optional<SecondLine> Beside(PointD along, int spacing, const GrayImage& ink) {
     const bool isDiagonal = std::abs(std::abs(along.x) - std::abs(along.y)) < 1e-9;
     // So narrow a picture may have no line there.
-    if (spacing > 3 || isDiagonal || ink.Width() <= spacing) return std::nullopt;
+    if (spacing < 2 || spacing > 3 || isDiagonal || ink.Width() <= spacing) return std::nullopt;
     int right = ToInt(std::round(-along.y * spacing)), down = ToInt(std::round(along.x * spacing));
     if (down < 0 || (down == 0 && right < 0)) right = -right, down = -down;
     return SecondLine{{1.0 * right, 1.0 * down},

@@ -97,10 +97,10 @@ class RowReader {
     const auto isUsual = [&](int before, int behind) {
       return PostnetDigitTables::IsUsualLength(row_.Size() + before + behind, isPlanet);
     };
-    const auto [isWhole, isCutClose, before, behind] = row_.lookAround(reach);
+    const auto [isWhole, mayGoOn, before, behind] = row_.lookAround(reach);
     if (!isWhole) return true;
     isPart_ = before > 0 || behind > 0;
-    if (!isUsual(0, 0)) return isCutClose || before > 0 || behind > 0;
+    if (!isUsual(0, 0)) return mayGoOn || before > 0 || behind > 0;
     return (before > 0 && isUsual(before, 0)) || (behind > 0 && isUsual(0, behind)) ||
            (before > 0 && behind > 0 && isUsual(before, behind));
   }

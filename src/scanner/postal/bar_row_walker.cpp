@@ -60,22 +60,17 @@ class LatestBars {
   // Whether it is about as light where a bar is expected as in the gaps, and half way to the next
   // one, too.
   bool EndAt(float light, float gap) const {
-    constexpr float kMostOff = 0.15f;
+    constexpr float kMostOff = 0.3f;
     const float contrast = gap_ - bar_, most = kMostOff * contrast;
     return contrast > leastContrast_ && light > gap_ - most && gap - light < most;
   }
   void Add(float light, float gap) {
-    Follow(bar_, light, light < bar_);
-    Follow(gap_, gap, gap > gap_);
+    bar_ += (light - bar_) / 2;
+    gap_ += (gap - gap_) / 2;
   }
 
  private:
   static constexpr float kBlurred = 0.3f;  // what remains of the contrast
-
-  // Slowly where there is less of it: fine bars may melt into their gaps for a while.
-  static void Follow(float& level, float now, bool isMore) {
-    level += (now - level) / (isMore ? 2 : 8);
-  }
 
   const float leastContrast_;
   float bar_ = 255, gap_ = 0;

@@ -43,6 +43,16 @@ class PlacesTried {
     }
   }
 
+  // A long row that says nothing would be followed from each of its places.
+  void AddAlong(const std::vector<WalkedBar>& bars) {
+    const uint8_t* before = nullptr;
+    for (const WalkedBar& bar : bars) {
+      uint8_t& tries = TriesAt(bar.middle);
+      if (&tries != before && tries < kMost) ++tries;
+      before = &tries;
+    }
+  }
+
   // No line that meets any of these bars needs to be followed again. Where they end there may be
   // something else nearby.
   void Close(const std::vector<WalkedBar>& bars) {
@@ -55,7 +65,7 @@ class PlacesTried {
 
  private:
   static constexpr int kCell = 16;            // pixels a side
-  static constexpr int kMost = 5, kMore = 2;  // tries in each, and more by AllowMore()
+  static constexpr int kMost = 8, kMore = 2;  // tries in each, and more by AllowMore()
   static constexpr int kClosed = 255;
 
   uint8_t& TriesAt(PointD place) {
@@ -68,6 +78,10 @@ class PlacesTried {
   std::vector<uint8_t> tries_;
 };
 
+// In so few pixels a code may have the finest bars, which lines meet that lie close, at about the
+// angle of their row. It takes little time there.
+constexpr int64_t kSmallPicture = 60'000;
+
 // All rows of bars of one image that are codes.
 class PostalScanEngine {
  public:
@@ -76,7 +90,8 @@ class PostalScanEngine {
         plane_(context.Gray()),
         finder_(context.Plain()),
         tries_(context.Gray()),
-        leastContrast_(LeastContrast(context.Gray())) {
+        leastContrast_(LeastContrast(context.Gray())),
+        isSmall_(!context.IsCopy() && context.Width() * int64_t{context.Height()} < kSmallPicture) {
     // The upper ends of a code's bars may read as a linear text that no check character proves.
     for (const DecodeResult& result : context.Results()) {
       if (ReaderRegistry::TraitsOf(result.readType).isProved) places_.Add(result.points);
@@ -86,15 +101,14 @@ class PostalScanEngine {
   DecodeResultList Read() {
     // Upright letters first. Other angles are rare and cost more: all of them only where nothing
     // was read yet, else those of the codes that were.
-    constexpr double kUpright[] = {0, 90}, kOthers[] = {45, 135, 22.5, 67.5, 112.5, 157.5};
-    for (const double degrees : kUpright) ReadLines(degrees, 3500);
+    for (const double degrees : {0, 90}) ReadLines(degrees, 3500);
     std::vector<double> angles = AnglesOfResults();
     // Few bars are found anywhere and may still turn out to be none.
     const auto isOfFewBars = [](const DecodeResult& result) {
       return ReaderRegistry::TraitsOf(result.readType).isOfFewBars;
     };
     if (results_.empty() && std::ranges::all_of(context_.Results(), isOfFewBars)) {
-      angles.assign(std::begin(kOthers), std::end(kOthers));
+      angles = OtherAngles();
     }
     for (const double degrees : angles) ReadLines(degrees, 2000);
     // From the top of the page down.
@@ -106,6 +120,15 @@ class PostalScanEngine {
   }
 
  private:
+  std::vector<double> OtherAngles() const {
+    const double step = isSmall_ ? 11.25 : 22.5;
+    std::vector<double> angles;
+    for (double angle = step; angle < 180; angle += step) {
+      if (angle != 90) angles.push_back(angle);
+    }
+    return angles;
+  }
+
   // How the other codes of the image stand, unless upright, and what is at right angles to them.
   std::vector<double> AnglesOfResults() const {
     std::vector<double> angles;
@@ -129,8 +152,9 @@ class PostalScanEngine {
   // share is as high as the next one is away. One more for so many pixels of the longer side: the
   // more a page has, the more of them are a bar's.
   void ReadLines(double degrees, int sidePerPixel) {
+    const int longer = std::max(context_.Width(), context_.Height());
     const int spacing =
-        kLeastBarPitch + std::max(context_.Width(), context_.Height()) / sidePerPixel;
+        isSmall_ && std::fmod(degrees, 90) != 0 ? 1 : kLeastBarPitch + longer / sidePerPixel;
     tries_.AllowMore();
     ReadSeeds(finder_.FindSeeds(degrees, spacing));
   }
@@ -168,7 +192,10 @@ class PostalScanEngine {
     RowReading reading;
     if (isMeasured) reading = ReadBarRow(MeasureBarRow(plane_, bars), context_.ReadTypeMask());
     if (reading.result) return AddUnique(std::move(*reading.result));
-    if (isMeasured) context_.Note([&] { return NoteOf(bars); });
+    if (isMeasured) {
+      tries_.AddAlong(bars);
+      context_.Note([&] { return NoteOf(bars); });
+    }
     // A shorter one may be a code that only a better line reads.
     if (reading.isPart || bars.size() >= kMostWalkedBars) tries_.Close(bars);
   }
@@ -191,6 +218,7 @@ class PostalScanEngine {
   const BarRowFinder finder_;
   PlacesTried tries_;
   const float leastContrast_;
+  const bool isSmall_;
   DecodeResultList results_;
   ReadPlaces places_;  // of these, and of what others have read
 };

@@ -326,6 +326,24 @@ TEST(PostalRecognizer, ReadsFineBarsOnDarkPaper) {
   EXPECT_GE(read, all * 90 / 100) << "of " << all;
 }
 
+// Lines that meet them lie close to each other, and at about the angle of the row.
+TEST(PostalRecognizer, ReadsTheFinestBarsAtAnyAngle) {
+  constexpr double kBar = 1.2;
+  std::mt19937 random(10);
+  int read = 0, all = 0;
+  for (int i = 0; i < 20; ++i) {
+    for (const PostalSymbol& code : RandomPostalSymbols(random)) {
+      const auto symbol = peers::DrawZint({.symbology = code.zint}, code.text, 2, 5);
+      const auto fine = peers::ResizeSmoothly(symbol, kBar / 2);
+      const DecodeResultList results = Read(peers::Turn(fine, random() % 360));
+      for (const auto& result : results) EXPECT_EQ(ToUtf8(result.Text()), code.expected);
+      read += results.size() == 1;
+      ++all;
+    }
+  }
+  EXPECT_GE(read, all * 95 / 100) << "of " << all;
+}
+
 // What is lightest nearby is not their paper: the edge of a shadow runs along the bars or across
 // them, or a photographed display shows its grid.
 TEST(PostalRecognizer, ReadsBarsOnUnevenPaper) {
