@@ -68,22 +68,76 @@ Rectangle TakeEven(Raster<MainWay>& cells, Point first) {
   return FromEdges(left, top, right + 1, bottom + 1);
 }
 
+// How far edges turn from a way that they nearly run along, and from the one across it. Steep ones
+// count for more.
+struct Slants {
+  using Lanes = std::array<float, Sum::kLanes>;
+  Lanes along{}, alongTurn{}, across{}, acrossTurn{};
+};
+
+KORVO_VECTORIZED void AddSlants(const uint8_t* __restrict above, const uint8_t* __restrict row,
+                                const uint8_t* __restrict below, int count, float x, float y,
+                                Slants& slants) {
+  Slants::Lanes along = slants.along, alongTurn = slants.alongTurn;
+  Slants::Lanes across = slants.across, acrossTurn = slants.acrossTurn;
+  for (int first = 1; first + Sum::kLanes < count; first += Sum::kLanes) {
+    for (int lane = 0; lane < Sum::kLanes; ++lane) {
+      const int i = first + lane;
+      const auto [right, down] = GradientAt(above + i, row + i, below + i);
+      const float toRight = static_cast<float>(right) / 4096;
+      const float toBelow = static_cast<float>(down) / 4096;
+      const float with = toRight * x + toBelow * y, aside = toBelow * x - toRight * y;
+      const float withSquare = with * with, asideSquare = aside * aside;
+      const float product = with * aside;
+      const float ifAlong = 4 * withSquare < asideSquare ? asideSquare : 0.0f;
+      const float ifAcross = 4 * asideSquare < withSquare ? withSquare : 0.0f;
+      along[lane] += ifAlong * asideSquare;
+      alongTurn[lane] -= ifAlong * product;
+      across[lane] += ifAcross * withSquare;
+      acrossTurn[lane] += ifAcross * product;
+    }
+  }
+  slants = {along, alongTurn, across, acrossTurn};
+}
+
+double Total(const std::array<float, Sum::kLanes>& lanes) {
+  return std::accumulate(lanes.begin(), lanes.end(), 0.0);
+}
+
+// Some rows of a place tell enough.
+template <typename Visit>
+void VisitRows(const GrayImage& image, const Rectangle& place, Visit visit) {
+  constexpr int kMostRows = 100;
+  const int step = place.height / kMostRows + 1;
+  for (int y = place.y + 1; y + 1 < place.Bottom(); y += step) {
+    const auto row = [&](int i) { return image.Row(i) + place.x; };
+    visit(row(y - 1), row(y), row(y + 1));
+  }
+}
+
 }  // namespace
 
 MainWay FindMainWay(const GrayImage& image, const Rectangle& place) {
-  constexpr int kMostRows = 100;  // tell enough
-  const int step = place.height / kMostRows + 1;
   Sum sum;
-  for (int y = place.y + 1; y + 1 < place.Bottom(); y += step) {
-    const auto row = [&](int i) { return image.Row(i) + place.x; };
-    AddGradients(row(y - 1), row(y), row(y + 1), place.width, sum);
-  }
-  const auto total = [](const auto& lanes) {
-    return std::accumulate(lanes.begin(), lanes.end(), 0.0);
-  };
-  const double x = total(sum.x), y = total(sum.y);
+  VisitRows(image, place, [&](const uint8_t* above, const uint8_t* row, const uint8_t* below) {
+    AddGradients(above, row, below, place.width, sum);
+  });
+  const double x = Total(sum.x), y = Total(sum.y);
   const double angle = std::atan2(y, x) / 4;
-  return {{std::cos(angle), std::sin(angle)}, std::hypot(x, y) / (total(sum.lengths) + 1e-9)};
+  return {{std::cos(angle), std::sin(angle)}, std::hypot(x, y) / (Total(sum.lengths) + 1e-9)};
+}
+
+std::array<PointD, 2> FindBothWays(const GrayImage& image, const Rectangle& place, PointD way) {
+  const float x = static_cast<float>(way.x), y = static_cast<float>(way.y);
+  Slants slants;
+  VisitRows(image, place, [&](const uint8_t* above, const uint8_t* row, const uint8_t* below) {
+    AddSlants(above, row, below, place.width, x, y, slants);
+  });
+  const auto turn = [](PointD from, const Slants::Lanes& turns, const Slants::Lanes& all) {
+    return Unit(from + Across(from) * (Total(turns) / (Total(all) + 1e-9)));
+  };
+  return {turn(way, slants.alongTurn, slants.along),
+          turn(Across(way), slants.acrossTurn, slants.across)};
 }
 
 std::vector<Rectangle> FindEvenParts(const GrayImage& image, const Rectangle& place) {

@@ -118,7 +118,9 @@ void ReadAlong(const MainWay& main, const DensePlace& dense, ScanContext& contex
   const bool isUpright = share <= kLeastShare || std::abs(way.y) < 0.01;
   // Those along the symbol show best where it is.
   std::vector<PointD> ways;
-  if (share > kLeastShare && (!isUpright || !context.Results().empty())) ways = {way, Across(way)};
+  if (share > kLeastShare && (!isUpright || !context.Results().empty())) {
+    std::ranges::copy(FindBothWays(image, place, way), std::back_inserter(ways));
+  }
   ways.insert(ways.end(), {{1, 0}, {0, 1}});
   const auto look = [&](const EdgeLine& line, SightingChains& seen) {
     const bool isStraight = IsStraight(line.way);

@@ -297,6 +297,27 @@ GrayPicture Gravel(int width, int height, uint32_t seed) {
   return gravel;
 }
 
+// A telephone turned and tilted: bars don't stand at right angles to their rows.
+TEST(StackedRecognizer, ReadsMicroPdf417WithLeaningBars) {
+  constexpr double kLean = 8, kMargin = 10;
+  const std::string text = "Lot 08/15 of 4711";
+  const GrayPicture flat = peers::DrawZint({.symbology = kMicroPdf417}, text, 3, 4);
+  for (const double degrees : {12, 17, 25}) {
+    const double along = degrees * std::numbers::pi / 180;
+    const double aside = (degrees + kLean) * std::numbers::pi / 180;
+    const auto place = [&](double x, double y) {
+      return std::pair(kMargin + x * std::cos(along) + (flat.height - y) * std::sin(aside),
+                       kMargin + x * std::sin(along) + y * std::cos(aside));
+    };
+    const auto [right, bottom] =
+        std::pair(place(flat.width, 0).first, place(flat.width, flat.height).second);
+    const GrayPicture picture = peers::Tilt(
+        flat, ToInt(right + kMargin), ToInt(bottom + kMargin),
+        {place(0, 0), place(flat.width, 0), place(flat.width, flat.height), place(0, flat.height)});
+    EXPECT_EQ(Tell(picture), "MicroPdf417 " + text + "\n") << degrees;
+  }
+}
+
 TEST(StackedRecognizer, ReadsMicroPdf417OnGravelAtAnyTurn) {
   const GrayPicture label =
       peers::DrawZint({.symbology = kMicroPdf417}, "A LABEL THAT LIES ON GRAVEL", 2, 2);
