@@ -140,7 +140,7 @@ void ScanPipeline::RecognizeCopies(ScanContext& page, Failures& failures) const 
 }
 
 void ScanPipeline::RecognizePage(ScanContext& page, Failures& failures, Readers readers) const {
-  if (IsPlainNoise(page.Gray())) return;
+  if (IsPlainNoise(page.Gray(), readers == Readers::OfCopies)) return;
   page.Remember();
   Recognize(page, failures, readers);
   LinearResultRefiner::Process(page, page.Uncovered());

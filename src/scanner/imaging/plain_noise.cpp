@@ -40,8 +40,8 @@ KORVO_VECTORIZED void MeasureRow(const uint8_t* __restrict row, int width,
 
 }  // namespace
 
-bool IsPlainNoise(const GrayImage& image) {
-  // A small picture may be full of one symbol, and has too few blocks to tell.
+bool IsPlainNoise(const GrayImage& image, bool isCopy) {
+  // A small picture may be full of one symbol. In a copy of it that has less noise.
   constexpr int kLeastPixels = 20'000;
   constexpr int kApart = 2, kFewest = 2 * kApart + 1;  // blocks
   // In standard deviations of the noise. How far a block may be from the mean of two others, two
@@ -52,7 +52,8 @@ bool IsPlainNoise(const GrayImage& image) {
   // How much more or less pixels may differ from those below them: noise has no direction.
   constexpr double kMostDirected = 0.05;
   const int columns = (image.Width() - 1) / kBlock, rows = (image.Height() - 1) / kBlock;
-  if (std::min(columns, rows) < kFewest || image.Data().size() < kLeastPixels) return false;
+  if (std::min(columns, rows) < kFewest) return false;
+  if (!isCopy && image.Data().size() < kLeastPixels) return false;
   IntImage blocks(columns, rows, kUnwritten);
   std::vector<uint16_t> sums(columns * kBlock);
   Steps all;
