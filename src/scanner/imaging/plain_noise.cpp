@@ -41,7 +41,6 @@ KORVO_VECTORIZED void MeasureRow(const uint8_t* __restrict row, int width,
 }  // namespace
 
 bool IsPlainNoise(const GrayImage& image, bool isCopy) {
-  // A small picture may be full of one symbol. In a copy of it that has less noise.
   constexpr int kLeastPixels = 20'000;
   constexpr int kApart = 2, kFewest = 2 * kApart + 1;  // blocks
   // In standard deviations of the noise. How far a block may be from the mean of two others, two
