@@ -191,6 +191,7 @@ class RowPicture {
     const float half = mean_.At(sign * best) / 2;
     int reach = best;
     while (reach < kReach && mean_.At(sign * (reach + 1)) > half) ++reach;
+    end.begin = static_cast<double>(first) / BarColumn::kSteps;
     end.reach = static_cast<double>(reach) / BarColumn::kSteps;
     return end;
   }

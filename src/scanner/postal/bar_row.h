@@ -16,7 +16,9 @@ struct BarRow {
   struct End {
     std::vector<float> ink;  // how black each bar is where the long ones are: about 0 or 1
     bool varies = false;     // whether there are long and short ones
-    double reach = 0;        // of the long ones, from the middle, in distances from bar to bar
+    // From the middle, in distances from bar to bar: where only long ones are left, and how far
+    // these reach.
+    double begin = 0, reach = 0;
   };
   struct Ends {
     End up, down;

@@ -35,12 +35,13 @@ class RowReader {
   RowReading Read() {
     std::optional<DecodeResult> result;
     if (up_.varies && down_.varies) result = ReadFourStates();
-    // What lies beside a code may look like longer bars at its other end.
-    if (!result && up_.varies) {
-      result = ReadTwoHeights(up_, {up_.reach, row_.common}, false);
-    }
-    if (!result && down_.varies) {
-      result = ReadTwoHeights(down_, {row_.common, down_.reach}, true);
+    if (!result) {
+      // What lies beside a code may look like longer bars at its other end, and those of another
+      // code say something, too. They begin farther away.
+      std::optional<DecodeResult> up, down;
+      if (up_.varies) up = ReadTwoHeights(up_, {up_.reach, row_.common}, false);
+      if (down_.varies) down = ReadTwoHeights(down_, {row_.common, down_.reach}, true);
+      result = !down || (up && up_.begin <= down_.begin) ? std::move(up) : std::move(down);
     }
     return {std::move(result), isPart_};
   }

@@ -290,6 +290,22 @@ TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
   EXPECT_EQ(row.lookAround({row.MeasureEnds().up.reach, row.common}).behind, 0);
 }
 
+// Read from their other ends, the tall bars of this neighbour say 394248234.
+TEST(PostalRecognizer, TakesNoTallBarsOfANeighbourForItsOwn) {
+  constexpr int kMargin = 40, kGap = 4;
+  const std::string texts[] = {"988182883", "086948982"};
+  const auto upper = peers::DrawZint({.symbology = 40}, texts[0], 4, 0);
+  const auto lower = peers::DrawZint({.symbology = 40}, texts[1], 4, 0);
+  peers::GrayPicture page(upper.width + 2 * kMargin, 2 * upper.height + kGap + 2 * kMargin);
+  peers::Paste(page, upper, kMargin, kMargin);
+  peers::Paste(page, lower, kMargin, kMargin + upper.height + kGap);
+  for (const double blur : {1, 3}) {
+    const DecodeResultList results = Read(peers::Turn(peers::Blur(page, blur), 180));
+    ASSERT_EQ(results.size(), 2) << blur;
+    for (int i : {0, 1}) EXPECT_EQ(ToUtf8(results[i].Text()), texts[1 - i]) << blur;
+  }
+}
+
 // It is darker than bars that lie between the pixels.
 TEST(PostalRecognizer, ReadsFineBarsInABlackFrame) {
   constexpr int kFrame = 5, kAbove = 2, kAside = 10;
