@@ -297,6 +297,9 @@ class RowEnd {
   // Some of the other bars may be a pixel narrower than the rest.
   bool IsLastBarNarrow() const { return width_ < 0.65 * least_; }
 
+  // Of its last bars: 0 where they are black, 1 where they are as light as paper.
+  float Paleness() const { return black_ / std::max(commonPaper_, 1.f); }
+
   // The picture may end there, or before the bar does.
   bool MayGoOn() const { return IsLastBarNarrow() || !plane_.Contains(PlaceAt(1).middle); }
 
@@ -432,7 +435,11 @@ BarRow::Surroundings LookAround(const GreyPlane& plane, const RowCourse& course,
   const std::vector<float> lights = LightsOf(plane, course);
   WorkLimit::Count(200 * std::ssize(lights));
   const RowEnd first(plane, course, lights, reach, -1), last(plane, course, lights, reach, 1);
-  if (!first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
+  // Light that is reflected may have taken more bars than those that it made pale.
+  constexpr float kPale = 0.7f;  // of the way to paper
+  const auto [dark, pale] = std::minmax({first.Paleness(), last.Paleness()});
+  const bool fades = pale - dark > kPale * (1 - dark);
+  if (fades || !first.IsWhole() || !last.IsWhole()) return {.isWhole = false};
   return {.mayGoOn = first.MayGoOn() || last.MayGoOn(),
           .before = first.BarBehindGap(),
           .behind = last.BarBehindGap()};

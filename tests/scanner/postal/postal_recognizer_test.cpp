@@ -290,6 +290,19 @@ TEST(PostalRecognizer, TakesNoOtherCodeForTheRestOfATornOne) {
   EXPECT_EQ(row.lookAround({row.MeasureEnds().up.reach, row.common}).behind, 0);
 }
 
+// Beside those that reflected light made pale there may have been more.
+TEST(PostalRecognizer, TakesNoBarsThatFadeForAWholeCode) {
+  std::mt19937 random(11);
+  for (int i = 0; i < 200; ++i) {
+    const std::string digits = RandomText(random, 13, std::string_view("0123456789"));
+    const auto symbol = peers::DrawZint({.symbology = 82}, digits, 3, 10);
+    const double radius = symbol.width * (0.2 + 0.002 * i);
+    for (const DecodeResult& result : Read(peers::Glare(symbol, 0, symbol.height / 2.0, radius))) {
+      EXPECT_EQ(ToUtf8(result.Text()), digits) << radius;
+    }
+  }
+}
+
 // Read from their other ends, the tall bars of this neighbour say 394248234.
 TEST(PostalRecognizer, TakesNoTallBarsOfANeighbourForItsOwn) {
   constexpr int kMargin = 40, kGap = 4;
