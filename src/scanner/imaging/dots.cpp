@@ -87,7 +87,7 @@ GrayImage MixDots(const GrayImage& image, Mix mix) {
   GrayImage mixed(width, height, kUnwritten);
   // The picture goes on as it ends.
   std::vector<uint16_t> sums(width + 2);
-  const auto mixRow = mix == Mix::kWell ? MixRow<2> : MixRow<5>;
+  const auto mixRow = mix == Mix::kWell ? MixRow<2> : MixRow<7>;
   for (int y = 0; y < height; ++y) {
     mixRow(image.Row(std::max(y - 1, 0)), image.Row(y), image.Row(std::min(y + 1, height - 1)),
            sums.data(), mixed.Row(y), width);
