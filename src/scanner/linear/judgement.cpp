@@ -65,10 +65,37 @@ bool IsLow(const DecodeResult& result) {
   return HeightOf(result) <= kHighestLetter * result.module;
 }
 
-bool Reads(const ReaderSet& readers, ScanLine& line, const Text& text) {
-  const DecodeResultList found = readers.DecodeLine(line);
-  return std::ranges::find(found, text, &DecodeResult::Text) != found.end();
-}
+// Of the lines across some bars, how many read the same text again, and how many another one that
+// is as long.
+struct Rereading {
+  int same = 0, others = 0;
+};
+
+// Reads one line in several ways, until one of them gives the text again.
+class LineReader {
+ public:
+  explicit LineReader(const DecodeResult& result)
+      : reader_(ReaderRegistry::CreateReaderSet(result.readType)), text_(result.Text()) {}
+
+  bool Reads(ScanLine& line) {
+    for (const DecodeResult& found : reader_.DecodeLine(line)) {
+      if (found.Text() == text_) return true;
+      readsOther_ |= found.Text().size() == text_.size();
+    }
+    return false;
+  }
+  // Begins the next line.
+  void Count(bool isSame, Rereading& all) {
+    all.same += isSame;
+    all.others += !isSame && readsOther_;
+    readsOther_ = false;
+  }
+
+ private:
+  const ReaderSet reader_;
+  const Text& text_;
+  bool readsOther_ = false;
+};
 
 const ReaderSet& ReadersOfFewBars() {
   static const ReaderSet readers =
@@ -76,23 +103,22 @@ const ReaderSet& ReadersOfFewBars() {
   return readers;
 }
 
-// How many of the lines across the bars, from their upper end to the lower one, read the same. Of
-// few bars, the dots of a dithered page and a grid beside them may leave nothing to read on a line
-// that shows the same as all others: where some read them, that counts, too.
-int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
-              double margin) {
+// Reads lines across the bars, from their upper end to the lower one. Of few bars, the dots of a
+// dithered page and a grid beside them may leave nothing to read on a line that shows the same as
+// all others: where some read them, that counts, too.
+Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundings& around,
+                    double margin) {
   constexpr int kFewestRead = 2;
-  int lines = 0, alike = 0;
-  const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
-  const auto read = [&](ScanLine& line) { return Reads(reader, line, result.Text()); };
+  Rereading lines;
+  int alike = 0;
+  LineReader reader(result);
   // Those of few bars that are fine may make another symbol.
   constexpr double kClearElement = 4;  // in pixels
   const bool hasClearEdges =
       !IsOfFewBars(result) || WidthOf(result) > kClearElement * 2 * BarsOf(result);
   // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few. Its
   // spaces are as wide as each other.
-  const auto fault =
-      IsOfFewBars(result) ? RegionScanLine::Fault::Slits : RegionScanLine::Fault::Specks;
+  const auto fault = IsOfFewBars(result) ? ScanLine::Fault::Slits : RegionScanLine::Fault::Specks;
   // Corners may be a pixel off, and lines across the ends of low bars then miss one of them.
   constexpr double kCorner = 1;
   const double end = kCorner / std::max(HeightOf(result), 4 * kCorner);
@@ -101,28 +127,29 @@ int ReadAgain(ScanContext& context, const DecodeResult& result, const Surroundin
     const auto strip = around.StripAcross(down(i + 0.25), down(i + 0.75), margin);
     RegionScanLine line(context, strip);
     line.lineNumber = 0;
-    bool isSame = read(line);
+    bool isSame = reader.Reads(line);
     // Where bars lean, greys of several pixels at their edges seem to be bars, too.
     const bool areAskew = 2 * line.NarrowestRun() < ScanLine::kPartsOfPixel;
     if (!isSame && line.IsDrawn() && (hasClearEdges || areAskew)) {
       line.MeasureEdges();
-      isSame = read(line);
+      isSame = reader.Reads(line);
     }
     if (!isSame) {
       RegionScanLine clean(context, strip);
       clean.lineNumber = 0;
       clean.MeasureEdges();
-      isSame = clean.Mend(fault) && read(clean);
+      isSame = clean.Mend(fault) && reader.Reads(clean);
     }
     if (!isSame && line.IsFine()) {
       line.WeighBars();
-      isSame = read(line);
+      isSame = reader.Reads(line);
     }
-    lines += isSame;
+    reader.Count(isSame, lines);
     alike += !isSame && IsOfFewBars(result) && ReadersOfFewBars().DecodeLine(line).empty() &&
              around.ShowsSameBars(i / double{kRereadings}, (i + 1) / double{kRereadings});
   }
-  return lines < kFewestRead ? lines : lines + alike;
+  if (lines.same >= kFewestRead) lines.same += alike;
+  return lines;
 }
 
 const ReaderSet& AllReaders() {
@@ -193,7 +220,7 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
     return "its few bars don't stand on paper";
   }
   // Three bars are everywhere.
-  const int lines = ReadAgain(context, result, around, quietZone);
+  const int lines = ReadAgain(context, result, around, quietZone).same;
   if (lines < (BarsOf(result) > 3 ? kFewestRereadings : kRereadings)) {
     return "some lines don't read its few bars so";
   }
@@ -212,26 +239,42 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
              : nullptr;
 }
 
-// How many of all lines across its bars read the same. At first there may have been few because
-// their place was one of much else.
-int CountLines(ScanContext& context, const DecodeResult& result) {
+// All lines across its bars. At first there may have been few because their place was one of much
+// else.
+Rereading ReadAgain(ScanContext& context, const DecodeResult& result) {
   // More than the quiet zones that any of them asks for.
   constexpr double kModules = 12, kPartOfWidth = 0.12;
   const double margin = std::max(kModules * result.module, kPartOfWidth * WidthOf(result));
   return ReadAgain(context, result, {context.Gray(), result}, margin);
 }
 
-// Whether both the upper half of its bars and the lower one read the same. Single lines may be too
-// noisy for that.
-bool AreHalvesAlike(ScanContext& context, const DecodeResult& result) {
-  const ReaderSet reader = ReaderRegistry::CreateReaderSet(result.readType);
-  return std::ranges::all_of(std::array{0.0, 0.5}, [&](double from) {
+int CountLines(ScanContext& context, const DecodeResult& result) {
+  return ReadAgain(context, result).same;
+}
+
+// The upper half of its bars and the lower one. Single lines may be too noisy to read.
+Rereading ReadHalves(ScanContext& context, const DecodeResult& result) {
+  Rereading halves;
+  LineReader reader(result);
+  for (const double from : {0.0, 0.5}) {
     WholeLine half(context, result.points, from, from + 0.5);
     half.lineNumber = 0;
-    if (Reads(reader, half, result.Text())) return true;
-    half.WeighBars();
-    return Reads(reader, half, result.Text());
-  });
+    reader.Count(half.IsReadInAnyWay([&] { return reader.Reads(half); }), halves);
+  }
+  return halves;
+}
+
+bool AreHalvesAlike(ScanContext& context, const DecodeResult& result) {
+  return ReadHalves(context, result).same == 2;
+}
+
+// Whether more lines read something else: dots and noise make one digit of another, where no check
+// character tells.
+bool IsContradicted(ScanContext& context, const DecodeResult& result) {
+  const Rereading lines = ReadAgain(context, result);
+  if (lines.same > lines.others) return false;
+  const Rereading halves = ReadHalves(context, result);
+  return lines.others + halves.others > lines.same + halves.same;
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
@@ -261,7 +304,7 @@ bool HasSymbolBeside(ScanContext& context, const DecodeResult& result, const Sur
   };
   if (isExplained()) return true;
   line.MeasureEdges();
-  return isExplained() || (line.Mend(RegionScanLine::Fault::Specks) && isExplained());
+  return isExplained() || (line.Mend(ScanLine::Fault::Specks) && isExplained());
 }
 
 // Whether other bars beside these may belong to the same symbol, whose middle is hidden.
@@ -343,6 +386,12 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
     return "dust runs along its bars, and few lines read them so";
   }
   if (!around.IsPaperBeside(5 * result.module)) return "something darker than paper is beside it";
+  constexpr double kClear = 8;  // modules
+  if (around.FadeAway(kClear * result.module) ||
+      (!ReaderRegistry::TraitsOf(result.readType).isSelfChecking &&
+       around.FadeBeside(kClear * result.module))) {
+    return "its bars fade, and some may be gone";
+  }
   return MayBePart(context, result, around) ? "bars beside it may belong to it" : nullptr;
 }
 
@@ -461,6 +510,9 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
     // In pixels. An even grey seems to have bars in each, and the greys of letters in some lines.
     constexpr float kLeastModule = 0.5f, kClearModule = 0.7f;  // by camera
     if (result.module < kLeastModule) return "nobody sees bars that are so narrow";
+    if (result.VoteCount() < kFewestOfShort && IsContradicted(context, result)) {
+      return "more lines read something else";
+    }
     if ((result.module < kClearModule || !IsClearlyRead(result)) &&
         CountLines(context, result) < kFewestRereadings &&
         (result.module < kClearModule || !AreHalvesAlike(context, result))) {

@@ -6,7 +6,7 @@
 namespace korvo::scanner {
 namespace {
 
-using Fault = RegionScanLine::Fault;
+using Fault = ScanLine::Fault;
 
 constexpr std::array kThirds = {1 / 6.0, 1 / 2.0, 5 / 6.0};
 // Where blurred bars are read. The middle tells most; a glare may leave nothing but the ends, which

@@ -42,7 +42,7 @@ struct Look {
 
   // See RegionScanLine: for the first strip, and for those behind it while nothing was read.
   double leastContrast = RegionScanLine::kClear, contrastLater = leastContrast;
-  std::optional<RegionScanLine::Fault> mends = std::nullopt;
+  std::optional<ScanLine::Fault> mends = std::nullopt;
   bool weighsBars = false;
   // Whether symbols are drawn until one looks like the picture, see ScanLine::IsBlurred(), and
   // whether such drawings may look a little like it from its wrong end, too.

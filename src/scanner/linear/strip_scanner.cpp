@@ -227,12 +227,7 @@ bool StripScanner::ScanWhole(const BarPlace& place, int number) {
     if (Length(ToDouble(bars[1] - bars[0])) < kLeastWidth) continue;
     WholeLine line(context_, bars);
     line.lineNumber = number;
-    const auto reads = [&] { return HasRead(ReadBothWays(line, plain_)); };
-    const auto weighs = [&] {
-      line.WeighBars();
-      return reads();
-    };
-    if (reads() || weighs()) {
+    if (line.IsReadInAnyWay([&] { return HasRead(ReadBothWays(line, plain_)); })) {
       followedInVain_ = 0;
       return true;
     }

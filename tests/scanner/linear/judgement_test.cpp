@@ -179,6 +179,25 @@ TEST(Judgement, TellsNothingThatAStrokeOrALabelMayHaveChanged) {
   }
 }
 
+// What is still clear of a worn symbol may have a whole one's bars.
+TEST(Judgement, TellsNothingOfBarsThatFade) {
+  for (const auto& symbol : kUnproved) {
+    const Page plain = Put(symbol.zint, symbol.drawn);
+    for (const int clear : {98, 105}) {
+      GrayPicture page = plain.picture;
+      for (int y = 0; y < page.height; ++y) {
+        for (int x = kMargin + clear; x < page.width; ++x) {
+          const double ink = std::max(1 - (x - kMargin - clear) / 150.0, 0.0);
+          page.At(x, y) = static_cast<uint8_t>(255 - ink * (255 - page.At(x, y)));
+        }
+      }
+      const std::string told = Told(page, AllSupportedTypes);
+      EXPECT_TRUE(told.empty() || told == symbol.read + std::string(" "))
+          << NameOf(symbol.type) << " clear up to " << clear << ": " << told;
+    }
+  }
+}
+
 // Where every bar is as wide as it should be, a stroke has changed none.
 TEST(Judgement, TellsWhatAStrokeAlongABarHasNotChanged) {
   for (const auto& [zint, type, drawn, read] : kUnproved) {
@@ -232,6 +251,12 @@ TEST(Judgement, TellsNothingOfHatching) {
 TEST(Judgement, TellsNothingOfTheRowsOfANeedlePrinter) {
   EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/rows-of-needles.png")),
             std::vector<Text>{u"979069018808"});
+}
+
+// White dots make a 3 of its 7 in two lines, and something else in others.
+TEST(Judgement, TellsNothingThatMoreLinesReadOtherwise) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/dithered-msi.png")),
+            std::vector<Text>());
 }
 
 // Each grey of a smooth letter may be a bar that is narrower than a pixel.

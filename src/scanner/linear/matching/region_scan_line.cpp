@@ -179,32 +179,6 @@ bool RegionScanLine::IsFine() const {
          Offset(static_cast<int>(count) + 1) - Offset(1) < kMeanRun * kPartsOfPixel * count;
 }
 
-bool RegionScanLine::Mend(Fault fault) {
-  // Narrow elements are among the narrowest third, but for the faults.
-  constexpr double kShare = 0.35, kWidestFault = 0.7;  // by camera
-  const RunLengthList& runs = GetRuns();
-  const size_t first = fault == Fault::Slits ? 2 : 1;
-  std::vector<int> alike;
-  for (size_t i = first; i + 1 < runs.size(); i += 2) alike.push_back(runs[i]);
-  if (alike.empty()) return false;
-  const auto narrow = alike.begin() + ToInt(kShare * static_cast<double>(alike.size()));
-  std::ranges::nth_element(alike, narrow);
-  const double widest = kWidestFault * *narrow;
-  RunLengthList mended{runs[0]};
-  for (size_t i = 1; i < runs.size(); ++i) {
-    const bool isFault = i % 2 == first % 2 && i + 1 < runs.size() && runs[i] < widest;
-    if (!isFault) {
-      mended.push_back(runs[i]);
-      continue;
-    }
-    mended.back() += runs[i] + runs[i + 1];
-    ++i;
-  }
-  if (mended.size() == runs.size()) return false;
-  ChangeRuns(std::move(mended));
-  return true;
-}
-
 RegionScanLine::RegionScanLine(ScanContext& context, const std::array<PointD, 4>& corners,
                                double leastContrast, bool isBlurred, std::array<double, 2> margins)
     : ScanLine(context, corners, isBlurred),

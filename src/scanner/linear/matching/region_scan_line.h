@@ -20,10 +20,6 @@ class RegionScanLine : public ScanLine {
                  std::array<double, 2> margins = {});
   static constexpr double kStrong = 0.35, kClear = 0.2, kFaint = 0.1;  // by photographs
 
-  // Closes the slits that dead dots of a printer leave in bars, or removes the specks that dust on
-  // a scanner leaves between them, all the way down. False where there are none.
-  enum class Fault { Slits, Specks };
-  bool Mend(Fault fault);
   // Finds the runs of a line that IsDrawn() as those of all others: a program may have put it
   // together of parts.
   void MeasureEdges();

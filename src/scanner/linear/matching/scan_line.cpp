@@ -49,6 +49,32 @@ void ScanLine::Turn() {
 
 void ScanLine::WeighBars() { ChangeRuns(WeighRuns(Samples(), GetRuns())); }
 
+bool ScanLine::Mend(Fault fault) {
+  // Narrow elements are among the narrowest third, but for the faults.
+  constexpr double kShare = 0.35, kWidestFault = 0.7;  // by camera
+  const RunLengthList& runs = GetRuns();
+  const size_t first = fault == Fault::Slits ? 2 : 1;
+  std::vector<int> alike;
+  for (size_t i = first; i + 1 < runs.size(); i += 2) alike.push_back(runs[i]);
+  if (alike.empty()) return false;
+  const auto narrow = alike.begin() + ToInt(kShare * static_cast<double>(alike.size()));
+  std::ranges::nth_element(alike, narrow);
+  const double widest = kWidestFault * *narrow;
+  RunLengthList mended{runs[0]};
+  for (size_t i = 1; i < runs.size(); ++i) {
+    const bool isFault = i % 2 == first % 2 && i + 1 < runs.size() && runs[i] < widest;
+    if (!isFault) {
+      mended.push_back(runs[i]);
+      continue;
+    }
+    mended.back() += runs[i] + runs[i + 1];
+    ++i;
+  }
+  if (mended.size() == runs.size()) return false;
+  ChangeRuns(std::move(mended));
+  return true;
+}
+
 void ScanLine::Locate(DecodeResult& result) const {
   SetResultCorners(result);
   result.angle = ComputeAngle();

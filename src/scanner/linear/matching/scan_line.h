@@ -112,6 +112,10 @@ class ScanLine : public ScanLineBase {
   bool IsTurned() const { return turned_; }
   // Measures bars by their ink, see WeighRuns().
   void WeighBars();
+  // Closes the slits that dead dots of a printer leave in bars, or removes the specks that dust on
+  // a scanner leaves between them, all the way down. False where there are none.
+  enum class Fault { Slits, Specks };
+  bool Mend(Fault fault);
 
   // Whether bars may run into each other, so that it is worth the time to look for symbols without
   // clear runs.

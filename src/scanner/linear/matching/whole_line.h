@@ -14,6 +14,15 @@ class WholeLine : public ScanLine {
   // `bars` are their corners, which go round from where the line begins. A part of their height may
   // do.
   WholeLine(ScanContext& context, std::span<const Point> bars, double from = 0, double to = 1);
+
+  // Whether `read` finds something: in the edges, by the ink of the bars, or without the slits that
+  // dots and needles leave in them.
+  template <typename Read>
+  bool IsReadInAnyWay(Read&& read) {
+    if (read()) return true;
+    WeighBars();
+    return read() || (Mend(Fault::Slits) && read());
+  }
 };
 
 }  // namespace korvo::scanner
