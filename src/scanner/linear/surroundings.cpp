@@ -244,20 +244,16 @@ bool Surroundings::HasBarsEverywhere(size_t bars) const {
   constexpr int kHeights = 30, kMostOthers = 1;  // by sharp
   constexpr int kPerPixel = 5;                   // bars may be no wider
   constexpr double kFine = 3;                    // pixels an element
-  constexpr double kNext = 0.7;                  // pixels; by versus
   // Fine bars may have a half of two pixels each.
   const bool areFine = width_ < kFine * static_cast<double>(2 * bars - 1);
   const int32_t paper = middle_ + (areFine ? contrast_ / 10 : 0);
   const double end = std::min(0.2, kEdge / height_);  // low bars are hardly higher than an error
-  // Lines beside each other, so that the white dots of a dithered page hide no bar.
-  const double next = kNext / height_;
   int others = 0;
   for (int i = 0; i < kHeights; ++i) {
     const double down = end + (1 - 2 * end) * (i + 0.5) / kHeights;
     size_t count = 0;
     bool wasDark = false;
-    for (const int32_t grey :
-         Mean(std::array{down - next, down, down + next}, -edge_, 1 + edge_, kPerPixel)) {
+    for (const int32_t grey : Mean({&down, 1}, -edge_, 1 + edge_, kPerPixel)) {
       const bool isDark = grey < paper;
       count += isDark && !wasDark;
       wasDark = isDark;

@@ -251,6 +251,9 @@ TEST(Judgement, TellsNothingOfHatching) {
 TEST(Judgement, TellsNothingOfTheRowsOfANeedlePrinter) {
   EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/rows-of-needles.png")),
             std::vector<Text>{u"979069018808"});
+  // Three columns of dots make a bar here.
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/dotted-postal-code.png")),
+            std::vector<Text>());
 }
 
 // White dots make a 3 of its 7 in two lines, and something else in others.

@@ -182,7 +182,8 @@ bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
     // Steps are longer there.
     return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun).has_value();
   };
-  constexpr float kLarge = 17;  // of the longest run, in pixels
+  // Smaller ones are everywhere in textures. Of the longest run, in pixels.
+  constexpr float kLarge = 50;
   return mostRun < kLarge ? crosses(1) && crosses(-1) : crosses(1) || crosses(-1);
 }
 
