@@ -387,9 +387,10 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
   }
   if (!around.IsPaperBeside(5 * result.module)) return "something darker than paper is beside it";
   constexpr double kClear = 8;  // modules
-  if (around.FadeAway(kClear * result.module) ||
-      (!ReaderRegistry::TraitsOf(result.readType).isSelfChecking &&
-       around.FadeBeside(kClear * result.module))) {
+  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
+  if (!traits.isOfFewBars &&
+      (around.FadeAway(kClear * result.module) ||
+       (!traits.isSelfChecking && around.FadeBeside(kClear * result.module)))) {
     return "its bars fade, and some may be gone";
   }
   return MayBePart(context, result, around) ? "bars beside it may belong to it" : nullptr;

@@ -127,21 +127,18 @@ TEST(Judgement, TellsShortSymbolsThatAreAskedForAlone) {
   }
 }
 
-// On an office's page in black and white, dark grey bars have white dots: a line may cross
-// several of them, or none.
-TEST(Judgement, TellsSymbolsOfFewBarsWithDots) {
-  const struct {
-    int zint;
-    BarCodeReadType type;
-    const char* text;
-  } cases[] = {{51, Pharmacode, "191"}, {51, Pharmacode, "3380"}, {37, UPCE, "12415047"}};
-  for (const auto& [zint, type, text] : cases) {
-    for (const double angle : {0, 20, 45, 70}) {
-      const GrayPicture bars = peers::DrawZint({.symbology = zint, .height = 30}, text, 2, 12);
-      const GrayPicture page = peers::Turn(peers::Scatter(peers::Recolor(bars, 50, 255)), angle);
-      EXPECT_EQ(Told(page, AllSupportedTypes), text + std::string(" ")) << angle;
-    }
-  }
+// It shows its grid beside the bars, too, so that only few lines read them.
+TEST(Judgement, TellsAPatchCodeOnADisplay) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/patch-code-on-display.png")),
+            std::vector<Text>{u"3"});
+}
+
+// White dots in small bars leave few lines that read them.
+TEST(Judgement, TellsDitheredSymbols) {
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/dithered-upce.png")),
+            std::vector<Text>{u"1241504"});
+  EXPECT_EQ(BarcodeScanner::Scan(std::string("tests/scanner/data/dithered-pharmacode.png")),
+            std::vector<Text>{u"191"});
 }
 
 // Their bars often stand in line with its own, and are no strokes across them.
