@@ -51,6 +51,8 @@ constexpr int kRereadings = 8, kFewestRereadings = 7;
 // What is asked of symbols of few bars, besides their Clearance, where a scan asks for other types,
 // too. Words on a page are low: how high the bars must be, as a part of the page.
 constexpr double kLeastOfPage = 1 / 70.0;
+// In pixels. Finer spaces are grey between their edges.
+constexpr double kClearSpace = 2;
 // Letters are no higher, in narrow bars.
 constexpr double kHighestLetter = 14.5;
 
@@ -214,9 +216,7 @@ const char* DoubtAboutFewBars(ScanContext& context, const DecodeResult& result,
   const Surroundings around(context.Gray(), result);
   if (!around.HasBarsEverywhere(BarsOf(result))) return "its few bars are not there all the way";
   if (!around.HasEnds()) return "its few bars go on";
-  // Finer spaces are grey between their edges.
-  constexpr double kClearModule = 2;
-  if (result.module >= kClearModule && !around.StandOnPaper(quietZone)) {
+  if (result.module >= kClearSpace && !around.StandOnPaper(quietZone)) {
     return "its few bars don't stand on paper";
   }
   // Three bars are everywhere.
@@ -386,11 +386,9 @@ const char* DoubtAboutWhole(ScanContext& context, const DecodeResult& result) {
     return "dust runs along its bars, and few lines read them so";
   }
   if (!around.IsPaperBeside(5 * result.module)) return "something darker than paper is beside it";
-  constexpr double kClear = 8;  // modules
-  const SymbolTraits& traits = ReaderRegistry::TraitsOf(result.readType);
-  if (!traits.isOfFewBars &&
-      (around.FadeAway(kClear * result.module) ||
-       (!traits.isSelfChecking && around.FadeBeside(kClear * result.module)))) {
+  constexpr double kEnd = 8;  // modules
+  if (!IsOfFewBars(result) && (result.module >= kClearSpace || context.IsSecondLook()) &&
+      around.FadeAway(kEnd * result.module)) {
     return "its bars fade, and some may be gone";
   }
   return MayBePart(context, result, around) ? "bars beside it may belong to it" : nullptr;

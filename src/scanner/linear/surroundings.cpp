@@ -19,9 +19,9 @@ constexpr double kContrast = 0.33;  // thin lines are grey where they lie betwee
 constexpr std::array kMiddle = {0.4, 0.45, 0.5, 0.55, 0.6};
 
 // How many bars or letters the line crosses.
-int CountDark(const std::vector<double>& line, double least = kContrast) {
+int CountDark(const std::vector<double>& line) {
   int count = 0;
-  for (size_t i = 1; i < line.size(); ++i) count += line[i] > least && line[i - 1] <= least;
+  for (size_t i = 1; i < line.size(); ++i) count += line[i] > kContrast && line[i - 1] <= kContrast;
   return count;
 }
 
@@ -183,29 +183,6 @@ bool Surroundings::FadeAway(double width) const {
   double most = 0;
   for (size_t i = 0; i + part <= bars.size(); i += part) most = std::max(most, inkFrom(i));
   return std::min(inkFrom(0), inkFrom(bars.size() - part)) < kLeast * most;
-}
-
-bool Surroundings::FadeBeside(double width) const {
-  // Noise and dots are no darker at the same place in all parts.
-  constexpr int kParts = 3, kLines = 8;
-  constexpr double kFaintest = 0.1, kLine = 0.5;  // of the contrast of the bars
-  constexpr int kFewest = 2;                      // one may be the line of a table
-  width /= width_;
-  const auto fade = [&](double from, double to) {
-    std::vector<double> dark;
-    for (int part = 0; part < kParts; ++part) {
-      std::array<double, kLines> heights;
-      for (int i = 0; i < kLines; ++i) {
-        heights[i] = 0.1 + 0.8 * (part + (i + 0.5) / kLines) / kParts;
-      }
-      const std::vector<double> next = Darkness(Mean(heights, from, to));
-      if (dark.empty()) dark = next;
-      std::ranges::transform(dark, next, dark.begin(),
-                             [](double a, double b) { return std::min(a, b); });
-    }
-    return std::ranges::max(dark) < kLine && CountDark(dark, kFaintest) >= kFewest;
-  };
-  return fade(-width, -edge_) || fade(1 + edge_, 1 + width);
 }
 
 std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, double widths) const {

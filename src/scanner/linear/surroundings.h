@@ -34,8 +34,6 @@ class Surroundings {
   // Whether the first bars or the last, of so much of their width, are far fainter than others, as
   // where they are worn or lie under a reflection: more may have stood there.
   bool FadeAway(double width) const;
-  // Whether more bars stand there, and are faint.
-  bool FadeBeside(double width) const;
   // A strip as high as this part of the bars, from them on to one side or the other, as far as the
   // image goes or so many times their width.
   std::array<PointD, 4> StripBeside(bool isBefore, double height, double widths) const;
