@@ -174,15 +174,19 @@ std::array<int, 2> Surroundings::CountBarsBeside(double width) const {
 
 bool Surroundings::FadeAway(double width) const {
   constexpr double kLeast = 0.35;  // of the ink of others; by versus
-  const Profile bars = Mean(kMiddle, 0, 1);
-  const size_t part = std::clamp<size_t>(ToInt(width), 1, bars.size());
-  const auto inkFrom = [&](size_t first) {
-    const auto [dark, light] = std::ranges::minmax(std::span(bars).subspan(first, part));
-    return 1 - static_cast<double>(dark) / std::max(light, 1);
-  };
-  double most = 0;
-  for (size_t i = 0; i + part <= bars.size(); i += part) most = std::max(most, inkFrom(i));
-  return std::min(inkFrom(0), inkFrom(bars.size() - part)) < kLeast * most;
+  // A reflection may leave them clear at some height.
+  constexpr std::array kHeights = {0.1, 0.3, 0.5, 0.7, 0.9};
+  return std::ranges::all_of(kHeights, [&](double down) {
+    const Profile bars = Line(down, 0, 1);
+    const size_t part = std::clamp<size_t>(ToInt(width), 1, bars.size());
+    const auto inkFrom = [&](size_t first) {
+      const auto [dark, light] = std::ranges::minmax(std::span(bars).subspan(first, part));
+      return 1 - static_cast<double>(dark) / std::max(light, 1);
+    };
+    double most = 0;
+    for (size_t i = 0; i + part <= bars.size(); i += part) most = std::max(most, inkFrom(i));
+    return std::min(inkFrom(0), inkFrom(bars.size() - part)) < kLeast * most;
+  });
 }
 
 std::array<PointD, 4> Surroundings::StripBeside(bool isBefore, double height, double widths) const {
