@@ -182,13 +182,11 @@ std::string Told(const Found& found) {
 
 void Choice::Add(const std::string& word) {
   const auto isNamed = [&](const auto& one) { return one.name == word; };
-  if (std::ranges::any_of(kSettings, isNamed)) {
-    setting = word;
-  } else if (std::ranges::any_of(Surroundings(), isNamed)) {
-    surrounding = word;
-  } else {
-    type = Find(SharpKinds(), word).name;
-  }
+  std::string& chosen = std::ranges::any_of(kSettings, isNamed)        ? setting
+                        : std::ranges::any_of(Surroundings(), isNamed) ? surrounding
+                                                                       : type;
+  if (!chosen.empty()) throw std::invalid_argument("either " + chosen + " or " + word);
+  chosen = &chosen == &type ? Find(SharpKinds(), word).name : word;
 }
 
 Exhibit Draw(const Choice& choice, Dice& dice) {

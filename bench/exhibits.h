@@ -36,7 +36,7 @@ std::string Told(const Found& found);
 struct Choice {
   std::string setting = {}, surrounding = {}, type = {};
 
-  // Throws where the word names none of them.
+  // Throws where the word names none of them, or a second one of a kind.
   void Add(const std::string& word);
 };
 

@@ -71,8 +71,9 @@ double Surroundings::WidestStroke(double narrowest) const {
 
 bool Surroundings::KeepLeastInk(double step, double end, double narrowest,
                                 std::vector<double>& least) const {
-  // To where no letter reaches, in pixels, and how far aside a stroke may lean.
-  constexpr int kLetter = 18, kAside = 3;
+  // To where letters that touch the bars at both ends hardly reach, in pixels, and how far aside a
+  // stroke may lean. In a smaller copy it is half as long.
+  constexpr int kLetter = 9, kAside = 3;
   // Where the next lines show as many bars as the symbol itself, its ends are round.
   constexpr int kNext = 4;
   const int bars = CountDark(Darkness(Line(0.5, 0, 1))),
