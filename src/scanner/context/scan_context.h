@@ -25,6 +25,7 @@ class ScanContext {
   ScanContext CutOut(const Rectangle& area) const;
   // The image at half its size, which may cost as much as any picture of that size.
   ScanContext Halve() const;
+  // Whether it is such a one, or was cut out of one.
   bool IsCopy() const { return scale_ > 1; }
   // The results as they lie in another image that was made of the same one, or in that one.
   DecodeResultList ResultsIn(const ScanContext& other) const;
@@ -34,6 +35,7 @@ class ScanContext {
   bool IsTimedOut() const { return work_->IsReached(); }
   // It shows the same as another one, smaller, and may cost a quarter of what that one may.
   void LimitToQuarterOf(const ScanContext& other);
+  // Whether it is a copy like that: readers have seen all of it in the larger image.
   bool IsSecondLook() const { return isSecondLook_; }
   // Each reader may cost so much.
   WorkLimit::Turn BeginTurn() { return WorkLimit::Turn(*work_); }

@@ -120,7 +120,7 @@ Rereading ReadAgain(ScanContext& context, const DecodeResult& result, const Surr
       !IsOfFewBars(result) || WidthOf(result) > kClearElement * 2 * BarsOf(result);
   // Beside wide bars narrow ones look like dust, which may be all that tells a symbol of few. Its
   // spaces are as wide as each other.
-  const auto fault = IsOfFewBars(result) ? ScanLine::Fault::Slits : RegionScanLine::Fault::Specks;
+  const auto fault = IsOfFewBars(result) ? ScanLine::Fault::Slits : ScanLine::Fault::Specks;
   // Corners may be a pixel off, and lines across the ends of low bars then miss one of them.
   constexpr double kCorner = 1;
   const double end = kCorner / std::max(HeightOf(result), 4 * kCorner);
@@ -264,17 +264,20 @@ Rereading ReadHalves(ScanContext& context, const DecodeResult& result) {
   return halves;
 }
 
-bool AreHalvesAlike(ScanContext& context, const DecodeResult& result) {
-  return ReadHalves(context, result).same == 2;
-}
-
-// Whether more lines read something else: dots and noise make one digit of another, where no check
-// character tells.
-bool IsContradicted(ScanContext& context, const DecodeResult& result) {
+// Why the lines across its bars don't bear out a text that no check character proves.
+const char* DoubtAboutLines(ScanContext& context, const DecodeResult& result) {
+  // In pixels. The greys of letters have finer bars in some lines.
+  constexpr float kClearModule = 0.7f;  // by camera
+  const bool isFine = result.module < kClearModule, isClear = !isFine && IsClearlyRead(result);
+  if (isClear && result.VoteCount() >= kFewestOfShort) return nullptr;
   const Rereading lines = ReadAgain(context, result);
-  if (lines.same > lines.others) return false;
+  if (lines.same >= kFewestRereadings || (isClear && lines.same > lines.others)) return nullptr;
   const Rereading halves = ReadHalves(context, result);
-  return lines.others + halves.others > lines.same + halves.same;
+  // Dots and noise make one digit of another.
+  if (lines.same <= lines.others && lines.others + halves.others > lines.same + halves.same) {
+    return "more lines read something else";
+  }
+  return isClear || (!isFine && halves.same == 2) ? nullptr : "too few lines read it";
 }
 
 // Whether some reader finds a symbol beside the bars, whatever the scan asks for. Few bars are only
@@ -506,17 +509,10 @@ void DropDoubtful(ScanContext& context, DecodeResultList& results) {
       return isDoubtful && CountLines(context, result) < kFewestLines ? "only one line read it"
                                                                       : nullptr;
     }
-    // In pixels. An even grey seems to have bars in each, and the greys of letters in some lines.
-    constexpr float kLeastModule = 0.5f, kClearModule = 0.7f;  // by camera
+    // In pixels. An even grey seems to have bars in each.
+    constexpr float kLeastModule = 0.5f;  // by camera
     if (result.module < kLeastModule) return "nobody sees bars that are so narrow";
-    if (result.VoteCount() < kFewestOfShort && IsContradicted(context, result)) {
-      return "more lines read something else";
-    }
-    if ((result.module < kClearModule || !IsClearlyRead(result)) &&
-        CountLines(context, result) < kFewestRereadings &&
-        (result.module < kClearModule || !AreHalvesAlike(context, result))) {
-      return "too few lines read it";
-    }
+    if (const char* doubt = DoubtAboutLines(context, result)) return doubt;
     if (result.module < 1 && result.VoteCount() <= kFewestLines &&
         CountLines(context, result) < kFewestLines) {
       return "greys of letters look like that to some lines";

@@ -182,8 +182,7 @@ bool HasDiagonals(const GrayImage& binary, PointF place, float mostRun) {
     // Steps are longer there.
     return CrossingAt(line, static_cast<float>(before), 4 / 3.0f * mostRun).has_value();
   };
-  // Smaller ones are everywhere in textures. Of the longest run, in pixels.
-  constexpr float kLarge = 50;
+  constexpr float kLarge = 50;  // the longest run, in pixels: textures are full of smaller ones
   return mostRun < kLarge ? crosses(1) && crosses(-1) : crosses(1) || crosses(-1);
 }
 
